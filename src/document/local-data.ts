@@ -18,6 +18,7 @@ import type { TargetPhotoWorkspace } from '../targets/photos/workspace/workspace
 import type { PersonalRecord } from './items/kinds';
 import type { PersonalItemDeletionTombstone } from './items/tombstones';
 import type { Lineage } from './join/lineage';
+import type { OverruledEdit } from './join/overruled-edits';
 import type { UnreadableRecord } from './join/unreadable';
 
 /** A record of a subject that keeps its form to itself: it travels through the document as it is. */
@@ -73,7 +74,7 @@ export interface DocumentParts {
   calibration: CalibrationLedger;
   confirmedChanges: string[];
   targetPhotoWorkspace: TargetPhotoWorkspace;
-  overruledEdits: string[];
+  overruledEdits: OverruledEdit[];
   unreadable: UnreadableRecord[];
 }
 

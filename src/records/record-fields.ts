@@ -15,7 +15,10 @@ type FieldsOf<Item> = {
 
 /** A twist says nothing of another caliber's barrel. */
 export const BARREL = 'barrel caliber';
-/** A charge is a danger, and a velocity wrong, with another bullet, powder, primer or case. */
+/**
+ * A charge is a danger, and a velocity wrong, with another bullet or powder. Primer and brass are changed without a look at
+ * the charge: `settleCharge` says which one they may meet.
+ */
 export const RECIPE = 'recipe bullet cartridge';
 
 const SCOPE_PARTS = { scope: 'scope', reticle: 'scope', turret: 'scope' };
@@ -24,8 +27,6 @@ const LOAD_PARTS = {
   cartridge: RECIPE,
   projectile: RECIPE,
   powder: RECIPE,
-  primer: RECIPE,
-  brass: RECIPE,
 };
 
 /** What means something only together is one field: a click says nothing without its scope. */
@@ -68,8 +69,8 @@ const load: FieldsOf<LoadProfile> = {
   muzzleVelocityTemperatureC: RECIPE,
   powder: RECIPE,
   powderChargeGrains: RECIPE,
-  primer: RECIPE,
-  brass: RECIPE,
+  primer: 'primer',
+  brass: 'brass',
   acceptedLoadProvenance: RECIPE,
   publishedCharge: 'publishedCharge',
   verified: 'verified',

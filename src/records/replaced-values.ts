@@ -1,6 +1,13 @@
-import { changedFields } from '../document/items/fields';
-import { type PersonalItemKind, type PersonalRecord, personalItemLabel } from '../document/items/kinds';
-import type { DocumentSettings } from '../document/local-data';
+import { changedFields, withGivenUp } from '../document/items/fields';
+import { findItem, itemsOf, type PersonalItems, withItems } from '../document/items/items';
+import {
+  type PersonalItemKind,
+  type PersonalItemRef,
+  type PersonalRecord,
+  personalItemLabel,
+} from '../document/items/kinds';
+import { type OverruledEdit, withOverruled } from '../document/join/overruled-edits';
+import type { DocumentSettings, LocalData } from '../document/local-data';
 import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { distanceText, temperatureText, velocityText } from '../shared/units';
@@ -61,25 +68,53 @@ function specification(stored: unknown): string {
   return [specificationName({ label, fieldKey, unit }), value, unit].map(textOf).filter(Boolean).join(' ');
 }
 
-/** What two phones changed in the same fields, with the value that counts and the one that gave way to it. */
+/** What two phones changed in the same fields, and so gave way in one of them. */
 export function replacedValues(
   kind: PersonalItemKind,
   replaced: PersonalRecord,
   kept: PersonalRecord,
   contested: ReadonlySet<string>,
-  settings: DocumentSettings,
-): string[] {
+): OverruledEdit[] {
   const fields = fieldsOfKind(kind) ?? {};
-  const [before, now] = [membersOf(replaced), membersOf(kept)];
-  const values = Object.entries(WORDS).flatMap(([member, [name, say = textOf]]) => {
-    const isReplaced =
-      contested.has(textOf(fields[member] ?? member)) && !isSameContent(before[member], now[member]);
-    if (!isReplaced) return [];
-    const said = (value: unknown) => (textOf(value) === '' ? 'nothing' : say(value as number, settings));
-    return `${name}: ${said(now[member])} now stands in place of ${said(before[member])}.`;
-  });
   const isSame = [...changedFields(fields, replaced, kept)].every((field) => !contested.has(field));
   if (isSame) return [];
-  const what = values.length > 0 ? values : ['The later change counts. Look through it in MY WORKSPACE.'];
-  return [`“${personalItemLabel(kind, now)}” was changed on two phones. ${what.join(' ')}`];
+  const [before, now] = [membersOf(replaced), membersOf(kept)];
+  const values = Object.keys(WORDS)
+    .filter((member) => contested.has(textOf(fields[member] ?? member)))
+    .filter((member) => !isSameContent(before[member], now[member]))
+    .map((member) => [member, before[member] ?? null]);
+  return values.length > 0
+    ? [{ kind, id: kept.id, values: Object.fromEntries(values) }]
+    : [`${changedOnTwo(kind, now)} The later change counts. Look through it in MY WORKSPACE.`];
+}
+
+/** Tells both this phone and the one that made them of the edits that were written over where both had changed a field. */
+export function withReplaced(
+  saved: LocalData,
+  target: PersonalItemRef,
+  before: PersonalRecord,
+  contested: ReadonlySet<string>,
+): LocalData {
+  const now = findItem(saved, target);
+  const edits = now ? replacedValues(target.kind, before, now, contested) : [];
+  if (!now || edits.length === 0) return saved;
+  const told = withGivenUp(now, before, [...contested]);
+  const items = itemsOf(saved, target.kind).map((item) => (item === now ? told : item));
+  return withOverruled(withItems(saved, target.kind, items as PersonalItems), edits);
+}
+
+const changedOnTwo = (kind: PersonalItemKind, record: object) =>
+  `“${personalItemLabel(kind, { ...record })}” was changed on two phones.`;
+
+/** The same in a sentence, with the values that count by now. */
+export function overruledText(document: LocalData, edit: OverruledEdit): string {
+  if (typeof edit === 'string') return edit;
+  const now = membersOf(findItem(document, edit));
+  const told = Object.entries(edit.values).map(([member, before]) => {
+    const [name, say = textOf] = WORDS[member] ?? [member];
+    const said = (value: unknown) =>
+      textOf(value) === '' ? 'nothing' : say(value as number, document.settings);
+    return `${name}: ${said(now[member])} now stands in place of ${said(before)}.`;
+  });
+  return [changedOnTwo(edit.kind, now), ...told].join(' ');
 }

@@ -11,7 +11,7 @@ const UPLOAD_AFTER_MS = 1200;
 /** Units and other settings queue no upload, but the next phone is to begin with them. */
 const SETTINGS_AFTER_MS = 15_000;
 /** How often a phone that is merely left on asks what others have entered. */
-const LOOK_EVERY_MS = 300_000;
+const LOOK_EVERY_MS = 60_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;

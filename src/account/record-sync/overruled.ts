@@ -8,8 +8,10 @@ import {
 } from '../../document/items/kinds';
 import { chooseFields, fieldsGivenUp } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
+import type { OverruledEdit } from '../../document/join/overruled-edits';
 import type { Side } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
+import { settleOfKind } from '../../records/lower-charge';
 import { fieldsOfKind } from '../../records/record-fields';
 import { replacedValues } from '../../records/replaced-values';
 import { isSameContent } from '../../shared/same-content';
@@ -33,8 +35,8 @@ function withLosers(
   return withFieldsOf(fields, withRemote, copies.local, wonBy('remote'));
 }
 
-/** What two phones changed so that only one of the changes could stand, each in a sentence. */
-export function overruled(local: LocalData, server: LocalData, joined: LocalData): string[] {
+/** What two phones changed so that only one of the changes could stand. */
+export function overruled(local: LocalData, server: LocalData, joined: LocalData): OverruledEdit[] {
   const changedBy = compareLineages(local, server);
   return CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
     const collection = COLLECTION_OF_KIND[kind];
@@ -55,17 +57,17 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const fields = fieldsOfKind(kind);
       if (fields && changer === 'remote') {
         const givenUp = new Set(fieldsGivenUp(fields, item, other));
-        return replacedValues(kind, item, now, givenUp, joined.settings);
+        return replacedValues(kind, item, now, givenUp);
       }
       if (changer !== 'both') return [];
       if (fields) {
-        const choices = chooseFields(fields, item, other, changedBy);
+        const choices = chooseFields(fields, item, other, changedBy, settleOfKind(kind));
         const contested = new Set([
           ...[...choices].flatMap(([field, how]) => (how.isContested ? [field] : [])),
           ...fieldsGivenUp(fields, item, other),
         ]);
         const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
-        return replacedValues(kind, replaced, now, contested, joined.settings);
+        return replacedValues(kind, replaced, now, contested);
       }
       const name = personalItemLabel(kind, { ...now });
       return `“${name}” was changed on two phones, and the later change counts. Look through it in MY WORKSPACE.`;

@@ -5,6 +5,9 @@ import { observation, shot } from '../../calibration/testing/ledger-fixture';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import { loggedAt } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { loadSaving } from '../../records/forms/load-saving';
+import { draftOfRecord, saveDraft } from '../../records/forms/record-form';
+import { overruledText } from '../../records/replaced-values';
 import type { Hand } from './testing/hand';
 import { photographTarget } from './testing/history-edits';
 import { HOUR, household, MINUTE, type Owned } from './testing/household';
@@ -24,6 +27,9 @@ const withSettings = (settings: object) => (document: LocalData) => ({
   ...document,
   settings: { ...document.settings, ...settings },
 });
+
+const toldOn = ({ document }: Owned) =>
+  document().overruledEdits.map((edit) => overruledText(document(), edit));
 
 /** Two phones that hold the same record. */
 async function pair(kind: PersonalItemKind, id: string, members: object, clockOfB = 0) {
@@ -305,11 +311,11 @@ test.each([
   await world.pass(MINUTE);
   change(b, world);
   await b.sync();
-  expect(b.document().overruledEdits).toEqual([]);
+  expect(toldOn(b)).toEqual([]);
   a.phone.weather = FAIR;
   await a.sync();
   a.restart();
-  expect(a.document().overruledEdits).toEqual([expect.stringContaining(sentence)]);
+  expect(toldOn(a)).toEqual([expect.stringContaining(sentence)]);
 });
 
 const LOAD = {
@@ -334,7 +340,7 @@ test.each([0, -HOUR])(
     const joined = { powderChargeGrains: 41.8, muzzleVelocityFps: 2725, notes: 'added later' };
     for (const one of [a, b]) {
       expect(one.find('load', 'l')).toMatchObject(joined);
-      expect(one.document().overruledEdits).toEqual([]);
+      expect(toldOn(one)).toEqual([]);
     }
     expect(network.requests.at(-1)).toMatchObject({ method: 'GET', received: 0 });
 
@@ -366,9 +372,67 @@ test('a recipe stays whole: of two phones’ the later counts, and the other’s
     const recipe = { powderChargeGrains: 41.5, muzzleVelocityFps: 2750 };
     expect(one.find('load', 'l')).toMatchObject({ ...recipe, notes: 'of a' });
   }
-  expect(a.document().overruledEdits).toEqual([
+  expect(toldOn(a)).toEqual([
     '“Match” was changed on two phones. Muzzle velocity: 838\u00a0m/s now stands in place of 823\u00a0m/s. Charge: 41.5\u00a0gr now stands in place of 41.8\u00a0gr.',
   ]);
+});
+
+test('a charge that one phone lowered stands while another one, without reception, changes the primer', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', { ...LOAD, powderChargeGrains: 38 });
+  b.phone.weather = OFFLINE;
+  for (const powderChargeGrains of [37, 36]) {
+    a.put('load', 'l', { powderChargeGrains });
+    await world.pass(MINUTE);
+  }
+  b.put('load', 'l', { primer: 'Magnum' });
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('load', 'l')).toMatchObject({ powderChargeGrains: 36, primer: 'Magnum' });
+    expect(toldOn(one)).toEqual([]);
+  }
+});
+
+test.each([
+  ['both changed the charge', { powderChargeGrains: 42 }, { powderChargeGrains: 41 }, 'a'],
+  ['the later one is higher', { powderChargeGrains: 41 }, { powderChargeGrains: 42 }, 'b'],
+  ['the primer is new to the higher one', { powderChargeGrains: 42 }, { primer: 'Magnum' }, 'a'],
+] as const)(
+  'of two phones’ charges the lower one stands, and who entered the other is told: %s',
+  async (_, first, second, loser) => {
+    const { world, settle, ...phones } = await pair('load', 'l', LOAD);
+    const { a, b } = phones;
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    a.put('load', 'l', first);
+    await world.pass(MINUTE);
+    b.put('load', 'l', second);
+    await settle();
+    const lower = 'primer' in second ? 41.5 : 41;
+    for (const one of [a, b]) {
+      expect(one.find('load', 'l')).toMatchObject({ ...second, powderChargeGrains: lower });
+    }
+    const told = `“Match” was changed on two phones. Charge: ${lower}\u00a0gr now stands in place of 42\u00a0gr.`;
+    expect(toldOn(phones[loser])).toEqual([told]);
+
+    // What is told follows the record, and ends with what it was about.
+    phones[loser].put('load', 'l', { powderChargeGrains: 41.8 });
+    expect(toldOn(phones[loser])).toEqual([told.replace(`${lower}`, '41.8')]);
+    phones[loser].put('load', 'l', { powderChargeGrains: 42 });
+    expect(toldOn(phones[loser])).toEqual([]);
+  },
+);
+
+test('who lowered a charge is told, too, when a form that was open meanwhile is saved over it', async () => {
+  const { a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+  a.put('load', 'l', { ...LOAD, rifleId: 'r' });
+  await settle();
+  const opened = draftOfRecord(a.document().loads[0]!, loadSaving);
+  const typed = { ...opened, form: { ...opened.form, charge: '41.8' } };
+  b.put('load', 'l', { powderChargeGrains: 40 });
+  await settle();
+  saveDraft(typed, loadSaving, a.app.documents);
+  await settle();
+  const told = 'Charge: 41.8\u00a0gr now stands in place of 40\u00a0gr.';
+  for (const one of [a, b]) expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
 });
 
 const NEW_BULLET = {
@@ -399,7 +463,7 @@ test.each([
     await settle();
     for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...LOAD, ...later });
     const told = `Muzzle velocity: ${later.muzzleVelocityFps}\u00a0fps now stands in place of ${earlier.muzzleVelocityFps}\u00a0fps.`;
-    expect(a.document().overruledEdits).toEqual([expect.stringContaining(told)]);
+    expect(toldOn(a)).toEqual([expect.stringContaining(told)]);
   },
 );
 
@@ -452,9 +516,7 @@ test('an edit by a release that tells no fields apart counts for all of them', a
   b.app.documents.adopt(asBefore(b.document()));
   await settle();
   expect(a.find('load', 'l')).toMatchObject({ powderChargeGrains: 43, notes: 'known' });
-  expect(a.document().overruledEdits).toEqual([
-    expect.stringContaining('“known” now stands in place of “of a”'),
-  ]);
+  expect(toldOn(a)).toEqual([expect.stringContaining('“known” now stands in place of “of a”')]);
 });
 
 test('a photo’s review that one phone deleted comes back from no other one', async () => {

@@ -1,6 +1,7 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCore, useDocument } from '../../core/core-context';
 import { withoutOverruled } from '../../document/join/overruled-edits';
+import { overruledText } from '../../records/replaced-values';
 import { Button } from '../../ui/Button';
 import { MakesRoom } from '../../ui/MakesRoom';
 import { body } from '../../ui/styles/type';
@@ -9,8 +10,9 @@ import { outdoorColors as colors } from '../../ui/theme';
 /** Which value gave way to another phone's: over every page, one record at a time, until it has been read. */
 export function OverruledEdits() {
   const { documents } = useCore();
-  const sentence = useDocument(({ overruledEdits }) => overruledEdits[0]);
-  if (sentence === undefined) return null;
+  const edit = useDocument(({ overruledEdits }) => overruledEdits[0]);
+  const sentence = useDocument((document) => (edit === undefined ? '' : overruledText(document, edit)));
+  if (edit === undefined) return null;
   return (
     <MakesRoom>
       <View aria-live="polite" style={styles.notice}>
@@ -19,7 +21,7 @@ export function OverruledEdits() {
         </ScrollView>
         <Button
           label="I HAVE READ THIS"
-          onPress={() => documents.update((current) => withoutOverruled(current, sentence), false)}
+          onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}
           variant="secondary"
         />
       </View>

@@ -1,4 +1,7 @@
+import { DOUBT } from './form-words';
 import type { Person } from './person';
+
+const SAVE = 'SAVE ACCEPTED LOAD ONCE';
 
 /** What is pressed or typed, in turn, until a load has been developed: with one charge, shot once. */
 const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })[] = [
@@ -28,7 +31,7 @@ const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })
   '41 gr',
   'ACCEPT 41 gr INSTEAD',
   { field: 'Powder, required', text: 'N 150' },
-  'SAVE ACCEPTED LOAD ONCE',
+  SAVE,
 ];
 
 export const COMPLETE = 'COMPLETE THIS LOAD';
@@ -42,6 +45,12 @@ export async function developLoad(person: Person): Promise<boolean> {
     await person.until(`${name}`, () => phone.sees(name));
     if (name === step) await phone.press(name);
     else await phone.type(name, (step as { text: string }).text);
+  }
+  // A bullet's name may read like a charge.
+  await person.until(COMPLETE, () => phone.sees(COMPLETE) || phone.sees(DOUBT));
+  while (phone.sees(DOUBT)) {
+    await phone.press(DOUBT);
+    await phone.press(SAVE);
   }
   await person.until(COMPLETE, () => phone.sees(COMPLETE));
   return true;

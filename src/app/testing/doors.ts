@@ -1,7 +1,7 @@
 import type { World } from '../../account/record-sync/testing/world';
 import { WORDS } from './form-words';
 import type { FormKind } from './ledger';
-import type { Person } from './person';
+import type { Person, Work } from './person';
 
 /** Where a way to a new record led. */
 export interface OpenedForm {
@@ -111,6 +111,23 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         const waits = /^GO ON FOR /;
         if (!(await toPage(page)) || !phone.sees(waits) || !(await follow(waits))) return null;
         return { owner: toldOwner(), isNew: !phone.reads(editing) };
+      },
+    },
+    {
+      name: 'what was typed for another rifle',
+      isThere: kind === 'load' && rifle !== '',
+      async go() {
+        const takeAlong = /^USE THESE ENTRIES FOR /;
+        if (!(await toPage(page)) || !phone.sees(takeAlong) || phone.reads(editing)) return null;
+        const isTold = ({ owner }: Work) =>
+          phone.reads(saying('(This load is for |Retained draft: )', nameOf(ledger.get(owner)!)));
+        const begun = phone.works.filter((work) => work.kind === 'load' && !work.isGuarded);
+        const work = begun.find((each) => ledger.get(each.owner) && isTold(each));
+        if (!work || !(await follow(takeAlong))) return null;
+        // What had been begun for the rifle in use gave way.
+        person.drop(...begun.filter(({ owner }) => owner === rifle));
+        work.owner = rifle;
+        return own;
       },
     },
   ];

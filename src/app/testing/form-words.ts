@@ -55,6 +55,8 @@ export const PUBLISHED: Readonly<Partial<Record<FormKind, { choose: RegExp; word
 
 /** Fills in a new load with what another one is made of. */
 export const SAME = /^SAME BULLET AND POWDER AS /;
+/** What a value that looks like a slip is answered with. */
+export const DOUBT = /^Keep .* as /;
 /** Opens the fields of a rifle. */
 export const BY_HAND = /^(CREATE THIS RIFLE|CONTINUE EDITING) MANUALLY$/;
 /** The field that names the record. */

@@ -1,12 +1,9 @@
 import { join } from 'node:path';
 import type { LocalServer } from '../../../local-server/server';
 import type { World } from '../../account/record-sync/testing/world';
-import { BY_HAND, NAME, PUBLISHED, SAME, WORDS } from './form-words';
+import { BY_HAND, DOUBT, NAME, PUBLISHED, SAME, WORDS } from './form-words';
 import { createLedger, type Entry, type FormKind, MEMBERS, pairIn, recordsIn, type Texts } from './ledger';
 import { phoneInHand } from './phone-in-hand';
-
-/** What a value that looks like a slip is answered with. */
-const DOUBT = /^Keep .* as /;
 
 const OWNER = { 'Email address': 'owner@example.com', Password: 'a long enough phrase' };
 
@@ -70,8 +67,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     const meant = Object.entries(saved.texts).map(([key, text]) => {
       // What the other phone has changed meanwhile may stand there, or what the person saw.
       const known = typed[key] ?? before?.texts[key] ?? found[key] ?? '';
-      // A new load takes another one's velocity along only with its charge.
-      if (id === null && key === 'velocity' && !(key in typed)) return [key, text];
+      // A new load takes another one's velocity along only with its charge, and a new rifle no other one's zero.
+      if (id === null && (key === 'velocity' || key === 'zero') && !(key in typed)) return [key, text];
       return [key, key in typed || text !== found[key] ? known : text];
     });
     ledger.write({

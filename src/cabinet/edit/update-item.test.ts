@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { getPersonalItem, type PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { overruledText } from '../../records/replaced-values';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
 import { baselineOf } from './edit-form';
 import type { Draft } from './fields';
@@ -265,7 +266,7 @@ test('an editor writes only what was typed, whole fields at a time, and tells wh
   const saved = withEntries(now, target, { baseline, draft, contested: new Set() });
   const typed = { ...SOUND.load, notes: 'windy', powderChargeGrains: 42 };
   expect(getPersonalItem(saved, target)).toMatchObject(typed);
-  expect(saved.overruledEdits).toEqual([
+  expect(saved.overruledEdits.map((edit) => overruledText(saved, edit))).toEqual([
     expect.stringContaining('Muzzle velocity: 2700\u00a0fps now stands in place of 2710\u00a0fps.'),
   ]);
 });

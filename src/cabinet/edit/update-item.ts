@@ -1,8 +1,7 @@
-import { findItem, itemsOf, type PersonalItems, requireItem, withItems } from '../../document/items/items';
+import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
-import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
-import { replacedValues } from '../../records/replaced-values';
+import { withReplaced } from '../../records/replaced-values';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
@@ -44,8 +43,7 @@ export function withEntries(document: LocalData, target: PersonalItemRef, entrie
   if (!item) throw new PersonalItemEditError(ITEM_GONE);
   const { draft, contested } = followItem(document, target, entries);
   const edited = updatePersonalItem(document, target, editFor(target, { ...item }, draft));
-  const saved = requireItem(edited, target);
-  return withOverruled(edited, replacedValues(target.kind, item, saved, contested, edited.settings));
+  return withReplaced(edited, target, item, contested);
 }
 
 function firstProblem(

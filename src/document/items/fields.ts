@@ -122,6 +122,20 @@ export function fieldTimeOf(item: PersonalRecord, name: string): string {
 export const timesOfFields = (item: PersonalRecord, fields: readonly string[]): Record<string, string> =>
   Object.fromEntries(fields.flatMap(namesOfField).map((name) => [name, fieldTimeOf(item, name)]));
 
+/** The edited record, which tells the phones that made the edits to these fields that it replaced them. */
+export const withGivenUp = <Item extends PersonalRecord>(
+  edited: Item,
+  before: Item,
+  fields: readonly string[],
+): Item => ({
+  ...edited,
+  fieldTimes: {
+    editedAt: editedAtOf(before),
+    ...fieldTimesOf(before),
+    gaveWay: timesOfFields(before, fields),
+  },
+});
+
 /** The edited list, whose records know when each of their fields was last changed. */
 export const withFieldTimes =
   (fields: FieldsByMember) =>
@@ -136,7 +150,16 @@ export const withFieldTimes =
       const known = fieldTimesOf(old);
       const names = [...changedFields(fields, old, item)].flatMap(namesOfField);
       const changed = names.map((name) => [name, editedAt]);
-      const fieldTimes = { ...known, editedAt, fields: { ...known.fields, ...Object.fromEntries(changed) } };
+      const gaveWay = {
+        ...known.gaveWay,
+        ...(item.fieldTimes !== old.fieldTimes && item.fieldTimes?.gaveWay),
+      };
+      const fieldTimes = {
+        ...known,
+        editedAt,
+        fields: { ...known.fields, ...Object.fromEntries(changed) },
+        ...(Object.keys(gaveWay).length > 0 && { gaveWay }),
+      };
       return { ...item, fieldTimes };
     });
     return isStamped ? items : after;

@@ -1,7 +1,7 @@
 import { preferStored } from '../../shared/prefer-stored';
 import { listOf } from '../../shared/stored-values';
 import type { AccountPart, PhonePart } from '../document-part';
-import { joinFields } from '../join/join-fields';
+import { joinFields, type SettleChoices } from '../join/join-fields';
 import { type JoinCopies, joinLists } from '../join/join-lists';
 import { joinRecordCopies } from '../join/record-copies';
 import { type FieldsByMember, withFieldTimes } from './fields';
@@ -19,9 +19,10 @@ export function listPart<Item>(
 export const fieldwiseListPart = <Item extends PersonalRecord>(
   repair: AccountPart<Item[]>['repair'],
   fields: FieldsByMember,
+  settle?: SettleChoices<Item>,
 ): AccountPart<Item[]> => ({
   ...listPart<Item>(repair, (local, remote, changedBy) =>
-    joinRecordCopies(local, remote, changedBy, (...sides) => joinFields(fields, ...sides)),
+    joinRecordCopies(local, remote, changedBy, (...sides) => joinFields(fields, ...sides, settle)),
   ),
   edited: withFieldTimes(fields),
 });

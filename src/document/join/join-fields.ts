@@ -20,6 +20,11 @@ interface FieldChoice {
   isContested: boolean;
 }
 
+export type FieldChoices = ReadonlyMap<string, FieldChoice>;
+
+/** Settles the choices anew where one field's value decides what another one may say. */
+export type SettleChoices<Item> = (choices: FieldChoices, local: Item, remote: Item) => FieldChoices;
+
 /**
  * Whose version of each differing field counts, for a record that both phones have changed: who changed the field, and
  * only when both did, who did it later. A field's version is known by the mark of the edit that made it.
@@ -29,13 +34,16 @@ export function chooseFields<Item extends PersonalRecord>(
   local: Item,
   remote: Item,
   changedBy: ChangedBy,
-): ReadonlyMap<string, FieldChoice> {
+  settle: SettleChoices<Item> = (settled) => settled,
+): FieldChoices {
   const choices = new Map<string, FieldChoice>();
   if (changedBy(contentMark(local), contentMark(remote)) !== 'both') return choices;
   for (const field of changedFields(fields, local, remote)) {
-    const times = namesOfField(field)
+    const told = namesOfField(field)
       .map((name) => ({ own: fieldTimeOf(local, name), others: fieldTimeOf(remote, name) }))
       .filter(({ own, others }) => own !== others);
+    // A release that took it for a part of another field has told of that one.
+    const times = told.length > 0 ? told : [{ own: editedAtOf(local), others: editedAtOf(remote) }];
     const [changer, another] = new Set(
       times.map(({ own, others }) => changedBy(markOf(local.id, own), markOf(remote.id, others)) ?? 'local'),
     );
@@ -45,7 +53,7 @@ export function chooseFields<Item extends PersonalRecord>(
     const isContested = changer === 'both' || another !== undefined;
     choices.set(field, { side: isContested ? later : (changer ?? 'local'), isContested });
   }
-  return choices;
+  return settle(choices, local, remote);
 }
 
 /** The fields of a copy that another phone gave up when it joined them with a later edit. */
@@ -66,8 +74,9 @@ export function joinFields<Item extends PersonalRecord>(
   local: Item,
   remote: Item,
   changedBy: ChangedBy,
+  settle?: SettleChoices<Item>,
 ): Item {
-  const choices = [...chooseFields(fields, local, remote, changedBy)];
+  const choices = [...chooseFields(fields, local, remote, changedBy, settle)];
   const [localTime, remoteTime] = [local, remote].map((copy) => newestTimestamp(editedAtOf(copy)));
   const [later, earlier, earlierSide] =
     remoteTime! > localTime! ? ([remote, local, 'local'] as const) : ([local, remote, 'remote'] as const);

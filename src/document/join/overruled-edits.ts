@@ -1,15 +1,55 @@
-import { phoneTexts } from '../items/item-part';
+import { preferStored } from '../../shared/prefer-stored';
+import { isSameContent } from '../../shared/same-content';
+import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
+import type { PhonePart } from '../document-part';
+import { findItem } from '../items/items';
+import { COLLECTION_OF_KIND, type PersonalItemKind } from '../items/kinds';
 import type { LocalData } from '../local-data';
 
-/** What gave way to another phone's change, each in a sentence that stays until somebody has read it. */
-export const overruledEdits = phoneTexts;
+/**
+ * What a record said before another phone's change took its place, null for nothing. What stands there now is read when
+ * it is told.
+ */
+export interface ReplacedValues {
+  kind: PersonalItemKind;
+  id: string;
+  values: Readonly<Record<string, unknown>>;
+}
 
-export const withOverruled = (document: LocalData, sentences: readonly string[]): LocalData =>
-  sentences.length > 0
-    ? { ...document, overruledEdits: [...new Set([...document.overruledEdits, ...sentences])] }
-    : document;
+/** Something that gave way to another phone's change, maybe in a sentence already. */
+export type OverruledEdit = string | ReplacedValues;
 
-export const withoutOverruled = (document: LocalData, read: string): LocalData => ({
+/** Each stays until somebody has read it, or the record says the same again. */
+export const overruledEdits: PhonePart<OverruledEdit[]> = {
+  belongsTo: 'phone',
+  empty: () => [],
+  repair: (stored, document) =>
+    preferStored(
+      stored,
+      listOf(stored).flatMap<OverruledEdit>((edit) =>
+        typeof edit === 'string' ? edit : stillReplaced(edit, document),
+      ),
+    ),
+};
+
+function stillReplaced(stored: unknown, document: LocalData): ReplacedValues[] {
+  const { kind: name, id: known, values: replaced } = membersOf(stored);
+  const [kind, id] = [textOf(name) as PersonalItemKind, textOf(known)];
+  const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
+  if (!item || !isRecord(replaced)) return [];
+  const now = membersOf(item);
+  const values = Object.entries(replaced).filter(
+    ([member, value]) => !isSameContent(now[member] ?? null, value),
+  );
+  return values.length > 0 ? [{ kind, id, values: Object.fromEntries(values) }] : [];
+}
+
+export function withOverruled(document: LocalData, edits: readonly OverruledEdit[]): LocalData {
+  const news = edits.filter((edit) => !document.overruledEdits.some((known) => isSameContent(known, edit)));
+  return news.length > 0 ? { ...document, overruledEdits: [...document.overruledEdits, ...news] } : document;
+}
+
+export const withoutOverruled = (document: LocalData, read: OverruledEdit): LocalData => ({
   ...document,
-  overruledEdits: document.overruledEdits.filter((sentence) => sentence !== read),
+  overruledEdits: document.overruledEdits.filter((edit) => edit !== read),
 });

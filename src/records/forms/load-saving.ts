@@ -68,11 +68,27 @@ export function canSavePinnedLoadForm(activeRifleId: string, pinnedRifleId: stri
   return activeRifleId !== '' && activeRifleId === pinnedRifleId;
 }
 
+/** The same entries for a load of this rifle, without what was found out with the other one. */
+export function loadForRifle(form: LoadForm, { id, caliber }: RifleProfile, velocity: string): LoadForm {
+  const { cartridge: _, ...catalogReferences } = form.catalogReferences;
+  return { ...form, rifleId: id, cartridge: caliber, velocity, catalogReferences, unshown: {} };
+}
+
 export function pinnedRifle({ rifleId }: LoadForm, { rifles }: LocalData): RifleProfile | undefined {
   return rifles.find(({ id }) => id === rifleId);
 }
 
-function loadRefusal(form: LoadForm, document: LocalData): Notice | undefined {
+function loadRefusal(form: LoadForm, document: LocalData, isLeaving = false): Notice | undefined {
+  const problem = isLeaving ? undefined : rifleRefusal(form, document);
+  if (problem || form.name.trim()) return problem;
+  return {
+    title: 'Missing details',
+    message: 'Enter a load name. You may complete measured ballistic values before calculation.',
+  };
+}
+
+/** Saving a load chooses it with its rifle, which must be the one in use. */
+function rifleRefusal(form: LoadForm, document: LocalData): Notice | undefined {
   const active = activeRifle(document);
   if (!active) {
     return {
@@ -81,28 +97,21 @@ function loadRefusal(form: LoadForm, document: LocalData): Notice | undefined {
     };
   }
   const pinned = pinnedRifle(form, document);
-  if (!pinned || !canSavePinnedLoadForm(active.id, pinned.id)) {
-    return {
-      title: 'Retained draft belongs to another rifle',
-      message: pinned
-        ? `This draft is pinned to ${pinned.name}. Re-select that rifle before saving; its values will not be applied to ${active.name}.`
-        : 'The rifle originally selected for this draft is no longer available. Start a new load from the current rifle.',
-    };
-  }
-  if (!form.name.trim()) {
-    return {
-      title: 'Missing details',
-      message: 'Enter a load name. You may complete measured ballistic values before calculation.',
-    };
-  }
-  return undefined;
+  if (pinned && canSavePinnedLoadForm(active.id, pinned.id)) return undefined;
+  return {
+    title: 'Retained draft belongs to another rifle',
+    message: pinned
+      ? `This draft is pinned to ${pinned.name}. Re-select that rifle before saving; its values will not be applied to ${active.name}.`
+      : 'The rifle originally selected for this draft is no longer available. Start a new load from the current rifle.',
+  };
 }
 
 /** Puts the load and its components into the document and makes it the active load. */
 function loadChange(form: LoadForm, id: string, isEntered: (field: string) => boolean): DocumentChange {
   return (document) => {
     const stored = document.loads.find((load) => load.id === id);
-    const chambering = inheritedRifleChambering(pinnedRifle(form, document));
+    // A rifle that was deleted for good takes no cartridge along.
+    const chambering = inheritedRifleChambering(pinnedRifle(form, document) ?? stored?.cartridge);
     // Another spelling is no other cartridge: by itself it mustn't take the charge with it.
     const isKept =
       stored &&

@@ -30,7 +30,7 @@ import {
   valuedLoadOf,
 } from '../forms/load-form';
 import { provenValues } from '../forms/load-provenance';
-import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
+import { bindUnownedLoadDraft, loadSaving, pinnedRifle } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
 import { knownCharge, maximumNotice, type Recipe } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
@@ -85,12 +85,36 @@ export function LoadRecords(screen: RecordScreenProps) {
     [document.loads, rifle?.id],
   );
 
-  const whose = <RifleOfLoad document={document} recordForm={recordForm} restore={screen.restore} />;
-  if (!rifle) {
+  const cards = rifle ? (
+    <LoadCards
+      activeLoadId={activeLoad(document)?.id}
+      calibratedBcG7={screen.calibratedBcG7}
+      loads={own}
+      onEdit={edit}
+      onUse={activate}
+      publishedCharges={document.publishedCharges}
+      sessions={document.chronographSessions}
+      settings={document.settings}
+    />
+  ) : (
+    <Empty text="Create or select a rifle before adding a load profile." />
+  );
+  const owner = pinnedRifle(form, document) ?? rifle;
+  if (!rifle && !isMeant) return <View style={recordStyles.page}>{cards}</View>;
+
+  const isOfAnother = rifleId !== rifle?.id;
+  const bar = recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD LOAD' }, isOfAnother);
+  const whose = <RifleOfLoad {...screen} recordForm={recordForm} />;
+  // Nobody types into a load that was begun for another rifle before they have said what is to become of it.
+  if (isOfAnother && !isStored) {
     return (
       <View style={recordStyles.page}>
-        <Empty text="Create or select a rifle before adding a load profile." />
-        {isMeant && whose}
+        {cards}
+        <Form bar={bar} form={recordForm.form}>
+          <Section accent="orange" eyebrow="NEW LOAD" title="Go on with it?">
+            {whose}
+          </Section>
+        </Form>
       </View>
     );
   }
@@ -101,21 +125,9 @@ export function LoadRecords(screen: RecordScreenProps) {
   const references = Object.entries(form.catalogReferences);
   return (
     <View style={recordStyles.page}>
-      <LoadCards
-        activeLoadId={activeLoad(document)?.id}
-        calibratedBcG7={screen.calibratedBcG7}
-        loads={own}
-        onEdit={edit}
-        onUse={activate}
-        publishedCharges={document.publishedCharges}
-        sessions={document.chronographSessions}
-        settings={document.settings}
-      />
+      {cards}
 
-      <Form
-        bar={recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD LOAD' }, rifleId !== rifle.id)}
-        form={recordForm.form}
-      >
+      <Form bar={bar} form={recordForm.form}>
         <Section
           accent="orange"
           eyebrow={isStored ? 'EDIT LOAD' : 'NEW LOAD'}
@@ -140,9 +152,9 @@ export function LoadRecords(screen: RecordScreenProps) {
           <View style={pageStyles.twoCol}>
             <LockedField
               label="CARTRIDGE / CHAMBERING"
-              note={`Inherited from ${rifle.name}`}
+              note={owner ? `Inherited from ${owner.name}` : 'Its rifle was deleted for good'}
               style={pageStyles.col}
-              value={rifle.caliber || 'Not recorded'}
+              value={(owner?.caliber ?? form.cartridge) || 'Not recorded'}
             />
             {LOAD_VALUES.map((field) => {
               const provenance = proven.find((value) => value.field === field.key)?.provenance;
@@ -222,7 +234,7 @@ function bulletLine(load: LoadProfile, settings: DocumentSettings): string {
   return [
     [grains ? `${grains} gr` : '', bullet].filter(Boolean).join(' '),
     fps ? `${fps} fps${velocityBeside(fps, settings)}` : '',
-    `G7\u00a0${bcText(bcG7)}`,
+    bcG7 ? `G7\u00a0${bcText(bcG7)}` : '',
   ]
     .filter(Boolean)
     .join(' | ');

@@ -1,27 +1,34 @@
 import { Text } from 'react-native';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { Button } from '../../ui/Button';
+import { textStyles } from '../../ui/styles/text';
 import { activeRifle } from '../active-pair';
 import type { LoadForm } from '../forms/load-form';
-import { loadSaving, pinnedRifle } from '../forms/load-saving';
+import { loadForRifle, loadSaving, pinnedRifle } from '../forms/load-saving';
 import { nameOfForm, PUT_AWAY, seenFrom } from '../forms/record-form';
+import type { RifleProfile } from '../record-types';
 import type { RecordScreenProps } from './record-screen';
 import { recordStyles } from './styles';
 import type { RecordForm } from './use-record-form';
 
-interface RifleOfLoadProps extends Pick<RecordScreenProps, 'document' | 'restore'> {
+interface RifleOfLoadProps extends Pick<RecordScreenProps, 'dialogs' | 'document' | 'restore'> {
   recordForm: RecordForm<LoadForm>;
 }
 
-/** Says which rifle the load is for where solutions use another one or none, with the ways on. */
-export function RifleOfLoad({ recordForm, document, restore }: RifleOfLoadProps) {
-  const { draft, goOn, startFor, cancel } = recordForm;
-  const { rifleId } = draft.form;
+/** Says which rifle the load is for, with the ways on where solutions use another one or none. */
+export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfLoadProps) {
+  const { draft, isChanged, goOn, startFor, takeAlong } = recordForm;
+  const { form, untouched, isStored } = draft;
+  const { rifleId } = form;
   const inUse = activeRifle(document);
-  if (rifleId === inUse?.id) return null;
-  const pinned = pinnedRifle(draft.form, document);
+  const pinned = pinnedRifle(form, document);
   const name = pinned?.name ?? 'unavailable rifle';
-  const load = nameOfForm(draft.form, loadSaving);
+  if (rifleId === inUse?.id) {
+    return isStored ? null : (
+      <Text style={[textStyles.cardBody, recordStyles.bold]}>This load is for {name}.</Text>
+    );
+  }
+  const load = nameOfForm(form, loadSaving);
   const place = pinned && PUT_AWAY[lifecycleOf(pinned).state];
   const isOpen = activeRifle(seenFrom(draft, loadSaving, document))?.id === rifleId;
 
@@ -34,7 +41,27 @@ export function RifleOfLoad({ recordForm, document, restore }: RifleOfLoadProps)
       ? `This load is for ${name}. Solutions go on with ${inUse.name} until you save it.`
       : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}.`;
   }
-  const notice = [whose(), place && `${name} is ${place}.`].filter(Boolean).join(' ');
+  const begun = inUse && !isOpen && !isStored && load && `You had begun “${load}”.`;
+  const notice = [whose(), place && `${name} is ${place}.`, begun].filter(Boolean).join(' ');
+
+  /** Only the shooter knows with which of the two a velocity was measured. */
+  function takeAlongFor(rifle: RifleProfile) {
+    const goOnWith = (velocity: string) => takeAlong(loadForRifle(form, rifle, velocity));
+    if (!form.velocity.trim() || form.velocity === untouched.velocity) {
+      goOnWith('');
+      return;
+    }
+    dialogs.show({
+      title: `Measured with ${rifle.name}?`,
+      message: `You entered a muzzle velocity of ${form.velocity} fps. Measured with another rifle, it would give wrong clicks.`,
+      dismissable: true,
+      buttons: [
+        { label: 'NO, LEAVE IT EMPTY', onPress: () => goOnWith('') },
+        { label: 'YES, KEEP IT', onPress: () => goOnWith(form.velocity) },
+      ],
+    });
+  }
+
   return (
     <>
       {notice !== '' && (
@@ -52,9 +79,13 @@ export function RifleOfLoad({ recordForm, document, restore }: RifleOfLoadProps)
           variant="secondary"
         />
       )}
-      {!inUse && !isOpen && (
-        // The form with its CANCEL isn't there.
-        <Button compact label="DISCARD YOUR ENTRIES" onPress={cancel} variant="ghost" />
+      {inUse && isChanged && (
+        <Button
+          compact={isOpen}
+          label={`USE THESE ENTRIES FOR ${inUse.name.toUpperCase()}`}
+          onPress={() => takeAlongFor(inUse)}
+          variant={isOpen ? 'ghost' : 'secondary'}
+        />
       )}
       {inUse && (
         <Button

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { askToDiscard } from '../../core/asking';
+import { ask, askToDiscard } from '../../core/asking';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf, textOf } from '../../shared/stored-values';
@@ -60,6 +60,8 @@ export interface RecordForm<Form, Item = never> {
   startFor(rifleId: string): void;
   /** Keeps the stored record as it is, and makes a new one of the entries. */
   saveAsNew(): void;
+  /** Goes on with these entries as a new record, maybe of another rifle. The stored one stays as it is. */
+  takeAlong(form: Form): void;
   /** Gives up what was entered, once the user says so, and begins a new record. */
   cancel(): void;
   /** The docked buttons. A new record can be begun again where there is something to give up. */
@@ -215,7 +217,11 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   }, [isAsked, answerRequest]);
 
   function save(unsaved: RecordDraft<Form>, then?: () => void) {
-    const refusal = saving.refusal(unsaved.form, seenFrom(draft, saving, documents.latest()));
+    const refusal = saving.refusal(
+      unsaved.form,
+      seenFrom(draft, saving, documents.latest()),
+      then !== undefined,
+    );
     if (refusal) {
       dialogs.show({ ...refusal, buttons: [{ label: 'OK', onPress: () => void form.check() }] });
       return;
@@ -282,6 +288,30 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     });
   }
 
+  function takeAlong(next: Form) {
+    const blank = emptyForm(next, saving.begunFor?.(next));
+    const begun = begunAs(blank);
+    const goOnWith = () => {
+      if (!isStored) unsavedForms.keep(newName, null);
+      show({ ...draftOf(blank), form: next });
+    };
+    if (isSameContent(begun.form, begun.untouched)) {
+      goOnWith();
+      return;
+    }
+    const name = nameOfForm(begun.form, saving);
+    ask(
+      dialogs,
+      {
+        title: 'Replace what you had begun?',
+        message: `${name ? `“${name}”` : 'Another new record'} waits there, not saved yet. Your entries would take its place.`,
+        confirm: 'REPLACE IT',
+        isDestructive: true,
+      },
+      goOnWith,
+    );
+  }
+
   /** Whoever comes back by a tab means no record that they only looked at, and no rifle that they were only led to. */
   const letGo = useEvent(() => {
     const latest = documents.latest();
@@ -315,6 +345,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     startNew: () => leave(() => startNew(seenFrom(draft, saving, documents.latest()).activeRifleId)),
     startFor: (rifleId) => leave(() => startNew(rifleId)),
     saveAsNew,
+    takeAlong,
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({
       save: { label, disabled, onPress: () => save(draft) },

@@ -1,0 +1,34 @@
+import type { PersonalItemKind, PersonalRecord } from '../document/items/kinds';
+import type { SettleChoices } from '../document/join/join-fields';
+import { bareName } from '../shared/words';
+import { mayBeSamePowder } from './powder-names';
+import { RECIPE } from './record-fields';
+import type { LoadProfile } from './record-types';
+
+/** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
+const BESIDE_CHARGE = ['primer', 'brass'];
+
+/**
+ * Where two phones have both changed what a round is made of, the lower charge stands: nobody has loaded the higher one
+ * with what the other phone says. Charges of other powders or bullets can't be compared.
+ */
+export const settleCharge: SettleChoices<LoadProfile> = (choices, local, remote) => {
+  const recipe = choices.get(RECIPE);
+  const [own, others] = [local.powderChargeGrains, remote.powderChargeGrains];
+  const isComparable =
+    own > 0 &&
+    others > 0 &&
+    own !== others &&
+    mayBeSamePowder(local.powder, remote.powder) &&
+    bareName(local.bullet) === bareName(remote.bullet) &&
+    bareName(local.cartridge) === bareName(remote.cartridge);
+  if (!recipe || !isComparable) return choices;
+  const isMixed = BESIDE_CHARGE.some((field) => (choices.get(field)?.side ?? recipe.side) !== recipe.side);
+  if (!recipe.isContested && !isMixed) return choices;
+  const side = own < others ? 'local' : 'remote';
+  return new Map([...choices, [RECIPE, { side, isContested: recipe.isContested || side !== recipe.side }]]);
+};
+
+/** None for a kind whose fields each go by themselves. */
+export const settleOfKind = (kind: PersonalItemKind): SettleChoices<PersonalRecord> | undefined =>
+  kind === 'load' ? (settleCharge as SettleChoices<PersonalRecord>) : undefined;
