@@ -52,7 +52,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
       document.openNone(serverAddress);
       await document.open(answer);
     }
-    await attempt(credentials.storeSession(answer));
+    await attempt(credentials.storeSession(answer, stored));
     session.happened({ type: 'serverHeard' });
     session.happened({ type: 'signedIn', accountId: answer.accountId, news: RECORD_CONNECTED });
     return;
