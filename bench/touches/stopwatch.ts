@@ -139,14 +139,14 @@ export async function createStopwatch(page: Page) {
   return {
     timings,
 
-    /** From the app's icon to its first screen: when the first picture is there, and when the menu is. */
+    /** From the app's icon to its first screen: when the first picture is there, and when clicks can be asked for. */
     start: (open: () => Promise<unknown>): Promise<void> =>
       measure('start', async () => {
         const began = performance.now();
         await open();
         await page.getByRole('img').first().waitFor();
         const pictureMs = performance.now() - began;
-        await page.getByLabel('Open app menu').waitFor();
+        await page.getByRole('button', { name: 'CALCULATE + ANNOUNCE' }).waitFor();
         const stableMs = performance.now() - began;
         const workMs = await computedMs();
         await seen();

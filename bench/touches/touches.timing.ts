@@ -5,12 +5,19 @@ import { business, createStopwatch, HEADING, line } from './stopwatch';
 import { TOUCHES } from './touches';
 
 const IDLE_MINUTES = 3;
+/** One start says little on a machine that others use, too. The first two after a build compile the app's code. */
+const STARTS = 8;
 
 test('every touch of somebody who goes through the app', async () => {
   const { phone, open } = await openYears();
+  say(`${business()}\n${HEADING}`);
+  for (let i = 1; i < STARTS; i += 1) {
+    const page = await phone.newPage();
+    await (await createStopwatch(page)).start(() => open(page));
+    await page.close();
+  }
   const page = await phone.newPage();
   const { time, start, timings } = await createStopwatch(page);
-  say(`${business()}\n${HEADING}`);
   await start(() => open(page));
   for (const [name, touch] of TOUCHES) {
     await time(name, () => touch(page)).catch(({ message }) =>

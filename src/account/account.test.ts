@@ -11,6 +11,7 @@ import type { LocalData } from '../document/local-data';
 import { nodeDatabases } from '../platform/database.node';
 import type { Http } from '../platform/http';
 import { PRODUCTION_API_URL, RETIRED_BETA_API_HOST } from '../shared/build-settings';
+import { photoOf, workspaceWith } from '../targets/photos/testing/photographed-sheet';
 import { memorySecureStore, testPlatform } from '../testing/test-platform';
 import { createAccount } from './account';
 
@@ -232,22 +233,26 @@ test('a record that cannot be read is announced once, and never written over', a
 });
 
 /** A phone that starts again with a shot in its history that says something else than when it was fired. */
-async function phoneWithDamagedShot() {
+async function phoneWithDamaged(parts: Partial<LocalData>, sound: string, changed: string) {
   const phone = phoneWith(startServer().server);
   const app = await phone.startApp();
   await app.signIn();
-  const { ledger } = ledgerOfYears(10);
-  app.core.documents.commit((current) => ({ ...current, rifles: [RIFLE], calibration: ledger }));
+  app.core.documents.commit((current) => ({ ...current, rifles: [RIFLE], ...parts }));
   await app.account.syncNow();
   const key = app.core.documents.recordKey()!;
-  const damaged = app.core.storage.readRawLocalValue(key)!.replace('"elevationMoa":4', '"elevationMoa":5');
+  const damaged = app.core.storage.readRawLocalValue(key)!.replace(sound, changed);
   app.core.storage.database().run('UPDATE kv_store SET value = ? WHERE key = ?', [damaged, key]);
   app.close();
   return { phone, isUntouched: ({ core }: PhoneApp) => core.storage.readRawLocalValue(key) === damaged };
 }
 
 test('a damaged shot in the history is found after the first screen, and never written over', async () => {
-  const { phone, isUntouched } = await phoneWithDamagedShot();
+  const { ledger: calibration } = ledgerOfYears(10);
+  const { phone, isUntouched } = await phoneWithDamaged(
+    { calibration },
+    '"elevationMoa":4',
+    '"elevationMoa":5',
+  );
   phone.online = false;
   const app = await phone.startApp();
   const { documents } = app.core;
@@ -269,6 +274,29 @@ test('a damaged shot in the history is found after the first screen, and never w
   expect(await app.account.syncNow()).toBe(false);
   await vi.waitFor(() => expect(app.account.restoreStatus.getState().detail).toContain('protected'));
   expect(isUntouched(app)).toBe(true);
+  app.close();
+});
+
+test('a changed photo is put aside after the first screen, and the record goes on', async () => {
+  const targetPhotoWorkspace = workspaceWith({ originals: [photoOf()] });
+  const { phone } = await phoneWithDamaged(
+    { targetPhotoWorkspace },
+    '"pixelWidth":2100',
+    '"pixelWidth":2101',
+  );
+  phone.online = false;
+  const app = await phone.startApp();
+  const { documents } = app.core;
+  await vi.waitUntil(() => documents.getState().ready);
+  expect(documents.latest()).toMatchObject({
+    rifles: [RIFLE],
+    targetPhotoWorkspace: {
+      originals: [],
+      legacyUnmigrated: [{ reason: 'Original-photo fingerprint does not match its immutable content.' }],
+    },
+  });
+  expect(documents.commit((current) => ({ ...current, chatMessages: [MINE] }))).toBe(true);
+  expect(app.shown).toEqual([]);
   app.close();
 });
 

@@ -89,6 +89,8 @@ export function createAccount(core: Core) {
       timers,
       READING_TURN_MS,
     );
+    // The last step and the first screen are long enough each by itself.
+    await nextTurn(timers);
     return () => {
       documents.open({ document: data, recordKey: key, accountId: account.accountId });
       announceProtectedLocalRecord(key);
@@ -299,10 +301,10 @@ export function createAccount(core: Core) {
 
     /** Opens the phone's document and finds out who is signed in. */
     async start(): Promise<void> {
-      await platform.databases.ready();
       await launchSequence({
         session,
         credentials,
+        storageReady: platform.databases.ready,
         fetcher: http,
         document: {
           storedServerAddress: () =>

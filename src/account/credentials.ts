@@ -46,13 +46,16 @@ export function createCredentials(store: SecureStore) {
     },
     storeServerAddress: (address: string) => store.set(SERVER_ADDRESS, address),
     storeAccountEmail: (email: string) => store.set(ACCOUNT_EMAIL, email),
-    async storeSession(session: AccountSession): Promise<void> {
-      await Promise.all([
-        store.set(TOKEN, session.token),
-        store.set(TOKEN_SERVER, session.serverAddress),
-        store.set(ACCOUNT_ID, session.accountId),
-        store.set(ACCOUNT_EMAIL, session.accountEmail),
-      ]);
+    /** Writes only what differs from `stored`: a start waits for it, and mostly finds the session of the last one. */
+    async storeSession(session: AccountSession, stored?: StoredCredentials): Promise<void> {
+      const entries = [
+        [TOKEN, session.token, stored?.token],
+        [TOKEN_SERVER, session.serverAddress, stored?.tokenServer],
+        [ACCOUNT_ID, session.accountId, stored?.accountId],
+        [ACCOUNT_EMAIL, session.accountEmail, stored?.accountEmail],
+      ] as const;
+      const changed = entries.filter(([, value, before]) => value !== before);
+      await Promise.all(changed.map(([key, value]) => store.set(key, value)));
     },
     async forgetToken(): Promise<void> {
       await Promise.all([store.delete(TOKEN), store.delete(TOKEN_SERVER)]);

@@ -24,6 +24,7 @@ test('the server is asked before the phone reads years of records, and may take 
   await launchSequence({
     session,
     credentials,
+    storageReady: async () => {},
     fetcher: http,
     document: {
       storedServerAddress: () => '',

@@ -16,6 +16,8 @@ interface EntryPorts {
 
 export interface LaunchPorts extends EntryPorts {
   credentials: Credentials;
+  /** Resolves when the phone's document can be read. */
+  storageReady(): Promise<void>;
   document: {
     /** The address that the phone's document names, for a phone whose secure storage has none. */
     storedServerAddress(): string;
@@ -29,7 +31,7 @@ export interface LaunchPorts extends EntryPorts {
 /** Opens the phone's document and finds out who is signed in. Ends signed in, online or offline, or signed out. */
 export async function launchSequence(ports: LaunchPorts): Promise<void> {
   const { session, credentials, document, admit } = ports;
-  const stored = await credentials.read();
+  const [stored] = await Promise.all([credentials.read(), ports.storageReady()]);
   const serverAddress = migrateKnownLegacyApiUrl(stored.serverAddress || document.storedServerAddress());
   if (stored.serverAddress && serverAddress !== stored.serverAddress) {
     await attempt(credentials.storeServerAddress(serverAddress));
@@ -52,7 +54,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
       document.openNone(serverAddress);
       await document.open(answer);
     }
-    await attempt(credentials.storeSession(answer));
+    await attempt(credentials.storeSession(answer, stored));
     session.happened({ type: 'serverHeard' });
     session.happened({ type: 'signedIn', accountId: answer.accountId, news: RECORD_CONNECTED });
     return;

@@ -9,4 +9,7 @@ addBrowserTypefaces();
 const inDevelopment = __DEV__ || '__TALLOWVANE_API_URL__' in globalThis;
 const widgetsWanted = inDevelopment && location.search === '?widgets';
 
+// SQLite and the files are fetched while the first picture is drawn. The start tells what may be wrong with them.
+if (!widgetsWanted) thisPlatform.databases.ready().catch(() => {});
+
 export const App = () => (widgetsWanted ? <WidgetPage /> : <QuenlarkApp platform={thisPlatform} />);

@@ -1,8 +1,9 @@
 import type { Steps } from '../shared/in-turns';
 import { preferStored } from '../shared/prefer-stored';
-import { isRecord, membersOf, textOf } from '../shared/stored-values';
+import { isRecord, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { createDefaultData } from './defaults';
+import type { Reading } from './document-part';
 import { COLLECTION_OF_KIND, type PersonalItemKind, personalItemKinds } from './items/kinds';
 import {
   assertDeletionTombstoneAccountScope,
@@ -52,6 +53,13 @@ function withoutDeleted(items: unknown, kind: PersonalItemKind, tombstones: Tomb
   return checked;
 }
 
+/** What the repair of a stored document's parts may need to know. */
+export const readingOf = (stored: Stored, provenLater: boolean): Reading => ({
+  stored,
+  documentTime: canonicalTime(stored.updatedAt) ?? nowIso(),
+  provenLater,
+});
+
 /**
  * The sound document that any stored value gives; one that is sound already comes back as the same object. Fails
  * only when the calibration ledger breaks one of its rules.
@@ -60,8 +68,7 @@ export function normalizeData(value: unknown, provenLater = false): LocalData {
   const empty = createDefaultData();
   if (!isRecord(value)) return empty;
   const document: LocalData = { ...empty, ...value };
-  const documentTime = canonicalTime(document.updatedAt) ?? nowIso();
-  const reading = { stored: value, documentTime, provenLater };
+  const reading = readingOf(value, provenLater);
   // A damaged lineage tells nothing: the copy counts as one that never had any.
   if (typeof membersOf(value.lineage).marks !== 'string') document.lineage = undefined;
   const parts = document as unknown as Record<string, unknown>;

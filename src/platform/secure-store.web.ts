@@ -38,8 +38,17 @@ async function request<Value>(
 
 const storedKey = () => request<CryptoKey | undefined>('keys', 'readonly', (keys) => keys.get('key'));
 
-/** The browser lets scripts use this key, but never read it. */
-async function encryptionKey(): Promise<CryptoKey> {
+let keyAskedFor: Promise<CryptoKey> | null = null;
+
+/** The browser lets scripts use this key, but never read it. Who asks at the same time as others shares their answer. */
+function encryptionKey(): Promise<CryptoKey> {
+  keyAskedFor ??= findKey().finally(() => {
+    keyAskedFor = null;
+  });
+  return keyAskedFor;
+}
+
+async function findKey(): Promise<CryptoKey> {
   const stored = await storedKey();
   if (stored) return stored;
   const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [

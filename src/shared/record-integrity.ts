@@ -84,3 +84,23 @@ export function recordFingerprint(value: unknown): string {
   fingerprints.set(value, fingerprint);
   return fingerprint;
 }
+
+/** The fingerprint over a record's content: an unchangeable record is digested only once. */
+const contentFingerprints = new WeakMap<object, string>();
+
+/** Whether the fingerprint in the member `seal` fits the rest of the record, its `unsealed` members aside. */
+export function isSealed(
+  record: object | null | undefined,
+  seal: string,
+  unsealed: readonly string[] = [],
+): boolean {
+  if (!record) return false;
+  let found = contentFingerprints.get(record);
+  if (!found) {
+    const content: Record<string, unknown> = { ...record };
+    for (const member of [seal, ...unsealed]) delete content[member];
+    found = recordFingerprint(content);
+    if (Object.isFrozen(record)) contentFingerprints.set(record, found);
+  }
+  return (record as Record<string, unknown>)[seal] === found;
+}

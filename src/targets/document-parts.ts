@@ -3,14 +3,21 @@ import { newEntries } from '../document/join/new-entries';
 import { idIn } from '../document/join/unreadable';
 import { isRecord } from '../shared/stored-values';
 import { mergeTargetPhotoWorkspaceStates } from './photos/workspace/merge';
-import { normalizeTargetPhotoWorkspaceState } from './photos/workspace/restore';
+import { normalizeTargetPhotoWorkspaceState, proveTargetPhotos } from './photos/workspace/restore';
 import type { TargetPhotoWorkspace } from './photos/workspace/workspace';
 
 /** Printed sheets, photos of shot ones, and what was measured in them. */
 export const targetPhotoWorkspace: DocumentPart<TargetPhotoWorkspace> = {
   belongsTo: 'account',
   empty: () => normalizeTargetPhotoWorkspaceState(null),
-  repair: (stored) => normalizeTargetPhotoWorkspaceState(stored),
+  repair: (stored, _document, { provenLater }) => normalizeTargetPhotoWorkspaceState(stored, provenLater),
+  proof: proveTargetPhotos,
+  *readable(stored) {
+    yield;
+    // Changed records are kept apart inside the workspace. A copy of it is no longer taken for one that is proven later.
+    const copy = isRecord(stored) ? { ...stored } : stored;
+    return { value: normalizeTargetPhotoWorkspaceState(copy), unreadable: [] };
+  },
   join: ({ local, remote, changedBy }) => mergeTargetPhotoWorkspaceStates(local, remote, changedBy),
   recordIds: ({ originals, evidenceRecords }) =>
     new Set([

@@ -3,7 +3,7 @@ import type { DocumentStore } from '../../document/document-store';
 import { hasUnsentSettings } from '../../document/join/lineage';
 import type { DocumentSettings } from '../../document/local-data';
 import type { AppState } from '../../platform/app-state';
-import type { Timers } from '../../shared/timers';
+import { nextTurn, type Timers } from '../../shared/timers';
 import type { RecordSync } from './record-sync';
 
 /** What was changed goes up once the user pauses. */
@@ -104,6 +104,16 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
     if (nextTask() !== 'upload' || monotonicMs() >= restsUntilMs) run();
   }
 
+  /** To know again what is in a record of years takes a phone long: the first screen doesn't wait for it. */
+  async function begin(): Promise<void> {
+    await nextTurn(timers);
+    const { authPhase, transportOnline } = session.getState();
+    if (isStopped || authPhase !== 'signedIn') return;
+    sync.begin();
+    // Signing in has brought the record already; a session kept from the last time has not.
+    if (transportOnline && sync.serverRevision() === 0) sync.restore();
+  }
+
   const stops = [
     documents.subscribe(arm),
     session.subscribe((state, before) => {
@@ -111,11 +121,10 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
       const hasSignedIn = state.authPhase === 'signedIn' && before.authPhase !== 'signedIn';
       if (hasSignedIn) {
         failures = 0;
-        sync.begin();
+        void begin();
+      } else if (isBack) {
+        hurry();
       }
-      // Signing in has brought the record already; a session kept from the last time has not.
-      if (hasSignedIn && state.transportOnline && sync.serverRevision() === 0) sync.restore();
-      else if (isBack) hurry();
       arm();
     }),
     appState.add((state) => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { storedLedger } from '../../calibration/testing/ledger-fixture';
+import { photoOf, workspaceWith } from '../../targets/photos/testing/photographed-sheet';
 import { keptBeside } from './kept-apart';
 import { household } from './testing/household';
 import { deleteForGood } from './testing/record-edits';
@@ -12,7 +13,8 @@ async function withRecord() {
   const { world, network, buy } = household();
   const phone = buy('phone');
   await world.pass(1000);
-  phone.edit((document) => ({ ...document, calibration: storedLedger() }));
+  const targetPhotoWorkspace = workspaceWith({ originals: [photoOf()] });
+  phone.edit((document) => ({ ...document, calibration: storedLedger(), targetPhotoWorkspace }));
   phone.put('rifle', 'rifle', { name: 'Hunting rifle' });
   phone.put('dopeRecord', 'old', {});
   phone.move('dopeRecord', 'old', 'trash');
@@ -60,6 +62,11 @@ const DAMAGES: [what: string, change: (state: Holder) => void, note: string][] =
     "another account's deletion",
     (state) => Object.assign(entry(state, 'personalItemTombstones', 0), { accountScopeHash: 'a'.repeat(64) }),
     'the deletion of a record',
+  ],
+  [
+    'a changed photo',
+    (state) => Object.assign(entry(state, 'targetPhotoWorkspace', 'originals', 0), { pixelWidth: 1 }),
+    '',
   ],
   ['an emptied calibration', (state) => Object.assign(state, { calibration: 'none' }), ''],
   ['settings without times', (state) => Object.assign(entry(state, 'settings'), { changedAt: null }), ''],

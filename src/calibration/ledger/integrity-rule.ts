@@ -1,4 +1,4 @@
-import { isoTimeOrNull, recordFingerprint } from '../../shared/record-integrity';
+import { isoTimeOrNull, isSealed } from '../../shared/record-integrity';
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
 import type { LedgerLinks, Unchecked } from './ledger-links';
@@ -109,24 +109,4 @@ export function isRegistered(profile: UncheckedProfile, { profiles }: LedgerLink
 
 export function isTime(value: unknown): boolean {
   return isoTimeOrNull(value) !== null;
-}
-
-/** The fingerprint over a record's content: an unchangeable record is digested only once. */
-const contentFingerprints = new WeakMap<object, string>();
-
-/** Whether the fingerprint in the member `seal` fits the rest of the record, its `unsealed` members aside. */
-export function isSealed(
-  record: object | null | undefined,
-  seal: string,
-  unsealed: readonly string[] = [],
-): boolean {
-  if (!record) return false;
-  let found = contentFingerprints.get(record);
-  if (!found) {
-    const content: Record<string, unknown> = { ...record };
-    for (const member of [seal, ...unsealed]) delete content[member];
-    found = recordFingerprint(content);
-    if (Object.isFrozen(record)) contentFingerprints.set(record, found);
-  }
-  return (record as Record<string, unknown>)[seal] === found;
 }

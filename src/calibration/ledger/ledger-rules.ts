@@ -1,5 +1,5 @@
 import type { Steps } from '../../shared/in-turns';
-import { recordFingerprint } from '../../shared/record-integrity';
+import { isSealed, recordFingerprint } from '../../shared/record-integrity';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord } from '../../shared/stored-values';
 import { isSameDistance } from './distances';
@@ -9,7 +9,6 @@ import {
   check,
   idRules,
   isRegistered,
-  isSealed,
   isTime,
   profileRules,
   type Rule,

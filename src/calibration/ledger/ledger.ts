@@ -60,13 +60,16 @@ export function checkedLedger(ledger: CalibrationLedger): CalibrationLedger {
 /** The same, a little at a time. */
 export function* proveLedger(ledger: CalibrationLedger): Steps<void> {
   if (verified.has(ledger)) return;
+  for (const record of Object.values(ledger).flatMap(listOf)) {
+    immutableSnapshot(record);
+    yield;
+  }
   yield* testLedger(snapshot(ledger));
   verified.add(ledger);
 }
 
 /** A ledger that the phone has kept, before its history is proven: that would hold up the first screen for seconds. */
 export function openedLedger(ledger: CalibrationLedger): CalibrationLedger {
-  snapshot(ledger);
   try {
     atOnce(testLedger(ledger, { withSeals: false }));
   } catch {

@@ -1,9 +1,8 @@
 import { idIn, type UnreadableRecord, unreadableRecord } from '../../document/join/unreadable';
 import type { Steps } from '../../shared/in-turns';
-import { immutableSnapshot } from '../../shared/record-integrity';
+import { immutableSnapshot, isSealed } from '../../shared/record-integrity';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
-import { isSealed } from './integrity-rule';
 import { testLedger } from './ledger-rules';
 import type { CalibrationLedger } from './ledger-types';
 import { isMention } from './legacy-evidence';

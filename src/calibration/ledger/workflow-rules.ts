@@ -1,15 +1,6 @@
-import { recordFingerprint } from '../../shared/record-integrity';
+import { isSealed, recordFingerprint } from '../../shared/record-integrity';
 import { compareEvents, inTimeOrder } from './event-order';
-import {
-  type Blame,
-  check,
-  isRegistered,
-  isSealed,
-  isTime,
-  profileRules,
-  type Rule,
-  testFor,
-} from './integrity-rule';
+import { type Blame, check, isRegistered, isTime, profileRules, type Rule, testFor } from './integrity-rule';
 import { itemsOf, type LedgerLinks, type StoredProposal, type StoredWorkflowEvent } from './ledger-links';
 import type { CalibrationLedger, CalibrationProfileVersion, CalibrationWorkflowEvent } from './ledger-types';
 import { continuesHead, isProfileEvent, type ProfileEvent } from './profile-versions';

@@ -1,5 +1,5 @@
-import { recordFingerprint } from '../../shared/record-integrity';
-import { check, isSealed, type Rule } from '../ledger/integrity-rule';
+import { isSealed, recordFingerprint } from '../../shared/record-integrity';
+import { check, type Rule } from '../ledger/integrity-rule';
 import type { BlindHoldoutEvaluation, CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { effectiveResult } from '../ledger/shot-results';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';

@@ -73,7 +73,7 @@ test('a damaged history is found before the first save takes its place, whatever
   expect(records.readStoredLocalData(key)).not.toBeNull();
   expect(() => records.writeLocalData(sound, key)).toThrow('snapshot fingerprint failed.');
   expect(records.protectedLocalRecords.has(key)).toBe(true);
-  expect(rowsOf(records)).toEqual({ [key]: text });
+  expect(records.readRawLocalValue(key)).toBe(text);
 });
 
 test('a database that another app holds protects the record until it can be read again', () => {

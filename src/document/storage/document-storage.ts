@@ -13,6 +13,7 @@ import type { LocalData } from '../local-data';
 import { normalizePersonalItemData, proofOf } from '../normalize';
 import { ownerNames } from '../owner-addresses';
 import { refuseNewerDocument } from '../schema';
+import { earlyEntries, withEarlyEntries } from './early-entries';
 import { type EntryRow, longListsOf, mainText, readLists } from './long-lists';
 
 /** Load development keeps its own tables in the same file. */
@@ -24,6 +25,9 @@ export const ACCOUNT_LOCAL_DATA_PREFIX = 'quenlark.record.v2.';
 
 /** Here lie the entries of a long document's lists. */
 const ENTRIES_PREFIX = 'quenlark.record-entries.v1.';
+
+/** Here lies what was entered before an account's document was proven. */
+const EARLY_PREFIX = 'quenlark.early-entries.v1.';
 
 /** Whatever else lies in the table belongs to the records and their recovery copies. */
 const NOTE_PREFIXES = [
@@ -48,6 +52,7 @@ const LONG_TEXT = 1_000_000;
 const ROWS_A_READ = 20;
 const ROWS = `SELECT key, value FROM kv_store WHERE key > ? AND key < ? ORDER BY key LIMIT ${ROWS_A_READ}`;
 const KEYS = 'SELECT key FROM kv_store WHERE key BETWEEN ? AND ?';
+const FORGET = 'DELETE FROM kv_store WHERE key = ?';
 const TOUCH = 'UPDATE kv_store SET updated_at = ? WHERE key = ?';
 const FORGET_OTHERS =
   'DELETE FROM kv_store WHERE key BETWEEN ? AND ? AND key NOT IN (SELECT value FROM json_each(?))';
@@ -87,6 +92,8 @@ export function accountLocalDataKey(accountId: string): string {
   return ACCOUNT_LOCAL_DATA_PREFIX + encodeURIComponent(id);
 }
 
+const earlyKey = (key: string) => EARLY_PREFIX + key.slice(ACCOUNT_LOCAL_DATA_PREFIX.length);
+
 /** What the keys of an account's entry rows begin with. Percent-encoding leaves no "/" in an account's id. */
 const entriesPrefix = (key: string) => `${ENTRIES_PREFIX}${key.slice(ACCOUNT_LOCAL_DATA_PREFIX.length)}/`;
 
@@ -99,11 +106,9 @@ function entriesRange(key: string): [first: string, last: string] {
 /** What lies in the database of the document last read or written. */
 interface Known {
   key: string;
-  /** The document that says exactly the same: writing years again takes a phone long. */
-  document: LocalData | null;
   rows: readonly EntryRow[];
-  /** Some of the rows belong to the next save: the document's own row doesn't name them yet. */
-  isAhead: boolean;
+  /** Whether this very document is what lies there: writing years again takes a phone long. */
+  holds(document: LocalData): boolean;
 }
 
 export type ProtectedLocalState<Data> =
@@ -230,8 +235,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     const { document: parsed, rows } = yield* readLists(value, () => readEntryRows(key));
     yield* introduceRecords(parsed, createDefaultData());
     const document = decodeLocalData(!protectedLocalRecords.has(key))(parsed);
-    const isSame = isSameLongJson(parsed, document);
-    return { document, stored: { key, document: isSame ? document : null, rows, isAhead: false } };
+    const holds = (asked: LocalData) => asked === document && isSameLongJson(parsed, document);
+    return { document, stored: { key, rows, holds } };
   }
 
   /** Protects the key of a document that can't be read. */
@@ -259,7 +264,23 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     known = found?.stored ?? null;
     if (found) unproven.set(key, found.document);
     else unproven.delete(key);
-    return found?.document ?? null;
+    return found && withEarly(key, found.document);
+  }
+
+  function withEarly(key: string, document: LocalData): LocalData {
+    const early = readRawLocalValue(earlyKey(key));
+    return early === null ? document : withEarlyEntries(document, early);
+  }
+
+  /** Keeps what was entered beside a document that has yet to be proven. */
+  function keepEarly(document: LocalData, key: string): void {
+    const opened = unproven.get(key);
+    if (!opened || opened === document) return;
+    try {
+      database().run(WRITE, [earlyKey(key), earlyEntries(opened, document), now()]);
+    } catch {
+      // The save will say why.
+    }
   }
 
   /** Protects the key, and fails, when the history of the document opened there is damaged. */
@@ -277,7 +298,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
 
   /** The same for a document that is only looked at: the open one's next save still writes only what has changed. */
   function* readBesideOpen(key: string): Steps<LocalData | null> {
-    return (yield* read(key))?.document ?? null;
+    const found = yield* read(key);
+    return found && withEarly(key, found.document);
   }
 
   function storedRow(key: string, row: EntryRow): EntryRow {
@@ -287,8 +309,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     return { ...row, key: rowKey };
   }
 
-  const isStored = (document: LocalData, key: string): boolean =>
-    known?.key === key && known.document === document && !known.isAhead;
+  const isStored = (document: LocalData, key: string): boolean => known?.key === key && known.holds(document);
 
   const rowsKnownOf = (key: string) => (known?.key === key ? known.rows : []);
 
@@ -321,10 +342,10 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     const missing = lists.flatMap(({ rows }) => rows).filter((row) => row.key === null);
     if (missing.length > 0 && rowsKnownOf(key).length === 0) forgetBegun(key);
     for (const row of missing) {
-      const before = known;
       try {
         const rows = [...rowsKnownOf(key), storedRow(key, row)];
-        known = { key, document: before?.key === key ? before.document : null, rows, isAhead: true };
+        // The document's own row doesn't name them yet.
+        known = { key, rows, holds: () => false };
       } catch {
         return; // The save will say why.
       }
@@ -342,6 +363,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
       );
     }
     assertProtectedLocalStateWritable(key, protectedLocalRecords);
+    // A page that is closed has half a second left, and a phone's app not much more.
+    keepEarly(document, key);
     // What takes its place may say nothing of the damage.
     atOnce(proveOpened(key));
     atOnce(proofOf(document));
@@ -357,9 +380,10 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
       database().run(WRITE, [key, mainText(document, lists), now()]);
       const named = lists.flatMap(({ rows }) => rows);
       database().run(FORGET_OTHERS, [...entriesRange(key), JSON.stringify(named.map(({ key }) => key))]);
+      database().run(FORGET, [earlyKey(key)]);
       return named;
     });
-    known = { key, document, rows, isAhead: false };
+    known = { key, rows, holds: (asked) => asked === document };
   }
 
   /** Keeps a note beside the records, such as what a synchronisation has to remember. */

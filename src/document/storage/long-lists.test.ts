@@ -162,6 +162,31 @@ test.each(FAILURES)('a %s at any step of an update or a save loses nothing that 
   expect(steps).toBeGreaterThan(15);
 });
 
+test('what was entered before the record was proven outlasts the app, unless the record has changed since', () => {
+  phone.store({ [key]: longText });
+  const open = (name: string) => {
+    const connection = phone.databases.open(name);
+    const exec = (script: string) => {
+      if (script.startsWith('BEGIN')) throw new Error('The app was ended.');
+      connection.exec(script);
+    };
+    return { ...connection, exec };
+  };
+  const ended = phone.start({ ...phone.databases, open });
+  const changed = withNote(ended.readStoredLocalData(key)!, 200, 'Cold barrel');
+  expect(() => ended.writeLocalData(changed, key)).toThrow('ended');
+  expect(ended.readRawLocalValue(key)).toBe(longText);
+  phone.stop();
+
+  const records = phone.start();
+  expect(noteAt(records, 200)).toBe('Cold barrel');
+  const ofOlderRelease = { ...long, updatedAt: '2026-05-02T06:07:08.000Z' };
+  records
+    .database()
+    .run('UPDATE kv_store SET value = ? WHERE key = ?', [JSON.stringify(ofOlderRelease), key]);
+  expect(noteAt(records, 200)).toBe(notes);
+});
+
 test('updates that are killed again and again don’t fill the phone', () => {
   phone.store({ [key]: longText });
   const counts = [1, 2, 3].map(() => {

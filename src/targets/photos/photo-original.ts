@@ -38,6 +38,15 @@ export interface TargetPhotoOriginal extends PhotoFacts {
 }
 
 export function createTargetPhotoOriginal(input: PhotoFacts): TargetPhotoOriginal {
+  const original = readPhotoFacts(input);
+  return immutableSnapshot(
+    { ...original, recordFingerprint: recordFingerprint(original) },
+    'Immutable target photo original',
+  );
+}
+
+/** All that the fingerprint of a photo is made of. */
+export function readPhotoFacts(input: PhotoFacts): Omit<TargetPhotoOriginal, 'recordFingerprint'> {
   const target = validateTargetLink(input.target);
   const targetResolution = readTargetResolution(input.targetResolution, target);
   const pixelWidth = requireFinite(input.pixelWidth, 'Photo pixel width');
@@ -46,11 +55,11 @@ export function createTargetPhotoOriginal(input: PhotoFacts): TargetPhotoOrigina
     throw new Error('Photo pixel dimensions must be positive integers.');
   }
   const shotEventLinks = readShotLinks(input.shotEventLinks, target);
-  const original = {
-    schemaVersion: 1 as const,
+  return {
+    schemaVersion: 1,
     id: requireText(input.id, 'Target photo ID'),
     originalUri: requireText(input.originalUri, 'Durable original-photo URI'),
-    storageKind: 'durable_app_private' as const,
+    storageKind: 'durable_app_private',
     sourceSha256: readDigest(input.sourceSha256),
     pixelWidth,
     pixelHeight,
@@ -61,10 +70,6 @@ export function createTargetPhotoOriginal(input: PhotoFacts): TargetPhotoOrigina
     shotEventLinks,
     shotEventIds: shotEventLinks.map(({ shotEventId }) => shotEventId),
   };
-  return immutableSnapshot(
-    { ...original, recordFingerprint: recordFingerprint(original) },
-    'Immutable target photo original',
-  );
 }
 
 function readShotLinks(given: readonly ShotEventLink[], { targetId }: TargetLink): ShotEventLink[] {

@@ -1,9 +1,4 @@
-import {
-  immutableSnapshot,
-  recordFingerprint,
-  requireIso,
-  requireText,
-} from '../../../shared/record-integrity';
+import { immutableSnapshot, requireIso, requireText } from '../../../shared/record-integrity';
 import { isSameContent } from '../../../shared/same-content';
 import { isRecord, type Stored, textOf } from '../../../shared/stored-values';
 import type { TargetPhotoEvidence } from '../evidence/evidence';
@@ -50,7 +45,7 @@ const CHECKS: readonly Check[] = [
   ],
 ];
 
-/** Its group and eligibility stay as they were judged when it was made. */
+/** Its group and eligibility stay as they were judged when it was made. The fingerprint has yet to be compared. */
 export const restoreEvidence = restoring((stored, original?: TargetPhotoOriginal) => {
   for (const [message, isBroken] of CHECKS) {
     if (isBroken(stored, original!))
@@ -58,10 +53,6 @@ export const restoreEvidence = restoring((stored, original?: TargetPhotoOriginal
   }
   requireText(stored.id, 'Target-photo evidence ID');
   requireIso(stored.finalizedAt, 'Target-photo evidence finalized at');
-  const { recordFingerprint: sealedWith, ...content } = stored;
-  if (recordFingerprint(content) !== sealedWith) {
-    throw new Error('Target-photo evidence fingerprint does not match its immutable content.');
-  }
   return immutableSnapshot(stored, 'Restored target-photo evidence') as unknown as TargetPhotoEvidence;
 });
 

@@ -1,6 +1,7 @@
 import { errorText } from '../../../shared/error-text';
+import type { Steps } from '../../../shared/in-turns';
 import { preferStored } from '../../../shared/prefer-stored';
-import { immutableSnapshot, requireText } from '../../../shared/record-integrity';
+import { immutableSnapshot, isSealed, requireText } from '../../../shared/record-integrity';
 import { isRecord, listOf, type Stored } from '../../../shared/stored-values';
 import { withLinks } from '../target-link';
 import { restoreDraft } from './restore-draft';
@@ -21,29 +22,49 @@ const EMPTY: TargetPhotoWorkspace = immutableSnapshot(
   'Empty target-photo workspace',
 );
 
+/** The member that holds a record's fingerprint. */
+const SEAL = 'recordFingerprint';
+
 /** Workspaces that were made here: nothing in them can have changed since. */
 const sound = new WeakSet<object>([EMPTY]);
+/** Those whose photos and evidence have yet to be compared with their fingerprints. */
+const opened = new WeakSet<object>();
 
 /**
  * The workspace that any stored value gives. Every record is made again as it was made first; one that can't be is
  * kept apart as it is, with the reason.
  */
-export function normalizeTargetPhotoWorkspaceState(stored: unknown): TargetPhotoWorkspace {
+export function normalizeTargetPhotoWorkspaceState(
+  stored: unknown,
+  provenLater = false,
+): TargetPhotoWorkspace {
   if (stored === undefined || stored === null) return EMPTY;
-  if (typeof stored === 'object' && sound.has(stored)) return stored as TargetPhotoWorkspace;
-  const workspace = immutableSnapshot(workspaceOf(stored), 'Target-photo workspace');
-  sound.add(workspace);
+  if (typeof stored === 'object' && (sound.has(stored) || opened.has(stored))) {
+    return stored as TargetPhotoWorkspace;
+  }
+  const workspace = immutableSnapshot(workspaceOf(stored, provenLater), 'Target-photo workspace');
+  (provenLater ? opened : sound).add(workspace);
   return workspace;
 }
 
-function workspaceOf(stored: unknown): TargetPhotoWorkspace {
+/** Fails when a photo or evidence of a workspace read with `provenLater` was changed. */
+export function* proveTargetPhotos(workspace: TargetPhotoWorkspace): Steps<void> {
+  if (sound.has(workspace)) return;
+  for (const record of [...workspace.originals, ...workspace.evidenceRecords]) {
+    if (!isSealed(record, SEAL)) throw new Error(`Target photo record ${record.id} was changed.`);
+    yield;
+  }
+  sound.add(workspace);
+}
+
+function workspaceOf(stored: unknown, provenLater: boolean): TargetPhotoWorkspace {
   const apart = (reason: string) => ({ ...EMPTY, legacyUnmigrated: [{ reason, value: stored }] });
   if (!isRecord(stored)) return apart('Record must be an object.');
   if (stored.schemaVersion !== 1) return apart('Unsupported target-photo workspace schema version.');
-  return restoredWorkspace(stored);
+  return restoredWorkspace(stored, provenLater);
 }
 
-function restoredWorkspace(stored: Stored): TargetPhotoWorkspace {
+function restoredWorkspace(stored: Stored, provenLater: boolean): TargetPhotoWorkspace {
   const quarantine = listOf(stored.legacyUnmigrated).map(quarantineEntry);
 
   /** What is sound in a stored list. */
@@ -56,8 +77,20 @@ function restoredWorkspace(stored: Stored): TargetPhotoWorkspace {
     });
   }
 
+  /** Refuses a record that was changed, unless that is left for later. */
+  const sealed =
+    <Item extends object>(label: string, restore: (value: unknown) => Restored<Item>) =>
+    (value: unknown): Restored<Item> => {
+      const outcome = restore(value);
+      if (provenLater || !('item' in outcome) || isSealed(outcome.item, SEAL)) return outcome;
+      return { reason: `${label} fingerprint does not match its immutable content.` };
+    };
+
   const links = restored(stored.printedTargets, restorePrintedTarget);
-  const originals = restored(stored.originals, once('target photo', restoreOriginal));
+  const originals = restored(
+    stored.originals,
+    once('target photo', sealed('Original-photo', restoreOriginal)),
+  );
   const photos = new Map<unknown, (typeof originals)[number]>(
     originals.map((original) => [original.id, original]),
   );
@@ -71,8 +104,11 @@ function restoredWorkspace(stored: Stored): TargetPhotoWorkspace {
   );
   const evidenceRecords = restored(
     stored.evidenceRecords,
-    once('target-photo evidence', (value) =>
-      restoreEvidence(value, photos.get(isRecord(value) && value.photoId)),
+    once(
+      'target-photo evidence',
+      sealed('Target-photo evidence', (value) =>
+        restoreEvidence(value, photos.get(isRecord(value) && value.photoId)),
+      ),
     ),
   );
   const printedTargets = withLinks([], [...links, ...originals.map(({ target }) => target)]);

@@ -1,0 +1,28 @@
+import { longJson } from '../../shared/long-json';
+import { isRecord, membersOf } from '../../shared/stored-values';
+import type { LocalData } from '../local-data';
+import { normalizePersonalItemData } from '../normalize';
+
+// A record of years takes a phone seconds to prove, and nothing is written over it before. What is entered meanwhile lies
+// beside it until the first save: the app may be gone by then.
+
+/** What somebody has entered since the record was opened. */
+export function earlyEntries(opened: LocalData, entered: LocalData): string {
+  const isNew = ([name, value]: [string, unknown]) => value !== opened[name as keyof LocalData];
+  return longJson({
+    since: opened.updatedAt,
+    entered: Object.fromEntries(Object.entries(entered).filter(isNew)),
+  });
+}
+
+/** The record with what was entered before the app ended; the record itself when that can't be read. */
+export function withEarlyEntries(record: LocalData, text: string): LocalData {
+  try {
+    const { since, entered } = membersOf(JSON.parse(text));
+    // An older release may have gone on with the record since.
+    if (since !== record.updatedAt || !isRecord(entered)) return record;
+    return normalizePersonalItemData({ ...record, ...entered }, { provenLater: true });
+  } catch {
+    return record;
+  }
+}
