@@ -165,6 +165,14 @@ export function nameDoubt(
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
   nameDoubt(notes, { ...known, ofLoad: 0 });
 
+/** The same of a tool's setting for a load. Only a weight can mean its charge, whatever number a die is set to. */
+export const settingDoubt = (
+  words: string,
+  load: Recipe | undefined,
+  publishedCharges: readonly PublishedCharge[],
+): Doubt | undefined =>
+  weightsIn(words).length > 0 ? nameDoubt(words, knownCharge(load, publishedCharges)) : undefined;
+
 /** Why the name of a powder, primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export function partDoubt(name: string): Doubt | undefined {
   const [weight] = weightsIn(name);

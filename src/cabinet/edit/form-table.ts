@@ -10,6 +10,7 @@ import {
   nameDoubt,
   notesDoubt,
   partDoubt,
+  settingDoubt,
 } from '../../records/known-charge';
 import {
   chargeDoubt,
@@ -140,6 +141,16 @@ const besideCharge =
   ): EditField['doubtAmong'] =>
   (words, item, document) =>
     judge(textOf(words), { ...knownOf(item, document), ofLoad: numberOr(item.powderChargeGrains, 0) });
+
+/** The words of a tool's setting, beside the load that it is for. */
+const besideItsLoad =
+  (wordsOf = (words: unknown, _setting: Stored) => textOf(words)): EditField['doubtAmong'] =>
+  (words, setting, { loads, publishedCharges }) =>
+    settingDoubt(
+      wordsOf(words, setting),
+      loads.find(({ id }) => id === setting.loadId),
+      publishedCharges,
+    );
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
 
@@ -285,14 +296,19 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     },
     links: ['equipmentId'],
     lines: [
-      text('title', 'Setting title', 'Setting title is required.'),
-      [text('value', 'Value', 'Setting value is required.'), text('unit', 'Unit')],
+      text('title', 'Setting title', 'Setting title is required.', { doubtAmong: besideItsLoad() }),
+      [
+        text('value', 'Value', 'Setting value is required.', {
+          doubtAmong: besideItsLoad((value, { unit }) => `${textOf(value)} ${textOf(unit)}`),
+        }),
+        text('unit', 'Unit'),
+      ],
       date('recordedAt', 'Recorded date / time', 'Recorded date', {
         hint: 'ISO date-time or a date understood by your phone.',
       }),
       'Use this setting with',
       ...SETTING_LINKS,
-      NOTES,
+      { ...NOTES, doubtAmong: besideItsLoad() },
     ],
     complete: readSettingLinks,
     problem: settingLinkProblem,

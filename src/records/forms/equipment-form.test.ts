@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { judgeField } from '../../ui/form/fields';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { memoryDocuments } from '../testing/memory-documents';
 import {
   emptyEquipmentForm,
   emptySettingForm,
   equipmentSaving,
+  SETTING_FIELDS,
   settingLinkChoices,
   settingSaving,
 } from './equipment-form';
@@ -53,4 +55,17 @@ test('a setting can be for everything, a rifle or a load', () => {
     'Load - 140 match / Tikka',
     'Load - Orphan / Rifle',
   ]);
+});
+
+test.each([
+  ['load:l1', '44.5', 'gr', '“44.5 gr” is written here, and this load has 41 gr. Is it right?'],
+  ['load:l1', '41', 'gr', undefined],
+  ['load:l1', '44.5', 'clicks', undefined],
+  ['general', '44.5', 'gr', undefined],
+])('a setting for %s of %s %s is held against the load’s charge', (appliesTo, value, unit, message) => {
+  const documents = memoryDocuments({ rifles, loads: [{ ...loads[0]!, powderChargeGrains: 41 }] });
+  const form = { ...emptySettingForm('press', appliesTo), title: 'Powder drop', value, unit };
+  const subject = settingSaving.judgedBeside?.({ form, recordId: '' }, documents.latest());
+  const field = SETTING_FIELDS.find(({ key }) => key === 'value')!;
+  expect(judgeField(field, value, subject, false)?.message).toBe(message);
 });
