@@ -215,7 +215,7 @@ test.each([
     await expect.poll(() => charge(second).inputValue()).toBe('41.8');
     expect(await notes(second).inputValue()).toBe('Shot in the rain');
 
-    // Of two charges only one can stand.
+    // Of two charges only the lower one can stand, and whoever entered the other reads of it.
     await unplug(phones[0]);
     await charge(first).fill('42');
     await press(first, 'SAVE CHANGES');
@@ -224,12 +224,14 @@ test.each([
     await isInStep(second);
     await plugIn(phones[0]);
     await comeToFront(first);
-    const told = first.getByText('Charge: 42.3 gr now stands in place of 42 gr.');
+    await isInStep(first);
+    await comeToFront(second);
+    const told = second.getByText('Charge: 42 gr now stands in place of 42.3 gr.');
     await told.waitFor();
-    await photograph(first, `charge-replaced-${width}`);
-    await first.reload();
+    await photograph(second, `charge-replaced-${width}`);
+    await second.reload();
     await told.waitFor();
-    await press(first, 'I HAVE READ THIS');
+    await press(second, 'I HAVE READ THIS');
     await told.waitFor({ state: 'detached' });
   },
 );
