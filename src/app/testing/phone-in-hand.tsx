@@ -99,8 +99,15 @@ export function phoneInHand(server: LocalServer, folder: string) {
     });
   }
 
-  const isOnShow = (control: Element) =>
-    !control.closest('[aria-hidden="true"]') && control.getAttribute('aria-disabled') !== 'true';
+  /** What a window covers is out of reach. */
+  function isOnShow(control: Element): boolean {
+    const open = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+    return (
+      (!open || open.contains(control)) &&
+      !control.closest('[aria-hidden="true"]') &&
+      control.getAttribute('aria-disabled') !== 'true'
+    );
+  }
 
   /** By what is read aloud of them, or by their identifier where that says more. */
   const controls = (name: string | RegExp) =>
