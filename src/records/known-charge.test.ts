@@ -42,7 +42,8 @@ test.each<[number, number, string | undefined]>([
 });
 
 const EXCEEDS = /^44 gr exceeds the published maximum of 42\.5 gr that the plan “Winter ladder” gives/;
-const COMPARE = /^The plan “Winter ladder” gives 42\.5 gr as the most for N 150 behind Match 140\./;
+const COMPARE =
+  /^The plan “Winter ladder” gives 42\.5 gr as the most for N 150 behind Match 140( in 6\.5 Creedmoor)?\./;
 
 test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['the same powder and bullet', { powder: 'N150' }, EXCEEDS, true],
@@ -53,7 +54,18 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['a heavier bullet', { bullet: 'Hunter 147', bulletWeightGrains: 147 }, COMPARE, false],
   ['a lighter bullet', { bullet: 'Match 120', bulletWeightGrains: 120 }, null, false],
   ['a powder that no plan knows', { powder: 'N 160' }, COMPARE, false],
-  ['another cartridge', { rifleId: 'rifle-2', cartridge: '.308 Win' }, null, false],
+  [
+    'its cartridge under a name that the app can’t tell',
+    { rifleId: 'rifle-2', cartridge: '6.5 Credmoor' },
+    COMPARE,
+    false,
+  ],
+  [
+    'another cartridge and bullet',
+    { rifleId: 'rifle-2', cartridge: '.308 Win', bullet: 'HPBT' },
+    null,
+    false,
+  ],
 ])(
   'a load typed by hand with %s is held to what a plan says is published',
   (_, members, message, isNotice) => {
@@ -77,7 +89,7 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['N150 43', 42.5, '43', '43'],
   ['Hot: N150 43', 42.5, '43', '43'],
   ['N 150, lot 43', 42.5, null, null],
-  ['N150 42.3 gr', 42.5, null, null],
+  ['N150 42.3 gr', 42.5, '42.3 gr', null],
   ['140 gr match load, 600 m, lot 43', 42.5, null, null],
   ['6.5 Creedmoor, 45.7 mm jam, 4.12.2031', undefined, null, null],
   ['Varmint 45 gr', undefined, null, null],

@@ -1,11 +1,11 @@
 import { numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { normalizeChambering } from './chambering';
 import { chargeAbove, weightsIn } from './charge-words';
 import { powderKinship } from './powder-names';
 import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
+import { isSameCartridge } from './same-cartridge';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
@@ -15,8 +15,8 @@ export interface KnownCharge {
   published?: Published;
   /** The charge was worked up with another powder, and only that was changed. */
   ofOtherPowder?: { powder: string; grains: number };
-  /** Where none does: what one says of another powder, or of a bullet that isn't heavier. */
-  similar?: Published;
+  /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
+  similar?: Published & { otherCartridge?: string };
   bulletWeightGrains?: number;
   powder?: string;
 }
@@ -71,15 +71,13 @@ export function knownCharge(
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge {
   if (!load) return NOTHING_KNOWN;
-  const chambering = normalizeChambering(load.cartridge);
   const sent = [load.publishedCharge]
     .filter(isPublishedCharge)
     .filter(({ planId }) => !publishedCharges.some((said) => said.planId === planId));
   const ofCartridge = publishedCharges
     .filter(
       // A profile that is imported brings its rifle along once more.
-      ({ rifleId, cartridge }) =>
-        rifleId === load.rifleId || (chambering !== '' && normalizeChambering(cartridge) === chambering),
+      ({ rifleId, cartridge }) => rifleId === load.rifleId || isSameCartridge(cartridge, load.cartridge),
     )
     .concat(sent);
   const kinOf = ({ powder }: PublishedCharge) =>
@@ -91,13 +89,17 @@ export function knownCharge(
   const ofBullet = ofCartridge.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
   const alike = ofBullet.filter((said) => kinOf(said) !== 'other');
   const published = lowest([...exact, ...broughtAlong(load, publishedCharges)]);
+  // One cartridge has many names. Where the bullet fits, only the owner knows whether it is another one.
+  const inOther = publishedCharges
+    .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load) && kinOf(said) !== 'other')
+    .map((said) => ({ ...said, otherCartridge: said.cartridge || 'another cartridge' }));
   return {
     bulletWeightGrains: load.bulletWeightGrains,
     powder: textOf(load.powder),
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
-    similar: published ? undefined : (lowest(alike) ?? lowest(ofBullet)),
+    similar: published ? undefined : (lowest(alike) ?? lowest(ofBullet) ?? lowest(inOther)),
   };
 }
 
@@ -137,27 +139,31 @@ export function maximumNotice(grains: number, { published }: Pick<KnownCharge, '
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
   if (!similar || !isAboveMaximum(grains, similar.mostGrains) || grains <= ofLoad) return '';
-  const { plan, powder, bullet, mostGrains } = similar;
-  return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}. Compare ${weighed(grains)} with what is published for this load’s own powder and bullet.`;
+  const { plan, powder, bullet, mostGrains, otherCartridge } = similar;
+  const [where, own] = otherCartridge
+    ? [` in ${otherCartridge}`, 'cartridge, powder and bullet']
+    : ['', 'powder and bullet'];
+  return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${where}. Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
 
 interface KnownBesideWords extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGrains' | 'powder'> {
   published?: Pick<Published, 'mostGrains'>;
 }
 
-/**
- * Why a name looks as if the rounds held more than their record says: whoever takes a box by its name goes by that. Without a
- * published maximum, the load's own charge counts.
- */
+/** Why a name looks as if the rounds held more than their record says: whoever takes a box by its name goes by that. */
 export function nameDoubt(
   words: string,
   { ofLoad, published, bulletWeightGrains: bulletGrains, powder }: KnownBesideWords,
 ): Doubt | undefined {
-  const most = published?.mostGrains ?? ofLoad;
-  const charge = most > 0 ? chargeAbove(words, most + WEIGHED, { bulletGrains, powder }) : undefined;
-  const known = published
-    ? `${weighed(most)} is the most that is published`
-    : `this load has ${weighed(most)}`;
+  const mostGrains = published?.mostGrains ?? Number.POSITIVE_INFINITY;
+  const isOwnLower = ofLoad > 0 && ofLoad < mostGrains;
+  const most = isOwnLower ? ofLoad : mostGrains;
+  const charge = Number.isFinite(most)
+    ? chargeAbove(words, most + WEIGHED, { bulletGrains, powder })
+    : undefined;
+  const known = isOwnLower
+    ? `this load has ${weighed(most)}`
+    : `${weighed(most)} is the most that is published`;
   return charge ? { message: `“${charge}” is written here, and ${known}. Is it right?` } : undefined;
 }
 

@@ -1,6 +1,6 @@
-import { normalizeChambering } from '../../records/chambering';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge } from '../../records/published-charges';
+import { isSameCartridge } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
@@ -31,12 +31,7 @@ export interface PlanAtHand {
 const isForSameCartridge = (
   { rifle: one }: RifleProjectileProfile,
   { rifle: other }: RifleProjectileProfile,
-): boolean => {
-  const chambering = normalizeChambering(one.calibre ?? '');
-  return (
-    one.id === other.id || (chambering !== '' && chambering === normalizeChambering(other.calibre ?? ''))
-  );
-};
+): boolean => one.id === other.id || isSameCartridge(one.calibre, other.calibre);
 
 /** The same bullet may have several workspaces, because another load names it or a profile was imported. */
 export const isSameBullet = (one: RifleProjectileProfile, other: RifleProjectileProfile): boolean =>

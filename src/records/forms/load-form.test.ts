@@ -105,6 +105,7 @@ test('a charge is judged anew beside another powder', () => {
   const { rifleId, cartridge, bullet, bulletWeightGrains } = stored;
   const plan = { planId: 'p1', plan: 'Ladder', rifleId, cartridge, bullet, bulletWeightGrains };
   const document = {
+    rifles: [],
     loads: [stored],
     publishedCharges: [{ ...plan, powder: 'N 135', mostGrains: 40 }],
   } as unknown as LocalData;

@@ -5,7 +5,7 @@ import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BatchProblems, createBatchEditor, inputText } from './batch-editor';
-import { ENTRY_HEADER, entryProblems, entryRoundInput, entryValueInput } from './entry-form';
+import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
 
@@ -119,7 +119,10 @@ test('a measurement of one’s own is asked about where it reads like more powde
   const doubts = inputs.flatMap((input) => ['42', '44'].map((typed) => doubtOn(input, typed)));
   const asked = '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?';
   expect(doubts).toEqual([undefined, asked, undefined, undefined]);
-  expect(['44', '44 gr'].map((typed) => doubtOn(entryRoundInput(FIRST), typed))).toEqual([undefined, asked]);
+  expect(['44', '44 gr'].map((typed) => doubtOn(ENTRY_REFERENCES.ofRound(FIRST), typed))).toEqual([
+    undefined,
+    asked,
+  ]);
 });
 
 test('the review names a number that it can’t read, instead of losing it', async () => {

@@ -19,6 +19,7 @@ import {
   numberInput,
   pageReferenceInput,
   placeKey,
+  type ReferenceInputs,
   type RoundPlace,
   roundReferenceInput,
   textInput,
@@ -49,11 +50,10 @@ export const ENTRY_HEADER: readonly BatchInput[] = [
   { ...textInput('notes', 'Batch notes'), multiline: true },
 ];
 
-export const entryPageInput = (page: Pick<ReloadWorksheetPage, 'pageIndex'>): BatchInput =>
-  pageReferenceInput(page, `Page ${page.pageIndex} reference (optional)`);
-
-export const entryRoundInput = (row: RoundPlace): BatchInput =>
-  roundReferenceInput(row, 'Round reference (optional)');
+export const ENTRY_REFERENCES: ReferenceInputs = {
+  ofPage: (page) => pageReferenceInput(page, `Page ${page.pageIndex} reference (optional)`),
+  ofRound: (row) => roundReferenceInput(row, 'Round reference (optional)'),
+};
 
 /** A measurement of a round, or of the whole batch. */
 export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): BatchInput => ({

@@ -91,7 +91,7 @@ export const pageReferenceInput = (
   label: string,
 ): BatchInput => ({
   ...asReference,
-  key: `page ${pageIndex}`,
+  key: `${pageIndex}. reference`,
   label,
   load: (batch) => batch.pages[pageIndex - 1]?.handwrittenPageNumber ?? '',
   enter: (batch, typed) =>
@@ -100,7 +100,7 @@ export const pageReferenceInput = (
 
 export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: string): BatchInput => ({
   ...asReference,
-  key: `round ${pageIndex}.${rowIndex}`,
+  key: `${pageIndex}.${rowIndex} reference`,
   label,
   load: (batch) => rowAt(batch, pageIndex, rowIndex)?.handwrittenRoundNumber ?? '',
   enter: (batch, typed) =>
@@ -111,6 +111,17 @@ export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: 
       ),
     })),
 });
+
+/** How a form names its references: no step from value to value leads there. */
+export interface ReferenceInputs {
+  ofPage(page: Pick<ReloadWorksheetPage, 'pageIndex'>): BatchInput;
+  ofRound(row: RoundPlace): BatchInput;
+}
+
+export const referenceInputs = (
+  { pages }: ReloadRecordBatch,
+  { ofPage, ofRound }: ReferenceInputs,
+): BatchInput[] => pages.flatMap((page) => [ofPage(page), ...page.rows.map(ofRound)]);
 
 const rowAt = ({ pages }: ReloadRecordBatch, pageIndex: number, rowIndex: number) =>
   pages[pageIndex - 1]?.rows[rowIndex];

@@ -1,6 +1,6 @@
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-types';
+import type { ReloadRecordBatch } from '../batch/batch-types';
 import type { ReloadCell, ReloadCellPatch, ReloadReview } from '../batch/cell';
 import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
 import type { ReloadWorksheetField } from '../worksheet/fields';
@@ -16,7 +16,7 @@ import {
   numberReading,
   pageReferenceInput,
   placeKey,
-  type RoundPlace,
+  type ReferenceInputs,
   roundReferenceInput,
   textInput,
 } from './inputs';
@@ -44,14 +44,15 @@ export const REVIEW_HEADER: readonly BatchInput[] = [
   { ...textInput('notes', 'BATCH NOTES'), multiline: true },
 ];
 
-export const reviewPageInput = (page: Pick<ReloadWorksheetPage, 'pageIndex'>): BatchInput =>
-  handwritten(pageReferenceInput(page, `Handwritten page number - sheet ${page.pageIndex}`));
-
-export const reviewRoundInput = (row: RoundPlace): BatchInput => ({
-  ...handwritten(roundReferenceInput(row, 'HANDWRITTEN ROUND NO.')),
-  fullName: `Handwritten round number on sheet ${row.pageIndex} row ${row.rowIndex + 1}`,
-  placeholder: '#',
-});
+export const REVIEW_REFERENCES: ReferenceInputs = {
+  ofPage: (page) =>
+    handwritten(pageReferenceInput(page, `Handwritten page number - sheet ${page.pageIndex}`)),
+  ofRound: (row) => ({
+    ...handwritten(roundReferenceInput(row, 'HANDWRITTEN ROUND NO.')),
+    fullName: `Handwritten round number on sheet ${row.pageIndex} row ${row.rowIndex + 1}`,
+    placeholder: '#',
+  }),
+};
 
 export const patchCellAt = (
   batch: ReloadRecordBatch,

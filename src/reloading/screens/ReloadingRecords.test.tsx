@@ -155,6 +155,23 @@ test('a doubtful value is asked about until it is answered, also after the app�
   expect(cellOfRound(findRecordBatch(third.documents.latest(), 'reload-1')!, 4).proposed).toBe(7.13);
 });
 
+test('a reference that tells of more powder than is published is asked about, also when it was never left', async () => {
+  const { documents } = openPage(newBatch());
+  const plan = { planId: 'plan-1', plan: 'Winter', rifleId: 'rifle-1', cartridge: '', bullet: '' };
+  act(() =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'N 150' })),
+      publishedCharges: [{ ...plan, powder: 'N 150', bulletWeightGrains: 140, mostGrains: 42 }],
+    })),
+  );
+  await press('EDIT IN APP');
+  type('Round reference (optional)', '43 gr');
+  await press('SAVE BATCH OFFLINE');
+  screen.getByText(/^“43 gr” is written here/);
+  expect(findRecordBatch(documents.latest(), 'reload-1')).toEqual(newBatch());
+});
+
 test('doubtful values are judged one by one, the clear ones of a sheet together', async () => {
   const read = (batch: ReloadRecordBatch, rowIndex: number, value: number, confidence: number) =>
     updateReloadRecordCell(

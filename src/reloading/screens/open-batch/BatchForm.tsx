@@ -8,7 +8,13 @@ import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
 import { findBatchRow } from '../../batch/stored-batches';
 import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
-import { type BatchInput, type ValueInput, valueInputs } from '../../editor/inputs';
+import {
+  type BatchInput,
+  type ReferenceInputs,
+  referenceInputs,
+  type ValueInput,
+  valueInputs,
+} from '../../editor/inputs';
 import { createReloading } from '../../reloading';
 import { StoredMaximumNotice } from '../MaximumNotice';
 
@@ -30,6 +36,7 @@ interface BatchFormProps {
   header: readonly BatchInput[];
   /** Where a value is typed. */
   valueInput: ValueInput;
+  references: ReferenceInputs;
   /** The keyboard's "next" leads through all rounds, also those on closed pages. */
   nextOpensPages?: boolean;
   /** What empty inputs show. */
@@ -75,7 +82,15 @@ const withKeptAnswers = (guide: FormGuide, editor: BatchEditor): FormGuide => ({
   },
 });
 
-function Docked({ header, valueInput, nextOpensPages, placeholder, children, ...bar }: BatchFormProps) {
+function Docked({
+  header,
+  valueInput,
+  references,
+  nextOpensPages,
+  placeholder,
+  children,
+  ...bar
+}: BatchFormProps) {
   const { editor } = bar;
   const texts = useMemo((): FormTextsAccess<BatchInput> => {
     // From value to value, as they are read off the bench: references are the exception.
@@ -86,11 +101,11 @@ function Docked({ header, valueInput, nextOpensPages, placeholder, children, ...
       problemOf: (input) => inputProblem(editor.getState(), input),
       enter: editor.type,
       judge: editor.judge,
-      toCheck: () => editor.unsaved(inputs()),
+      toCheck: () => editor.unsaved([...inputs(), ...referenceInputs(editor.getState().batch, references)]),
       order: () => inputs().map(({ key }) => key),
       nextOpensParts: nextOpensPages,
     };
-  }, [editor, header, valueInput, nextOpensPages]);
+  }, [editor, header, valueInput, references, nextOpensPages]);
   const plain = useStoredForm({ name: 'reload', placeholder, readOnly: useIsLocked() }, texts);
   const guide = useMemo(() => withKeptAnswers(plain.guide, editor), [plain.guide, editor]);
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);

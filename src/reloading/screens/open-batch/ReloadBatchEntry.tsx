@@ -9,8 +9,7 @@ import { appendManualReloadRoundsPage } from '../../batch/manual-entry';
 import type { BatchEditor } from '../../editor/batch-editor';
 import {
   ENTRY_HEADER,
-  entryPageInput,
-  entryRoundInput,
+  ENTRY_REFERENCES,
   entryValueInput,
   roundNumber,
   roundsOfPage,
@@ -64,6 +63,7 @@ export function ReloadBatchEntry({ editor, onClose }: ReloadBatchEntryProps) {
       nextOpensPages
       onClose={onClose}
       placeholder="Enter in app"
+      references={ENTRY_REFERENCES}
       texts={TEXTS}
       valueInput={entryValueInput}
     >
@@ -139,7 +139,7 @@ function RoundValues() {
             const [first, last] = roundsOfPage(page);
             return { title: `ROUNDS ${first}–${last}` };
           }}
-          inputOf={entryPageInput}
+          inputOf={ENTRY_REFERENCES.ofPage}
           Rounds={EntryRounds}
         />
         <Button disabled={isLocked} label="ADD ANOTHER 12 ROUNDS" onPress={addPage} />
@@ -159,7 +159,7 @@ const EntryRounds = ({ places, fields }: RoundsProps) =>
 
 function EntryRound({ place, fields }: Pick<RoundsProps, 'fields'> & { place: RoundPlace }) {
   const inputs = useMemo(
-    () => [entryRoundInput(place), ...fields.map((field) => entryValueInput(field, place))],
+    () => [ENTRY_REFERENCES.ofRound(place), ...fields.map((field) => entryValueInput(field, place))],
     [place, fields],
   );
   return (

@@ -9,7 +9,7 @@ import { textStyles } from '../../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../../batch/batch-types';
 import type { BatchEditor } from '../../editor/batch-editor';
 import type { ValueInput } from '../../editor/inputs';
-import { REVIEW_HEADER, reviewPageInput, reviewValueInputs } from '../../editor/review-form';
+import { REVIEW_HEADER, REVIEW_REFERENCES, reviewValueInputs } from '../../editor/review-form';
 import { valuesToCheck } from '../../photo/to-check';
 import { labelWithUnit } from '../../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../../worksheet/template';
@@ -55,6 +55,7 @@ export function ReloadBatchReview({ editor, onClose }: ReloadBatchReviewProps) {
             header={REVIEW_HEADER}
             onClose={onClose}
             placeholder="Handwritten value"
+            references={REVIEW_REFERENCES}
             texts={TEXTS}
             valueInput={valueToUse}
           >
@@ -71,7 +72,7 @@ export function ReloadBatchReview({ editor, onClose }: ReloadBatchReviewProps) {
               {layout === 'basic_summary' ? (
                 <BatchValues />
               ) : (
-                <BatchPages headOf={sheetHead} inputOf={reviewPageInput} Rounds={ReviewRounds} />
+                <BatchPages headOf={sheetHead} inputOf={REVIEW_REFERENCES.ofPage} Rounds={ReviewRounds} />
               )}
               <Text style={textStyles.cardBody}>
                 The source text is retained. AI values affect the statistics only after you approve or correct

@@ -9,7 +9,7 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, type ReloadCell } from '../../batch/cell';
 import { type CellPlace, cellAt, placeKey, type RoundPlace } from '../../editor/inputs';
-import { reviewBadge, reviewRoundInput } from '../../editor/review-form';
+import { REVIEW_REFERENCES, reviewBadge } from '../../editor/review-form';
 import { approveValues, clearValues, isRead } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
 import { reloadingStyles as styles } from '../styles';
@@ -151,7 +151,7 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
 });
 
 function RoundNumber({ place }: { place: RoundPlace }) {
-  const input = useMemo(() => reviewRoundInput(place), [place]);
+  const input = useMemo(() => REVIEW_REFERENCES.ofRound(place), [place]);
   return <FormInput field={input} />;
 }
 

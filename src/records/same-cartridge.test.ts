@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { isSameCartridge } from './same-cartridge';
+
+test.each<[string, string, boolean]>([
+  ['.308 Winchester', '.308', true],
+  ['.308 Winchester', '308W', true],
+  ['.308 Winchester', '.308 Win.', true],
+  ['.308 Winchester', 'Winchester 308', true],
+  ['.308 Winchester', '7,62×51 mm NATO', true],
+  ['6.5 Creedmoor', '6.5x48', true],
+  ['300WM', '.300 Winchester Magnum', true],
+  ['.308 Winchester', '.300 Win Mag', false],
+  ['6.5 Creedmoor', '6.5x55 SE', false],
+  ['', '', false],
+])('“%s” and “%s” are one cartridge: %s', (one, other, isSame) => {
+  expect(isSameCartridge(one, other)).toBe(isSame);
+});

@@ -1,0 +1,39 @@
+import { normalizeChambering } from './chambering';
+
+/** What shooters call a cartridge for short. What several cartridges are called, such as "300", isn't here. */
+const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
+  ['6.5 creed', '6.5 creedmoor'],
+  ['6.5x48', '6.5 creedmoor'],
+  ['6.5x55 se', '6.5x55'],
+  ['6.5x55 swedish', '6.5x55'],
+  ['7 rem mag', '7mm rem mag'],
+  ['7.62', '308 win'],
+  ['7.62x51', '308 win'],
+  ['7.62x63', '30-06 springfield'],
+  ['30-06', '30-06 springfield'],
+  ['223', '223 rem'],
+  ['243', '243 win'],
+  ['270', '270 win'],
+  ['300 wm', '300 win mag'],
+  ['308', '308 win'],
+  ['338 lapua', '338 lapua mag'],
+  ['338 lm', '338 lapua mag'],
+]);
+
+/** "308W", "Win. 308" and "7.62x51 NATO" are ".308 Winchester". */
+function plainName(cartridge: string | null | undefined): string {
+  const name = normalizeChambering(cartridge ?? '')
+    .replace(/\.(?!\d)/g, '')
+    .replace(/(\d)(?=(?:w|win|wm|lm|rem)\b)/g, '$1 ')
+    .replace(/\bw\b/g, 'win')
+    .replace(/(x\d+)mm\b/g, '$1')
+    .replace(/ nato$/, '')
+    .replace(/^(win|rem) (\d+)$/, '$2 $1');
+  return SHORT_NAMES.get(name) ?? name;
+}
+
+/** Whether two names surely mean one cartridge, so that what is published for one holds for the other. */
+export function isSameCartridge(one: string | null | undefined, other: string | null | undefined): boolean {
+  const name = plainName(one);
+  return name !== '' && name === plainName(other);
+}
