@@ -3,23 +3,27 @@ import { inGrains } from '../shared/units';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
-/** Also a "Gran", "grein" or "Gramm" of elsewhere. */
-const WEIGHT = /(\d+(?:[.,]\d+)?)[\s.-]*(gram\p{L}*|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|gn|g)(?![\p{L}\d])/giu;
+/** Also a "Gran", "grein", "Gramm" or "гр" of elsewhere. */
+const WEIGHT =
+  /(\d+(?:[.,]\d+)?)[\s.-]*(mg|gms?|gram\p{L}*|г|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn|g)(?![\p{L}\d])/giu;
 
 /** "43.5 gr", also out of "4 3.5 gr". */
 export const weightsIn = (text: string): { shown: string; grains: number }[] =>
   spellingsOf(text).flatMap((spelling) =>
     [...spelling.matchAll(WEIGHT)].map(([shown, number = '', unit = '']) => ({
       shown,
-      grains: inGrains(decimal(number), /^g(ram|$)/i.test(unit) ? 'g' : 'gr'),
+      grains: /^mg$/i.test(unit)
+        ? inGrains(decimal(number) / 1000, 'g')
+        : inGrains(decimal(number), /^(gm|gram|[gг]$)/i.test(unit) ? 'g' : 'gr'),
     })),
   );
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
 
-/** "42½" and "42 1/2" are 42.5; an Asian keyboard writes "４２". */
+/** "42½" and "42 1/2" are 42.5, and so are "42'5" and "42·5"; an Asian keyboard writes "４２". */
 const inDecimals = (text: string): string =>
   text
+    .replace(/(\d)['’·](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')
     .replace(/(\d+)\s+(\d+)\/([1-9]\d*)/g, (_, whole, part, parts) =>

@@ -7,6 +7,7 @@ import {
   nameDoubt,
   notesDoubt,
   partDoubt,
+  powderDoubt,
   type Recipe,
 } from './known-charge';
 import type { PublishedCharge } from './published-charges';
@@ -85,6 +86,10 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['43 Grain', undefined, '43 Grain', null],
   ['The 44-gr load', 42.5, '44-gr', '44-gr'],
   ['４４ gr', 42.5, '44 gr', '44 gr'],
+  ['2.85 gm', 42.5, '2.85 gm', '2.85 gm'],
+  ['2850 mg', 42.5, '2850 mg', '2850 mg'],
+  ['43’5 gr', 42.5, '43.5 gr', '43.5 gr'],
+  ['44 гр', 42.5, '44 гр', '44 гр'],
   ['44 granos', 42.5, '44 granos', '44 granos'],
   ['N150 43', 42.5, '43', '43'],
   ['Hot: N150 43', 42.5, '43', '43'],
@@ -108,6 +113,9 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
+  for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
+  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'N150 lot 7'])
+    expect(powderDoubt(name)).toBeUndefined();
 });
 
 test('what an accepted load brought along counts where its plan isn’t known', () => {

@@ -171,23 +171,32 @@ export function nameDoubt(
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
   nameDoubt(notes, { ...known, ofLoad: 0 });
 
-/** The same of a tool's setting for a load. Only a weight can mean its charge, whatever number a die is set to. */
-export const settingDoubt = (
+/** The same of a tool's setting for a load. A die, too, is set to bare numbers: these may only not exceed what is published. */
+export function settingDoubt(
   words: string,
   load: Recipe | undefined,
   publishedCharges: readonly PublishedCharge[],
-): Doubt | undefined =>
-  weightsIn(words).length > 0 ? nameDoubt(words, knownCharge(load, publishedCharges)) : undefined;
-
-/** Why the name of a powder, primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
-export function partDoubt(name: string): Doubt | undefined {
-  const [weight] = weightsIn(name);
-  return (
-    weight && {
-      message: `“${weight.shown}” reads like a powder charge, which has a field of its own. Is it part of the name?`,
-    }
-  );
+): Doubt | undefined {
+  const known = knownCharge(load, publishedCharges);
+  return weightsIn(words).length > 0 ? nameDoubt(words, known) : notesDoubt(words, known);
 }
+
+/** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
+export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);
+
+/** No powder has a decimal in its name, nor a second number that stands by itself: "H4350 43.0", "N150 44". */
+const CHARGE_IN_POWDER = /\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+
+/** The same of a powder, beside which a bare number is read as its charge. */
+export const powderDoubt = (name: string): Doubt | undefined =>
+  partDoubt(name) ?? partOfName(name.match(CHARGE_IN_POWDER)?.[0]);
+
+const partOfName = (charge: string | undefined): Doubt | undefined =>
+  charge
+    ? {
+        message: `“${charge}” reads like a powder charge, which has a field of its own. Is it part of the name?`,
+      }
+    : undefined;
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;

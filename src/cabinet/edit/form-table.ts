@@ -10,6 +10,7 @@ import {
   nameDoubt,
   notesDoubt,
   partDoubt,
+  powderDoubt,
   settingDoubt,
 } from '../../records/known-charge';
 import {
@@ -102,6 +103,7 @@ const G7_BC = { ...POSITIVE, max: 2 };
 const NOT_NEGATIVE = { min: 0 };
 
 const PART: Partial<EditField> = { doubt: (name) => partDoubt(textOf(name)) };
+const POWDER: Partial<EditField> = { doubt: (name) => powderDoubt(textOf(name)) };
 
 /** A value that is judged beside the others of its load. */
 const ofLoad = (
@@ -241,7 +243,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       ),
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
       'Load components',
-      text('powder', 'Powder', 'Powder is required.', PART),
+      text('powder', 'Powder', 'Powder is required.', POWDER),
       {
         ...ofLoad(number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE), chargeDoubt),
         doubtAmong: (value, load, document) => moreThanKnown(numberOr(value, 0), knownOfLoad(load, document)),
@@ -335,7 +337,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         },
       ],
       text('powder', 'Powder', undefined, {
-        ...PART,
+        ...POWDER,
         hint: 'What these rounds were loaded with, whatever the load says today.',
       }),
       'Cartridge measurements',

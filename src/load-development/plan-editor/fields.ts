@@ -1,4 +1,4 @@
-import { partDoubt } from '../../records/known-charge';
+import { partDoubt, powderDoubt } from '../../records/known-charge';
 import { doubtOf, type Measure, plausible } from '../../records/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -142,7 +142,9 @@ const TEXT_FIELDS = RECIPE_TEXTS.map(([member, label]) =>
     ({ fixedRecipe }) => fixedRecipe[member],
     (text) => enterRecipeText(member, text),
     // A bullet has a weight of its own.
-    member === 'projectileLot' ? printedBeside() : { doubt: partDoubt },
+    member === 'projectileLot'
+      ? printedBeside()
+      : { doubt: member === 'powderName' ? powderDoubt : partDoubt },
   ),
 );
 

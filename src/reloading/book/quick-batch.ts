@@ -4,7 +4,7 @@ import {
   moreThanKnown,
   nameDoubt,
   notesDoubt,
-  partDoubt,
+  powderDoubt,
 } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
@@ -57,14 +57,14 @@ const FIELDS = [
       moreThanKnown(charge, known) ??
       doubtOf('powderChargeGrains', charge),
   },
-  { ...textField('powder', 'Powder'), doubt: partDoubt },
+  { ...textField('powder', 'Powder'), doubt: powderDoubt },
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),
   length('bump', 'Shoulder bump', 'shoulder_bump'),
   length('tension', 'Neck tension', 'neck_tension'),
   length('caseLength', 'Case length', 'case_length'),
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
-  { ...textField('notes', 'Measurements and notes', { multiline: true }), doubt: notesDoubt, partDoubt },
+  { ...textField('notes', 'Measurements and notes', { multiline: true }), doubt: notesDoubt },
 ] as const;
 
 /** The quick form: one line of values for a whole batch. */
