@@ -1,4 +1,5 @@
 import type { DocumentSettings } from '../../document/local-data';
+import { notesDoubt } from '../../records/known-charge';
 import { roundTo } from '../../shared/numbers';
 import { METRES_PER_FOOT } from '../../shared/units';
 import {
@@ -9,6 +10,7 @@ import {
   judgeField,
 } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import type { mostPublished } from '../model/plans/round-charge';
 import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
 import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntries } from './draft';
 import type { CycleDraft } from './function-cycle';
@@ -17,7 +19,7 @@ import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } f
 import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListProblem } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
-export interface EditorField extends FormField {
+export interface EditorField extends FormField, Pick<RunField, 'isAboutRounds'> {
   load(content: RunContent): string;
   enter(text: string): Edit;
   /** What is wrong there for as long as it stands so. */
@@ -45,12 +47,21 @@ export const ofRun = (field: RunField): EditorField => ({
 /** The fields that the run itself keeps, from the top down. */
 export const savedFields = ({ run }: RunContent): EditorField[] => fieldsOfRun(run).map(ofRun);
 
-/** Why what was typed there looks like a slip. What is wrong with a text, its field says by itself. */
-export function fieldDoubt(field: EditorField, content: RunContent): FieldProblem | undefined {
+/**
+ * Why what was typed there looks like a slip, or tells of more powder than is published for the rounds. What is wrong with a text, its
+ * field says by itself.
+ */
+export function fieldDoubt(
+  field: EditorField,
+  content: RunContent,
+  published?: ReturnType<typeof mostPublished>,
+): FieldProblem | undefined {
   const entry = content.draft.entries[field.key];
   if (!entry || entry.text === entry.over) return undefined;
   const problem = judgeField(field, entry.text, withEntries(content), false);
-  return problem?.mayStand ? problem : undefined;
+  if (problem) return problem.mayStand ? problem : undefined;
+  const doubt = field.isAboutRounds && published ? notesDoubt(entry.text, published) : undefined;
+  return doubt && { key: field.key, mayStand: true, ...doubt };
 }
 
 /** Velocities are typed as the chronograph shows them: in the unit that its owner has chosen. */

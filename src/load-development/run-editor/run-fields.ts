@@ -17,9 +17,12 @@ import { readRunTime, shownRunTime } from './run-times';
 import { listShownIn, unitOfList } from './velocities';
 
 /** A field of a run: what it shows of it, and what a typed text makes of it. A text that is no value makes it empty. */
-export type RunField = RecordField<DevelopmentRun>;
+export interface RunField extends RecordField<DevelopmentRun> {
+  /** Whoever takes or loads the rounds may go by what is written there. */
+  isAboutRounds?: boolean;
+}
 
-type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt'>>;
+type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds'>>;
 
 /** Reads and writes one member of a record. */
 interface Reading<Value> extends Pick<RunField, 'keyboard' | 'note' | 'problem'> {
@@ -135,7 +138,7 @@ const DAY = { placeholder: 'YYYY-MM-DD' };
 
 /** What is the same for the whole run, in the order in which it is asked. */
 export const RUN_DETAILS = {
-  label: detail('label', 'Run label', text),
+  label: detail('label', 'Run label', text, { isAboutRounds: true }),
   status: choice('status', 'STATUS', STATUSES),
   measured: [
     detail('loadedAt', 'Date loaded', time, DAY),
@@ -148,7 +151,7 @@ export const RUN_DETAILS = {
     detail('muzzleDevice', 'Muzzle device / tuner', text),
   ],
   boreState: choice('boreState', 'BORE STATE', BORE_STATES),
-  notes: detail('notes', 'Run notes', text, { multiline: true }),
+  notes: detail('notes', 'Run notes', text, { multiline: true, isAboutRounds: true }),
 } as const;
 
 const pointKey = (resultId: string, member: string): string => `point.${resultId}.${member}`;
@@ -224,7 +227,7 @@ export function pointFields(id: string, place: number) {
       pointField(at, 'summaryEsFps', 'Summary ES fps', speed),
       pointField(at, 'summarySdFps', 'Summary SD fps', speed),
     ],
-    notes: pointField(at, 'notes', 'Point notes', text, { multiline: true }),
+    notes: pointField(at, 'notes', 'Point notes', text, { multiline: true, isAboutRounds: true }),
   };
 }
 

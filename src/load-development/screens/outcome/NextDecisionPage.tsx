@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDraft } from '../../../core/core-context';
+import { notesDoubt } from '../../../records/known-charge';
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
@@ -16,14 +17,14 @@ import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { pointsOf } from '../../model/analysis/decisions';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { ownWords } from '../../model/plans/point-words';
-import { roundCharges, roundName } from '../../model/plans/round-charge';
+import { mostPublished, roundCharges, roundName } from '../../model/plans/round-charge';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { type ChosenVelocityUnit, summaryText } from '../../run-editor/velocities';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
-import { chargesAbove } from '../../workflow/loaded-boxes';
+import { chargesAbove, roundsByNow } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
@@ -207,7 +208,9 @@ const pointFigures = (
     .filter(Boolean)
     .join(' · ') || 'Nothing of it counts at the moment.';
 
-function Notes({ place: { snapshot }, run }: { place: Places['step']; run: DevelopmentRun }) {
+function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
+  const { snapshot, step } = place;
+  const published = mostPublished(roundsByNow(place, step));
   const { do: bench } = useWorkbench();
   const telling = useTelling();
   const isLocked = useIsLocked();
@@ -224,7 +227,14 @@ function Notes({ place: { snapshot }, run }: { place: Places['step']; run: Devel
   return (
     <LdSection eyebrow="ANALYSIS NOTE · APPEND ONLY" title="Record your interpretation">
       <QuietLine onStrong texts={[NOTE]} />
-      <LdInput disabled={isLocked} label="Analysis note" multiline onChangeText={setText} value={text} />
+      <LdInput
+        disabled={isLocked}
+        error={published && notesDoubt(text, published)?.message}
+        label="Analysis note"
+        multiline
+        onChangeText={setText}
+        value={text}
+      />
       <LdButton disabled={isLocked || text.trim() === ''} label="SAVE ANALYSIS NOTE" onPress={save} />
       {notes.map(({ id, createdAt, payload }) => (
         <LdCard key={id}>

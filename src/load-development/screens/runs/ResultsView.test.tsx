@@ -70,6 +70,17 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
   screen.getByText(since);
 });
 
+test('a run’s notes that tell of more powder than is published are asked about before they are saved', async () => {
+  const { workbench, runs, show } = await openRuns();
+  show(runs[0], 'results');
+  fireEvent.click(screen.getByRole('button', { name: /^Show .*run 1/i }));
+  fireEvent.change(screen.getByLabelText('Run notes'), { target: { value: 'All with 45 gr' } });
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+  screen.getByText(/^“45 gr” is written here, and .* is the most that is published/);
+  expect(workbench.getState().snapshot.runs.map(({ notes }) => notes)).toEqual(['', '']);
+});
+
 test('a batch that was counted again says what was confirmed before', async () => {
   const { workbench, runs, show } = await openRuns();
   show(runs[0], 'ammunition');

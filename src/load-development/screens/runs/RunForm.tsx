@@ -4,11 +4,13 @@ import { askToDiscard } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
+import { mostPublished } from '../../model/plans/round-charge';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { isUnconfirmed, isUnsaved, overtakenFields } from '../../run-editor/draft';
 import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
+import { roundsByNow } from '../../workflow/loaded-boxes';
 import { useIsLocked, useWorkbenchState } from '../bench-context';
 import { RunBody } from './RunBody';
 import { RunEditorContext, useSaveButton } from './run-context';
@@ -47,6 +49,7 @@ export function RunForm({ editor, place, step }: RunFormProps) {
     });
   }, [isPending, isShown, platform, alert]);
 
+  const published = useMemo(() => mostPublished(roundsByNow(place, step)), [place, step]);
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
     return {
@@ -54,11 +57,11 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       textOf: (field) => field.load(now()),
       enter: (field, text) => editor.edit(field.enter(text)),
       problemOf: (field) => field.problemIn(now()),
-      judge: (field) => fieldDoubt(field, now()),
+      judge: (field) => fieldDoubt(field, now(), published),
       toCheck: () => savedFields(now()),
       order: () => keysInOrder(now()),
     };
-  }, [editor]);
+  }, [editor, published]);
   // Whoever shoots on while a save runs goes on typing: that waits for the next one.
   const form = useStoredForm({ name: 'run', onStrong: true, readOnly: isUnread }, access);
 
