@@ -1,6 +1,7 @@
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { GRAINS_PER_GRAM, KG_PER_GRAIN, METRES_PER_FOOT, MM_PER_INCH } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
+import { normalizeChambering } from './chambering';
 import { doubtOf } from './plausible';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
@@ -31,12 +32,24 @@ function joulesPerGrain({ weightGrains, velocityFps, chargeGrains }: LoadValues)
 const LEAST_JOULES = 10;
 const MOST_JOULES = 250;
 
+/** Few loads are slower than sound, but many fly at this number of metres per second. */
+const SLOW_FPS = 1200;
+const RIMFIRE = /rimfire|\b(?:lr|wmr|hmr|hm2|mach 2)\b/;
+
 export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | undefined {
   const doubt = doubtOf('muzzleVelocityFps', velocityFps);
+  if (doubt || !velocityFps) return doubt;
   const joules = joulesPerGrain({ ...load, velocityFps });
-  if (doubt || joules === undefined || joules >= LEAST_JOULES) return doubt;
+  // Without a charge, nothing tells a slow load from a fast one in another unit.
+  const isSlow =
+    joules === undefined
+      ? velocityFps < SLOW_FPS && !RIMFIRE.test(normalizeChambering(load.cartridge))
+      : joules < LEAST_JOULES;
+  if (!isSlow) return undefined;
+  const beside =
+    joules === undefined ? 'as slow as a subsonic load' : `very slow for ${load.chargeGrains} gr of powder`;
   return {
-    message: `${velocityFps} fps is very slow for ${load.chargeGrains} gr of powder. Metres per second?`,
+    message: `${velocityFps} fps is ${beside}. Metres per second?`,
     instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
   };
 }

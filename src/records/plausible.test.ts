@@ -167,6 +167,9 @@ test('values that can’t belong together are asked about, though each could sta
     message: '920 fps is very slow for 41.5 gr of powder. Metres per second?',
     instead: '3018',
   });
+  const factory = { ...CREEDMOOR, chargeGrains: 0 };
+  expect(velocityDoubt(890, factory)?.instead).toBe('2920');
+  expect(velocityDoubt(1070, { ...factory, cartridge: '.22 LR' })).toBeUndefined();
   expect(chargeDoubt(2.7, CREEDMOOR)).toEqual({
     message: '2.7 gr of powder is too little for 2700 fps. Grams?',
     instead: '41.7',
