@@ -404,6 +404,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     readRawLocalValue,
     holdsRow,
     openLocalData,
+    /** The document under the key as it is stored, until it has passed `proveOpened`. */
+    unproven: (key: string) => unproven.get(key) ?? null,
     proveOpened,
     readStoredLocalData: (key: string) => atOnce(openLocalData(key)),
     readBesideOpen,
