@@ -196,9 +196,12 @@ export function createDocumentStore(ports: DocumentPorts) {
       store.setState({ document });
     },
 
-    /** Opens an account's record, or none; what the last one still had to save is saved first. */
+    /**
+     * Opens an account's record, or none; what the last one still had to save is saved first. Whoever reads the same one
+     * anew sees to what was entered in it.
+     */
     open(next: { document: LocalData; recordKey: string | null; accountId: string | null }): void {
-      if (latest() !== opened) saveNow();
+      if (latest() !== opened && recordKey !== next.recordKey) saveNow();
       recordKey = next.recordKey;
       accountId = next.accountId;
       opened = next.document;

@@ -18,7 +18,8 @@ export function withEarlyEntries(record: LocalData, text: string): LocalData {
     const { since, entered } = membersOf(JSON.parse(text));
     // An older release may have gone on with the record since.
     if (since !== record.updatedAt || !isRecord(entered)) return record;
-    return normalizePersonalItemData({ ...record, ...entered }, { provenLater: true });
+    // Nobody proves these parts later. Those that the record keeps still are.
+    return normalizePersonalItemData({ ...record, ...entered });
   } catch {
     return record;
   }
