@@ -136,6 +136,9 @@ export async function createStopwatch(page: Page) {
 
   const seen = () => page.evaluate<Seen>('watch.rest()');
 
+  /** Looking for a button by its role, again and again, would take the slowed page half a second. */
+  const shows = (sight: () => unknown) => page.waitForFunction(sight, undefined, { polling: 50 });
+
   return {
     timings,
 
@@ -144,9 +147,9 @@ export async function createStopwatch(page: Page) {
       measure('start', async () => {
         const began = performance.now();
         await open();
-        await page.getByRole('img').first().waitFor();
+        await shows(() => document.querySelector('img'));
         const pictureMs = performance.now() - began;
-        await page.getByRole('button', { name: 'CALCULATE + ANNOUNCE' }).waitFor();
+        await shows(() => document.body.textContent.includes('CALCULATE + ANNOUNCE'));
         const stableMs = performance.now() - began;
         const workMs = await computedMs();
         await seen();

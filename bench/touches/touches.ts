@@ -95,7 +95,6 @@ export const TOUCHES: readonly Touch[] = [
   ...tab('LOAD DEVELOPMENT', ', first time'),
   ['development: the other rifles', press(/^OTHERS · \d\d$/)],
   ['development: a rifle', press('Rifle 1 · 6.5 mm')],
-  ['development: the other projectiles', press(/^OTHERS · \d$/)],
   ['development: a projectile', press('Fielding Match 140 gr')],
   ['development: open the workspace', press('OPEN THIS WORKSPACE')],
   ['development: open a plan', press('OPEN CURRENT PLAN')],

@@ -258,6 +258,7 @@ test('a damaged shot in the history is found after the first screen, and never w
   const { documents } = app.core;
   expect(documents.latest().rifles).toHaveLength(1);
   documents.update((current) => ({ ...current, chatMessages: [MINE] }));
+  app.setAppState('background');
   await vi.waitUntil(() => app.shown.length > 0);
   expect(app.shown).toMatchObject([
     { title: 'Local record protected', message: expect.stringContaining('snapshot fingerprint failed.') },
@@ -275,6 +276,12 @@ test('a damaged shot in the history is found after the first screen, and never w
   await vi.waitFor(() => expect(app.account.restoreStatus.getState().detail).toContain('protected'));
   expect(isUntouched(app)).toBe(true);
   app.close();
+
+  phone.online = false;
+  const again = await phone.startApp();
+  await vi.waitUntil(() => again.shown.length > 0);
+  expect(again.core.documents.latest()).toMatchObject({ chatMessages: [MINE], rifles: [] });
+  again.close();
 });
 
 test('a changed photo is put aside after the first screen, and the record goes on', async () => {
@@ -287,9 +294,14 @@ test('a changed photo is put aside after the first screen, and the record goes o
   phone.online = false;
   const app = await phone.startApp();
   const { documents } = app.core;
+  const edited = { ...RIFLE, name: 'Renamed meanwhile' };
+  const environment = { ...documents.latest().environment, temperatureC: 31 };
+  documents.update((current) => ({ ...current, rifles: [edited], environment }));
   await vi.waitUntil(() => documents.getState().ready);
+  expect(documents.latest().rifles).toHaveLength(1);
   expect(documents.latest()).toMatchObject({
-    rifles: [RIFLE],
+    rifles: [edited],
+    environment,
     targetPhotoWorkspace: {
       originals: [],
       legacyUnmigrated: [{ reason: 'Original-photo fingerprint does not match its immutable content.' }],

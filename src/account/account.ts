@@ -2,8 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
 import { createDefaultData } from '../document/defaults';
-import { withEnteredSince } from '../document/entered-since';
-import type { LocalData } from '../document/local-data';
+import { addedSince, changedSince } from '../document/entered-since';
 import { normalizePersonalItemData } from '../document/normalize';
 import { withOwnerAddress } from '../document/owner-addresses';
 import { LEGACY_LOCAL_DATA_KEY } from '../document/storage/document-storage';
@@ -94,7 +93,7 @@ export function createAccount(core: Core) {
     return () => {
       documents.open({ document: data, recordKey: key, accountId: account.accountId });
       announceProtectedLocalRecord(key);
-      void prove(account, key, data);
+      void prove(account, key);
     };
   }
 
@@ -116,25 +115,25 @@ export function createAccount(core: Core) {
    * That takes a phone seconds for years of records, and would hold up the first screen. What is entered meanwhile is saved
    * afterwards, or at least stays in view when nothing can be saved.
    */
-  async function prove(
-    account: Omit<AccountSession, 'token'>,
-    key: string,
-    opened: LocalData,
-  ): Promise<void> {
+  async function prove(account: Omit<AccountSession, 'token'>, key: string): Promise<void> {
     await firstScreen();
+    const opened = storage.unproven(key);
     try {
       await inTurns(storage.proveOpened(key), timers);
       if (documents.recordKey() === key) documents.setReady();
     } catch {
-      if (documents.recordKey() !== key) return;
+      if (!opened || documents.recordKey() !== key) return;
       const putInPlace = await readDocument(account);
       if (documents.recordKey() !== key) return;
       const entered = documents.latest();
       // The server's copy isn't what the empty document goes on from.
       sync.forget('Server record has not been restored yet.');
       putInPlace();
-      const next = withEnteredSince(documents.latest(), opened, entered);
-      if (next) documents.update(() => next);
+      const since = storage.protectedLocalRecords.has(key) ? addedSince : changedSince;
+      const parts = since(opened, entered);
+      if (Object.keys(parts).length > 0) {
+        documents.update((current) => ({ ...current, ...parts }), entered.pendingSync);
+      }
       // Its status then says why nothing can come.
       if (session.getState().authPhase === 'signedIn') void sync.restore();
     }

@@ -22,6 +22,7 @@ function createFoundation(platform: Platform) {
     createDefault: createDefaultData,
     normalize: (value, accountId) => normalizePersonalItemData(value, { accountId }),
     write: storage.writeLocalData,
+    writeEarly: storage.writeEarly,
     writeAhead: storage.writeAhead,
     nowMs: clock.now,
     timers,

@@ -6,7 +6,7 @@ import type { LocalData } from './local-data';
 
 const blank: LocalData = { ...createDefaultData(), updatedAt: '' };
 
-function openStore({ writeAhead }: Pick<DocumentPorts, 'writeAhead'> = {}) {
+function openStore({ writeAhead, writeEarly }: Pick<DocumentPorts, 'writeAhead' | 'writeEarly'> = {}) {
   const clock = manualTimers();
   const write = vi.fn((_document: LocalData, key: string | null) => {
     if (key === null) throw new Error('No account is open.');
@@ -21,6 +21,7 @@ function openStore({ writeAhead }: Pick<DocumentPorts, 'writeAhead'> = {}) {
     },
     write,
     writeAhead,
+    writeEarly,
     nowMs: clock.nowMs,
     timers: clock.timers,
     alert,
@@ -122,6 +123,18 @@ test('what was opened is written by itself once it is proven, and before only if
   store.setReady();
   clock.pass(350);
   expect(write.mock.calls.map(([document]) => document.activeRifleId)).toEqual(['1', '2']);
+});
+
+test('a save before the record is proven counts, and is made again in its place afterwards', () => {
+  const writeEarly = vi.fn();
+  const { store, clock, write } = openStore({ writeEarly });
+  store.open({ document: { ...blank }, recordKey: 'second', accountId: 'b' });
+  expect(store.commit((current) => ({ ...current, activeRifleId: '1' }))).toBe(true);
+  expect(writeEarly).toHaveBeenCalledWith(store.latest(), 'second');
+  expect(write).not.toHaveBeenCalled();
+  store.setReady();
+  clock.pass(350);
+  expect(write).toHaveBeenCalledExactlyOnceWith(store.latest(), 'second');
 });
 
 test('a preference keeps the queue as it was, a record change queues the document', () => {

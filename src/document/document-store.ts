@@ -20,6 +20,8 @@ export interface DocumentPorts {
   normalize(value: LocalData, accountId: string | null): LocalData;
   /** Fails with a sentence when there is no open record or it is protected. */
   write(document: LocalData, recordKey: string | null): void;
+  /** The same before the opened document is proven. */
+  writeEarly?: DocumentPorts['write'];
   /** Does beforehand, a little at a time, what would take `write` long. */
   writeAhead?(document: LocalData, recordKey: string): Steps<void>;
   nowMs(): number;
@@ -79,7 +81,8 @@ export function createDocumentStore(ports: DocumentPorts) {
   /** Fails when the phone's storage refuses. */
   function write(document: LocalData): void {
     const began = ports.nowMs();
-    ports.write(document, recordKey);
+    const { write, writeEarly = write } = ports;
+    (store.getState().ready ? write : writeEarly)(document, recordKey);
     saveTookMs = ports.nowMs() - began;
     saved = document;
     unsavedSince = null;
@@ -193,10 +196,12 @@ export function createDocumentStore(ports: DocumentPorts) {
       store.setState({ document });
     },
 
-    /** Opens an account's record, or none; what the last one still had to save is saved first. */
+    /**
+     * Opens an account's record, or none; what the last one still had to save is saved first. Whoever reads the same one
+     * anew sees to what was entered in it.
+     */
     open(next: { document: LocalData; recordKey: string | null; accountId: string | null }): void {
-      // What nobody has changed needn't be proven for that.
-      if (latest() !== opened) saveNow();
+      if (latest() !== opened && recordKey !== next.recordKey) saveNow();
       recordKey = next.recordKey;
       accountId = next.accountId;
       opened = next.document;
@@ -205,7 +210,11 @@ export function createDocumentStore(ports: DocumentPorts) {
     },
 
     recordKey: () => recordKey,
-    setReady: () => store.setState({ ready: true }),
+    setReady(): void {
+      // What was written before lies beside the record.
+      saved = null;
+      store.setState({ ready: true });
+    },
   };
 }
 

@@ -2,17 +2,19 @@ import { newEntries } from './join/new-entries';
 import type { LocalData } from './local-data';
 import { PART_NAMES } from './parts';
 
-/** The lists of `current` with what `entered` holds beyond `opened`; null when that is nothing. */
-export function withEnteredSince(
-  current: LocalData,
-  opened: LocalData,
-  entered: LocalData,
-): LocalData | null {
-  const lists = PART_NAMES.flatMap((name) => {
-    const [before, own] = [opened[name], current[name]];
-    if (!Array.isArray(before) || !Array.isArray(own)) return [];
-    const added = [...newEntries(entered[name], before)].flat();
-    return added.length > 0 ? [[name, [...added, ...own]]] : [];
-  });
-  return lists.length > 0 ? { ...current, ...Object.fromEntries(lists) } : null;
+/** The members of a document that are others than when it was opened, each of them whole. */
+export function changedSince(opened: LocalData, entered: LocalData): Partial<LocalData> {
+  const isChanged = ([name, value]: [string, unknown]) => value !== opened[name as keyof LocalData];
+  return Object.fromEntries(Object.entries(entered).filter(isChanged));
+}
+
+/** What an empty document can go on with when the opened one turns out to be damaged: of lists only the new entries. */
+export function addedSince(opened: LocalData, entered: LocalData): Partial<LocalData> {
+  const changed = PART_NAMES.filter((name) => entered[name] !== opened[name]);
+  return Object.fromEntries(
+    changed.map((name) => {
+      const [before, now] = [opened[name], entered[name]];
+      return [name, Array.isArray(before) ? [...newEntries(now, before)].flat() : now];
+    }),
+  );
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { ledgerOfYears } from '../../calibration/testing/ledger-of-years';
+import { photoOf, workspaceWith } from '../../targets/photos/testing/photographed-sheet';
 import { createDefaultData } from '../defaults';
 import {
   accountLocalDataKey,
@@ -74,6 +75,19 @@ test('a damaged history is found before the first save takes its place, whatever
   expect(() => records.writeLocalData(sound, key)).toThrow('snapshot fingerprint failed.');
   expect(records.protectedLocalRecords.has(key)).toBe(true);
   expect(records.readRawLocalValue(key)).toBe(text);
+});
+
+test('a photo that was changed beside the record is put aside, and holds up no save', () => {
+  phone.store({ [key]: JSON.stringify(createDefaultData()) });
+  const ended = phone.start();
+  const photos = JSON.stringify(workspaceWith({ originals: [photoOf()] }));
+  const targetPhotoWorkspace = JSON.parse(photos.replace('"pixelWidth":2100', '"pixelWidth":2101'));
+  ended.writeEarly({ ...ended.readStoredLocalData(key)!, targetPhotoWorkspace }, key);
+  phone.stop();
+  const records = phone.start();
+  const document = records.readStoredLocalData(key)!;
+  expect(document.targetPhotoWorkspace).toMatchObject({ originals: [], legacyUnmigrated: [{}] });
+  expect(() => records.writeLocalData(document, key)).not.toThrow();
 });
 
 test('a database that another app holds protects the record until it can be read again', () => {

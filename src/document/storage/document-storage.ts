@@ -272,17 +272,6 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     return early === null ? document : withEarlyEntries(document, early);
   }
 
-  /** Keeps what was entered beside a document that has yet to be proven. */
-  function keepEarly(document: LocalData, key: string): void {
-    const opened = unproven.get(key);
-    if (!opened || opened === document) return;
-    try {
-      database().run(WRITE, [earlyKey(key), earlyEntries(opened, document), now()]);
-    } catch {
-      // The save will say why.
-    }
-  }
-
   /** Protects the key, and fails, when the history of the document opened there is damaged. */
   function* proveOpened(key: string): Steps<void> {
     const opened = unproven.get(key);
@@ -363,8 +352,6 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
       );
     }
     assertProtectedLocalStateWritable(key, protectedLocalRecords);
-    // A page that is closed has half a second left, and a phone's app not much more.
-    keepEarly(document, key);
     // What takes its place may say nothing of the damage.
     atOnce(proveOpened(key));
     atOnce(proofOf(document));
@@ -386,6 +373,20 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     known = { key, rows, holds: (asked) => asked === document };
   }
 
+  /**
+   * The save before the opened document is proven, which takes a phone seconds for years of records: what was entered
+   * lies beside it until then.
+   */
+  function writeEarly(document: LocalData, key: string | null): void {
+    const opened = key && unproven.get(key);
+    if (!opened) {
+      writeLocalData(document, key);
+      return;
+    }
+    assertProtectedLocalStateWritable(key, protectedLocalRecords);
+    if (document !== opened) database().run(WRITE, [earlyKey(key), earlyEntries(opened, document), now()]);
+  }
+
   /** Keeps a note beside the records, such as what a synchronisation has to remember. */
   function writeNote(key: string, value: string): void {
     if (!NOTE_PREFIXES.some((prefix) => key.startsWith(prefix))) {
@@ -404,11 +405,14 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     readRawLocalValue,
     holdsRow,
     openLocalData,
+    /** The document under the key as it is stored, until it has passed `proveOpened`. */
+    unproven: (key: string) => unproven.get(key) ?? null,
     proveOpened,
     readStoredLocalData: (key: string) => atOnce(openLocalData(key)),
     readBesideOpen,
     writeAhead,
     writeLocalData,
+    writeEarly,
   };
 }
 

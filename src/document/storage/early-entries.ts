@@ -1,5 +1,6 @@
 import { longJson } from '../../shared/long-json';
 import { isRecord, membersOf } from '../../shared/stored-values';
+import { changedSince } from '../entered-since';
 import type { LocalData } from '../local-data';
 import { normalizePersonalItemData } from '../normalize';
 
@@ -8,11 +9,7 @@ import { normalizePersonalItemData } from '../normalize';
 
 /** What somebody has entered since the record was opened. */
 export function earlyEntries(opened: LocalData, entered: LocalData): string {
-  const isNew = ([name, value]: [string, unknown]) => value !== opened[name as keyof LocalData];
-  return longJson({
-    since: opened.updatedAt,
-    entered: Object.fromEntries(Object.entries(entered).filter(isNew)),
-  });
+  return longJson({ since: opened.updatedAt, entered: changedSince(opened, entered) });
 }
 
 /** The record with what was entered before the app ended; the record itself when that can't be read. */
@@ -21,7 +18,8 @@ export function withEarlyEntries(record: LocalData, text: string): LocalData {
     const { since, entered } = membersOf(JSON.parse(text));
     // An older release may have gone on with the record since.
     if (since !== record.updatedAt || !isRecord(entered)) return record;
-    return normalizePersonalItemData({ ...record, ...entered }, { provenLater: true });
+    // Nobody proves these parts later. Those that the record keeps still are.
+    return normalizePersonalItemData({ ...record, ...entered });
   } catch {
     return record;
   }

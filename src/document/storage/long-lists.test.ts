@@ -164,17 +164,8 @@ test.each(FAILURES)('a %s at any step of an update or a save loses nothing that 
 
 test('what was entered before the record was proven outlasts the app, unless the record has changed since', () => {
   phone.store({ [key]: longText });
-  const open = (name: string) => {
-    const connection = phone.databases.open(name);
-    const exec = (script: string) => {
-      if (script.startsWith('BEGIN')) throw new Error('The app was ended.');
-      connection.exec(script);
-    };
-    return { ...connection, exec };
-  };
-  const ended = phone.start({ ...phone.databases, open });
-  const changed = withNote(ended.readStoredLocalData(key)!, 200, 'Cold barrel');
-  expect(() => ended.writeLocalData(changed, key)).toThrow('ended');
+  const ended = phone.start();
+  ended.writeEarly(withNote(ended.readStoredLocalData(key)!, 200, 'Cold barrel'), key);
   expect(ended.readRawLocalValue(key)).toBe(longText);
   phone.stop();
 

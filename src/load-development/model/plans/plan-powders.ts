@@ -88,6 +88,9 @@ export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedReci
   return [...new Set(names)].filter((name) => name !== '' && !isSamePowder(fixedRecipe, named(name)));
 };
 
+/** "Peterson 2x" names no N 2. Builds for older engines write it out: they know no `\p` in a text. */
+const WITHIN_WORD = /[\p{L}\d]/u.source;
+
 /** Makers number their powders: whoever writes N 150 also writes N 135. */
 const likeName = (name: string): RegExp => {
   const like = name
@@ -95,8 +98,7 @@ const likeName = (name: string): RegExp => {
     .replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
     .replace(/[\s-]+|(?<=\D)(?=\d)/g, '[\\s-]*')
     .replace(/\d+/g, '\\d+');
-  // "Peterson 2x" names no N 2.
-  return new RegExp(`(?<![\\p{L}\\d])${like}(?![\\p{L}\\d])`, 'giu');
+  return new RegExp(`(?<!${WITHIN_WORD})${like}(?!${WITHIN_WORD})`, 'giu');
 };
 
 /** The names in a text that are no other spelling of the recipe's powder: "N135" beside N 150. */
