@@ -2,9 +2,11 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { askToDiscard } from '../../core/asking';
 import { createBusy } from '../../core/busy';
+import type { DocumentChange } from '../../document/document-store';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
+import { settleLoads } from '../../records/renamed-cartridge';
 import { errorText } from '../../shared/error-text';
 import { baselineOf, type Entries, editorFieldsChanged, followItem, withEntry } from '../edit/edit-form';
 import { withEntries } from '../edit/update-item';
@@ -59,6 +61,20 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
     return isDone === true && open.current;
   }
 
+  async function store(settled: DocumentChange = (current) => current) {
+    const change = (current: LocalData) => withEntries(settled(current), target, entries);
+    const isSaved = await run(
+      'save',
+      async () => {
+        // An entry that can't stand is told here, before the storage is asked.
+        change(data);
+        await onSave(change);
+      },
+      'This item could not be saved.',
+    );
+    if (isSaved) onDismiss();
+  }
+
   return {
     baseline,
     draft,
@@ -74,18 +90,10 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
       setError('');
     },
 
-    async save() {
-      const change = (current: LocalData) => withEntries(current, target, entries);
-      const isSaved = await run(
-        'save',
-        async () => {
-          // An entry that can't stand is told here, before the storage is asked.
-          change(data);
-          await onSave(change);
-        },
-        'This item could not be saved.',
-      );
-      if (isSaved) onDismiss();
+    save() {
+      const { caliber = '' } = draft;
+      if (target.kind === 'rifle') settleLoads(dialogs, data, { id: target.id, caliber }, store);
+      else store();
     },
 
     requestDismiss() {
