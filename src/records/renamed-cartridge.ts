@@ -57,7 +57,7 @@ export function settleLoads(
   }
   dialogs.show({
     title: 'The same cartridge?',
-    message: `This rifle has ${counted(inDoubt.length, 'load')} for “${former}”. If “${caliber}” is only another name for it, they go along. If the rifle has another barrel now, they stay as they are, and you can’t choose them for it any more.`,
+    message: `This rifle has ${counted(inDoubt.length, 'load')} for “${former}”. If “${caliber}” is only another name for that, you go on as before. If the rifle has another barrel now, what you loaded for the former one stays as it is, but can’t be chosen for this rifle any more.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       { label: 'ANOTHER BARREL', onPress: () => save(takeAlong(renamed, isSure)) },
