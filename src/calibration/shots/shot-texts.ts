@@ -56,9 +56,14 @@ export function conditionsText({ temperatureC, pressureHpa, shotAngleDeg }: Envi
   return `${roundTo(temperatureC, 1)} °C · ${Math.round(pressureHpa)} hPa${angle}`;
 }
 
-/** Both turrets, up and right positive. */
-const dialText = (elevationClicks: number, windClicks: number) =>
-  [elevationClicks, windClicks].map((clicks) => roundTo(clicks, 1) + 0).join(' / ');
+/** One turret in the words of the solution: "8 DOWN". */
+function turretText(clicks: number, positive: string, negative: string): string {
+  const size = roundTo(Math.abs(clicks), 1);
+  return size === 0 ? '0' : `${size} ${clicks > 0 ? positive : negative}`;
+}
+
+const dialText = (elevationClicks: number, windClicks: number): string =>
+  `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
 
 /** What was fired, before its result is entered. */
 export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
