@@ -91,8 +91,16 @@ export function resultReadback(
   const result = observedCorrection
     ? `${dialText(observedCorrection.elevation.clicks, observedCorrection.wind.clicks)} would have centred it`
     : spaced(rawEvidence.method);
-  const use = shot.evidenceRole === 'record_only' ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
-  return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks: ${result}.${use}`;
+  const isRecordOnly = shot.evidenceRole === 'record_only';
+  const use = isRecordOnly ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
+  const { elevation, wind } = observedCorrection ?? {};
+  const isOff = [elevation && elevation.clicks - elevationClicks, wind && wind.clicks - windClicks].some(
+    (missed = 0) => Math.abs(missed) >= 0.5,
+  );
+  // Whoever saw it hit elsewhere expects other clicks the next time.
+  const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
+  const next = isOff ? ` Your next clicks stay the same${learning}.` : '';
+  return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks: ${result}.${use}${next}`;
 }
 
 interface HistoryEntry extends ShotResult {
