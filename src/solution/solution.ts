@@ -141,6 +141,9 @@ export function createSolution({ documents, session, platform, navigation, subje
     },
 
     recordUsedSolution(): void {
+      // Nobody fires with clicks that they haven't seen, however soon.
+      const { lastSolution } = documents.latest();
+      if (lastSolution) clicksWereSeen(documents, lastSolution);
       const targetInUse = () => sheetNow(documents.latest());
       const enterAir = () => changeCard(() => ({ conditions: true }));
       recordUsedSolution({ documents, dialogs, targetInUse, enterResult, enterAir, endRangeDay }, dialNow());

@@ -130,6 +130,13 @@ test('clicks name what has changed beneath them until others were looked at or h
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toBeUndefined();
 
+  zeroAt(100);
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toContain('zero distance 200 m → 100 m');
+  await press('I USED / SHOT THIS SOLUTION');
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toBeUndefined();
+
   zeroAt(300);
   await press('CALCULATE + ANNOUNCE');
   await press('ANNOUNCE CLICKS AGAIN');
@@ -483,6 +490,11 @@ test('clicks for air that nobody has found here today say so', async () => {
   }
   await press('CALCULATE + ANNOUNCE');
   screen.getByText("21 °C · 861 hPa · Wind 20 km/h from 3 o'clock");
+  screen.getByText('OLD CONDITIONS — CHECK');
+  await press(/Range conditions/);
+  type('Pressure', '861.5');
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('CURRENT');
 });
 
 test('weather that has become yesterday’s while the app lay open is said to be so', () => {
