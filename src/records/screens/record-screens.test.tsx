@@ -272,6 +272,17 @@ test('a new rifle begins with the unit in which its owner reads angles, also onc
   expect(chosen()).toBe('true');
 });
 
+test('a G1 value can be given up by whoever says that it is one', () => {
+  const load = { ...match, bulletWeightGrains: 175, bulletDiameterInches: 0.308 };
+  const { latest } = openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });
+  press('EDIT');
+  type('Working / measured G7 BC', '0.496');
+  press('SAVE CHANGES');
+  press('YES, CLEAR IT');
+  press('SAVE CHANGES');
+  expect(latest().loads).toMatchObject([{ bcG7: 0 }]);
+});
+
 test('a missing fact opens the very field that gives it', async () => {
   const { ask } = openRecords(LoadRecords, { rifles: [tikka], loads: [match], activeRifleId: 'r1' });
   ask({ kind: 'load', id: 'l1', missingFact: 'Measured muzzle velocity' });
