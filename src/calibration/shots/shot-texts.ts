@@ -3,7 +3,7 @@ import type { DocumentSettings, StoredRecord } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull, textOf } from '../../shared/stored-values';
-import { localTimeText } from '../../shared/times';
+import { dayText, localTimeText } from '../../shared/times';
 import {
   angleBeside,
   distanceBeside,
@@ -101,6 +101,16 @@ export function resultReadback(
   const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
   const next = isOff ? ` Your next clicks stay the same${learning}.` : '';
   return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks: ${result}.${use}${next}`;
+}
+
+/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
+export function missText({ shot, observation: { group, observedCorrection } }: ShotResult): string {
+  const turret = (clicks = 0) => turretText(clicks, 'UP', 'DOWN');
+  const highMm = group.centre?.verticalMm;
+  const result = highMm
+    ? `hit ${roundTo(Math.abs(highMm) / 10, 1)} cm ${highMm > 0 ? 'high' : 'low'}`
+    : `missed, ${turret(observedCorrection?.elevation.clicks)} was right`;
+  return `On ${dayText(firedAt(shot))}, ${turret(shot.actualInitialDial.elevationClicks)} ${result} at ${shot.target.distanceM} m.`;
 }
 
 interface HistoryEntry extends ShotResult {

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { storedLedger } from '../../calibration/testing/ledger-fixture';
+import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { Position } from '../../platform/position';
@@ -596,6 +597,20 @@ test('a calibrated coefficient that is in doubt or no longer used is told until 
   fireEvent.click(besideClicks!);
   confirm();
   expect(screen.queryByText(sentence)).toBeNull();
+});
+
+test('a calibration that waits, and a miss with the same clicks, stand beside them and lead to the results', async () => {
+  const shooter = createShooter();
+  shooter.startDay();
+  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  shooter.propose();
+  shooter.enterResult(shooter.fire(500));
+  shooter.decide('evaluate');
+  shooter.enterResult(shooter.fire(600), { impactVertical: '30' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press('CALCULATE + ANNOUNCE');
+  await press(/waits for APPLY or REJECT\. On 1 May.*, \d+ UP hit 30 cm high at 600 m\./);
+  expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
 });
 
 test('a load above its published maximum is not named without that, and the way to it', async () => {

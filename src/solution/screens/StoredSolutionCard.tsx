@@ -23,6 +23,7 @@ import { solutionCardStyles as styles } from './card-styles';
 import { shotAngleText } from './condition-texts';
 import { MixedConditions } from './MixedConditions';
 import { ProfileUsed } from './ProfileUsed';
+import { ShotNews } from './ShotNews';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { UsedSolution } from './UsedSolution';
@@ -133,6 +134,7 @@ function SavedSolution({
         </View>
       </View>
       {isOfActivePair && <CalibrationCautions onStrong />}
+      {isCurrent && <ShotNews solution={solution} />}
       <ObservedDope settings={settings} solution={solution} />
       <SolutionDetails
         isOpen={detailsOpen}
