@@ -122,7 +122,7 @@ function settlePlan(
         dismissable: true,
         buttons: [
           { label: 'OK', look: 'cancel' },
-          { label: 'END DAY EARLY', onPress: endDay },
+          { label: 'END DAY EARLY', look: 'destructive', onPress: endDay },
           { label: 'OPEN RANGE DAY', onPress: openRangeDay },
         ],
       });
