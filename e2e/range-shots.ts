@@ -20,7 +20,8 @@ export async function openDope(page: Page): Promise<void> {
 export async function calculate(page: Page, distanceM: number): Promise<number> {
   await press(page, 'CALCULATE + ANNOUNCE');
   await page.getByText(`${distanceM} M FIRING SOLUTION`).waitFor();
-  await page.getByText('CURRENT', { exact: true }).waitFor();
+  // The air of another day is asked about once the shot is recorded.
+  await page.getByText(/^(CURRENT|OLD CONDITIONS — CHECK)$/).waitFor();
   return Number(await page.getByLabel('Actual elevation dial').inputValue());
 }
 

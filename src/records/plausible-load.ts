@@ -77,7 +77,11 @@ export function g7Doubt(
   if (doubt || !bcG7 || !weightGrains || !diameter) return doubt;
   const formFactor = weightGrains / 7000 / diameter ** 2 / bcG7;
   return formFactor < LEAST_FORM_FACTOR
-    ? { message: `${bcG7} is more than a bullet of this weight and diameter can have. Is it a G1 value?` }
+    ? {
+        message: `${bcG7} is more than a bullet of this weight and diameter can have. The maker’s G7 is about half its G1. Is it a G1 value?`,
+        // Half of it would be a guess. Empty, the field waits for the true one, or leaves it to the published.
+        answer: { label: 'YES, CLEAR IT', enters: '' },
+      }
     : undefined;
 }
 

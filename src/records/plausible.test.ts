@@ -4,6 +4,7 @@ import { projectiles } from '../../local-server/catalog/projectiles';
 import type { SampleSpec } from '../../local-server/catalog/sample-item';
 import { numberOr } from '../shared/stored-values';
 import { doubtOf, type Measure } from './plausible';
+import { clickDoubt, clickWithUnit } from './plausible-click';
 import { chargeDoubt, diameterDoubt, g7Doubt, type LoadValues, velocityDoubt } from './plausible-load';
 import { stringDoubt } from './plausible-string';
 
@@ -34,6 +35,23 @@ test.each<[Measure, number, string, string | undefined]>([
   ['zeroDistanceM', 3, '3 m is nearer than any rifle is zeroed. Is it right?', undefined],
 ])('%s of %d is asked about', (measure, value, message, instead) => {
   expect(doubtOf(measure, value)).toEqual({ message, instead });
+});
+
+test.each<['moa' | 'mil', number, string | undefined]>([
+  ['moa', 0.1, '0.1 MRAD'],
+  ['moa', 0.05, '0.05 MRAD'],
+  ['mil', 0.25, '¼ MOA'],
+  ['mil', 1, '1 MOA'],
+  ['moa', 0.25, undefined],
+  ['mil', 0.1, undefined],
+  ['moa', 0.3, undefined],
+])('clicks in %s of %d may mean %s', (unit, value, meant) => {
+  const doubt = clickDoubt(value, unit);
+  expect(doubt?.message).toEqual(meant && expect.stringMatching(`Did you mean ${meant}\\?$`));
+  const other = unit === 'moa' ? 'mil' : 'moa';
+  if (doubt) {
+    expect(clickWithUnit(doubt.answer?.enters ?? '')).toEqual({ unit: other, value: String(value) });
+  }
 });
 
 test.each<[what: string, typed: number[], recorded: number[], message: RegExp | null]>([

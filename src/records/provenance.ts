@@ -33,6 +33,12 @@ export function resolveLoadProfileProvenance(
   };
 }
 
+/** Whether the velocity is one that a chronograph session gave the load. */
+export const isMeasuredVelocity = (
+  { loadId, muzzleVelocityFps }: { loadId: string; muzzleVelocityFps: number },
+  sessions: readonly ChronographSession[],
+): boolean => latestMatchingApply(sessions, loadId, 'mean_v0', muzzleVelocityFps) !== undefined;
+
 function muzzleVelocityProvenance(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],

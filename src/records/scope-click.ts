@@ -54,6 +54,9 @@ const UNIT_WORDS: ReadonlyMap<string, ClickUnit> = new Map([
   ['mrad', 'mil'],
 ]);
 
+export const readClickUnit = (word: string): ClickUnit | undefined =>
+  UNIT_WORDS.get(word.trim().toLowerCase());
+
 /** The turret is what is dialled, so its published click counts before the scope's. */
 const SCOPE_ROLES: readonly ScopeRole[] = ['turret', 'scope'];
 
@@ -71,7 +74,7 @@ export function catalogAdjustmentFromReference(
   const unitFact = firstScopeFact(reference.publishedFacts, 'adjustment_unit');
   const clickValue = validClickValue(valueFact?.value);
   const unitText = textOf(unitFact?.value ?? valueFact?.unit);
-  const clickUnit = UNIT_WORDS.get(unitText.trim().toLowerCase());
+  const clickUnit = readClickUnit(unitText);
   if (clickValue === null || !clickUnit) return undefined;
   return { clickUnit, clickValue, referenceRole: role, reference };
 }
@@ -112,6 +115,10 @@ export function matchingManualClickChoice(unit: ClickUnit, value: unknown): stri
   const choice = MANUAL_SCOPE_CLICK_CHOICES[unit].find((common) => Number(common.value) === clickValue);
   return choice?.value ?? 'custom';
 }
+
+/** Whether turrets usually have it, and so the list, too. */
+export const isCommonClick = (unit: ClickUnit, value: unknown): boolean =>
+  !['', 'custom'].includes(matchingManualClickChoice(unit, value));
 
 /**
  * Names the click setting in force. Saved solutions keep this text and count as stale once it differs, so its

@@ -52,9 +52,11 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
     },
   };
   const enterAir = vi.fn();
+  const openRangeDay = vi.fn();
   const endRangeDay = vi.fn((_: string, then: () => void) => then());
   return {
     enterAir,
+    openRangeDay,
     latest: documents.latest,
     titles: () => shown.map(({ title }) => title),
     fire(distanceM: number) {
@@ -66,7 +68,14 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       shown.length = 0;
       const ports = { documents, dialogs: { show: (request: DialogRequest) => shown.push(request) } };
       recordUsedSolution(
-        { ...ports, enterAir, endRangeDay, enterResult: () => {}, targetInUse: () => newSheet() },
+        {
+          ...ports,
+          enterAir,
+          openRangeDay,
+          endRangeDay,
+          enterResult: () => {},
+          targetInUse: () => newSheet(),
+        },
         recommendedDial(solution),
       );
     },
@@ -119,6 +128,17 @@ test('a shot is fitted only in air that was measured, or that the shooter knows 
   range.fire(400);
   expect(range.titles()).toEqual([SAVED]);
   expect(range.roles()).toEqual(['calibration_fit', 'calibration_fit']);
+});
+
+test('a blind shot before its candidate leads to the Range Day, or is freed by its end', () => {
+  const range = atTheRange();
+  range.fire(500);
+  expect(range.titles()).toEqual(['Blind result still sealed']);
+  range.answer('OPEN RANGE DAY');
+  expect(range.openRangeDay).toHaveBeenCalled();
+  expect(range.roles()).toEqual([]);
+  range.answer('END DAY EARLY');
+  expect(range.roles()).toEqual(['record_only']);
 });
 
 test('a forgotten angle of yesterday is asked about, too', () => {

@@ -4,7 +4,7 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfNextStep } from '../calibration/ledger/ledger-time';
 import { parseActualDialClicks } from '../calibration/shots/actual-dial';
 import { airQuestion, isLeftOpen, leftOpenNotice } from '../calibration/shots/before-it-counts';
-import { fireSolution, plannedShot } from '../calibration/shots/fire';
+import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shots/fire';
 import { shotOfSolution } from '../calibration/shots/mistake';
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
@@ -43,6 +43,8 @@ export interface UsedSolutionPorts extends StepPorts {
   enterResult(shotEventId: string): void;
   /** Leads to the conditions, for whoever finds that they aren't right. */
   enterAir(): void;
+  /** Leads to the Range Day in use. */
+  openRangeDay(): void;
   /** Asks whether a Range Day is to end early; `then` follows once it has. */
   endRangeDay(dayId: string, then: () => void): void;
 }
@@ -97,18 +99,35 @@ function settleDial(
 
 /** What fills a row of a plan may change the load for good: its day and its air must be right. */
 function settlePlan(
-  { documents, dialogs, enterAir, endRangeDay }: UsedSolutionPorts,
+  { documents, dialogs, enterAir, openRangeDay, endRangeDay }: UsedSolutionPorts,
   goOn: (settled: Settled) => void,
 ) {
   const document = documents.latest();
   const { lastSolution: solution, calibration, environment, environmentProvenance: provenance } = document;
   const { calibratedLoad: load } = firingContext(document);
-  const { day, row, changed } = (solution && load && plannedShot(calibration, solution, load)) || {};
-  if (!day || !row || changed?.length) {
+  const planned = solution && load && plannedShot(calibration, solution, load);
+  const { day, row, changed } = planned || {};
+  const isBlindTooEarly = !!planned && isSealed(planned, load);
+  if (!day || !row || (changed?.length && !isBlindTooEarly)) {
     goOn({});
     return;
   }
+  const isBesidePlan = () => goOn({ isBesidePlan: true });
+  const endDay = () => endRangeDay(day.id, isBesidePlan);
   const settleAir = () => {
+    if (isBlindTooEarly) {
+      dialogs.show({
+        title: SEALED.title,
+        message: `${SEALED.message}\n\nOr end the Range Day early: then this shot counts as RECORD ONLY.`,
+        dismissable: true,
+        buttons: [
+          { label: 'OK', look: 'cancel' },
+          { label: 'END DAY EARLY', look: 'destructive', onPress: endDay },
+          { label: 'OPEN RANGE DAY', onPress: openRangeDay },
+        ],
+      });
+      return;
+    }
     const question =
       row.evidenceRole === 'record_only' ? null : airQuestion({ environment, provenance }, row);
     if (question) ask(dialogs, question, () => goOn({ air: question.air }), enterAir);
@@ -118,10 +137,9 @@ function settlePlan(
     settleAir();
     return;
   }
-  const isBesidePlan = () => goOn({ isBesidePlan: true });
   const buttons = [
     { label: 'NO, RECORD ONLY', onPress: isBesidePlan },
-    { label: 'THAT DAY IS OVER', onPress: () => endRangeDay(day.id, isBesidePlan) },
+    { label: 'THAT DAY IS OVER', onPress: endDay },
     { label: 'YES, IT COUNTS', onPress: settleAir },
   ];
   // Whoever only closes the question has said nothing.

@@ -141,9 +141,16 @@ export function createSolution({ documents, session, platform, navigation, subje
     },
 
     recordUsedSolution(): void {
+      // Nobody fires with clicks that they haven't seen, however soon.
+      const { lastSolution } = documents.latest();
+      if (lastSolution) clicksWereSeen(documents, lastSolution);
       const targetInUse = () => sheetNow(documents.latest());
       const enterAir = () => changeCard(() => ({ conditions: true }));
-      recordUsedSolution({ documents, dialogs, targetInUse, enterResult, enterAir, endRangeDay }, dialNow());
+      const openRangeDay = () => navigation.goTo({ tab: 'records', recordTab: 'dope' });
+      recordUsedSolution(
+        { documents, dialogs, targetInUse, enterResult, enterAir, openRangeDay, endRangeDay },
+        dialNow(),
+      );
     },
 
     calculate,

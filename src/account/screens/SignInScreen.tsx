@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Platform, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createBusy } from '../../core/busy';
 import { useCore, useSubject } from '../../core/core-context';
@@ -45,6 +45,9 @@ const FIELDS: readonly SignInField[] = [
   { key: 'password', label: 'Password', placeholder: 'At least 12 characters', secureTextEntry: true },
 ];
 
+/** A browser asks the server for a page that was closed. */
+const HOW_LONG = Platform.OS === 'web' ? ', as long as this page stays open' : '';
+
 export function SignInScreen() {
   const { session } = useCore();
   const { signInForm, signIn } = useSubject(createAccount);
@@ -73,8 +76,8 @@ export function SignInScreen() {
         </Title>
       </View>
       <Text style={styles.authBody}>
-        Your calculator works offline after first sign-in. AI, photos, voice and synchronization use your
-        private server.
+        Your calculator works offline after first sign-in{HOW_LONG}. AI, photos, voice and synchronization use
+        your private server.
       </Text>
       {fields.map(({ key, ...field }, place) => (
         <Field

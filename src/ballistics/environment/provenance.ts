@@ -224,6 +224,13 @@ export const isAngleOutdated = (
   now = nowIso(),
 ): boolean => !!numberOrNull(environment.shotAngleDeg) && isNotOfToday(fields.shotAngleDeg.updatedAt, now);
 
+/** Whether clicks were worked out for the weather or angle of another day, however current they are otherwise. */
+export function hasOldConditions(traced: TracedEnvironment): boolean {
+  return (
+    unmeasured(traced).outdated.length > 0 || outdatedEntries(traced).length > 0 || isAngleOutdated(traced)
+  );
+}
+
 /**
  * The part of the wind that a refresh has fetched beside the shooter's own, older entry for the other one.
  * Nobody measured such a wind.

@@ -55,6 +55,11 @@ test.each<[string, number | null]>([
   }
 });
 
+test('a click that is told with its unit changes that, too', () => {
+  const entered = withEntry(workspace(), own('rifle'), { clickUnit: 'moa' }, 'clickValue', '0.1 mil');
+  expect(entered).toEqual({ clickUnit: 'mil', clickValue: '0.1' });
+});
+
 test.each<[PersonalItemKind, string[], string]>([
   ['rifle', ['clickValue', 'scopeNominalClickValue'], 'Published click value'],
   ['load', ['publishedBcG7', 'bcG7', 'bulletDiameterInches', 'bulletLengthInches'], 'Projectile length'],

@@ -25,8 +25,8 @@ export interface EditField extends LoadedField<Stored> {
   isShown?(draft: Draft): boolean;
   /** Judges the value also beside other records, once nothing else is to be said of it. */
   doubtAmong?(value: unknown, item: Stored, document: LocalData): Doubt | undefined;
-  /** What a choice changes in other fields. */
-  alsoSets?(chosen: string, document: LocalData): Draft;
+  /** What an entry changes in other fields. */
+  alsoSets?(entered: string, document: LocalData): Draft;
 }
 
 type Extras = Partial<EditField>;

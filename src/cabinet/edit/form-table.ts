@@ -12,6 +12,7 @@ import {
   partDoubt,
   powderDoubt,
 } from '../../records/known-charge';
+import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import {
   chargeDoubt,
   diameterDoubt,
@@ -35,6 +36,7 @@ import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt, FormOption } from '../../ui/form/fields';
 import {
   choice,
+  type Draft,
   date,
   type EditField,
   NOTES,
@@ -101,6 +103,16 @@ const LOAD_ORDER = [
 const POSITIVE = { min: 0.000001 };
 const G7_BC = { ...POSITIVE, max: 2 };
 const NOT_NEGATIVE = { min: 0 };
+
+/** One click of a turret, judged beside its unit, which an answer may change. */
+const clickOf = (field: EditField, unitKey: string): EditField => ({
+  ...field,
+  doubt: (value, rifle) => clickDoubt(numberOr(value, 0), rifle[unitKey] === 'mil' ? 'mil' : 'moa'),
+  alsoSets(entered): Draft {
+    const told = clickWithUnit(entered);
+    return told ? { [unitKey]: told.unit, [field.key]: told.value } : {};
+  },
+});
 
 const PART: Partial<EditField> = { doubt: (name) => partDoubt(textOf(name)) };
 const POWDER: Partial<EditField> = { doubt: (name) => powderDoubt(textOf(name)) };
@@ -184,17 +196,23 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         load: ({ scopeNominalClickUnit, clickUnit }) => firstText(scopeNominalClickUnit, clickUnit),
       }),
       {
-        ...optionalNumber('scopeNominalClickValue', 'Published click value', 'Published click value', {
-          ...POSITIVE,
-        }),
+        ...clickOf(
+          optionalNumber(
+            'scopeNominalClickValue',
+            'Published click value',
+            'Published click value',
+            POSITIVE,
+          ),
+          'scopeNominalClickUnit',
+        ),
         hint: 'Optional manufacturer value.',
       },
       'Your confirmed click',
       choice('clickUnit', 'Confirmed unit', CLICK_UNITS),
-      number('clickValue', 'Confirmed click value', 'Confirmed click value', {
-        ...POSITIVE,
-        max: 10,
-      }),
+      clickOf(
+        number('clickValue', 'Confirmed click value', 'Confirmed click value', { ...POSITIVE, max: 10 }),
+        'clickUnit',
+      ),
       NOTES,
     ],
     checkFirst: [

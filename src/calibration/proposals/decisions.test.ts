@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { ChronographSession } from '../../records/chronograph-session';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { appendDopeObservation } from '../shots/observation';
@@ -131,6 +132,20 @@ describe('decisions', () => {
     expect(decide).toThrow(new Error(sentence));
   });
 
+  test('a velocity that no chronograph gave may be what is wrong, until the candidate is decided', () => {
+    const shooter = judgedDay({ decided: ['evaluate', 'review'] });
+    const { id, muzzleVelocityFps } = shooter.load;
+    const measured = { id: 's1', loadId: id, appliedVelocity: { appliedFps: muzzleVelocityFps } };
+    const warnings = (sessions: object[] = []) =>
+      proposalCards(shooter.ledger, shooter.rifle.id, id, sessions as ChronographSession[])
+        .flatMap(({ lines }) => lines)
+        .filter(({ look }) => look === 'warning');
+    expect(warnings()).toMatchObject([{ text: expect.stringMatching(/looks just like a wrong G7/) }]);
+    expect(warnings([measured])).toEqual([]);
+    shooter.decide('apply');
+    expect(warnings()).toEqual([]);
+  });
+
   test('a failed candidate can be rejected', () => {
     const shooter = judgedDay({ decided: ['evaluate', 'review'], lowMoa: 0.6 });
     expect(shooter.card().buttons).toEqual([
@@ -143,7 +158,7 @@ describe('decisions', () => {
 
   test('nothing is offered that would be refused', () => {
     const offered = ({ ledger, rifle, load }: Shooter) =>
-      proposalCards(ledger, rifle.id, load.id).map(({ buttons }) =>
+      proposalCards(ledger, rifle.id, load.id, []).map(({ buttons }) =>
         buttons.filter(({ isEnabled }) => isEnabled).map(({ action }) => action),
       );
     const apply: ProposalAction[] = ['evaluate', 'review', 'apply'];
@@ -164,9 +179,9 @@ describe('decisions', () => {
     expect(offered(shooter)).toEqual([[], ['revert']]);
     shooter.decide('revert');
     expect(offered(shooter)).toEqual([[], []]);
-    expect(proposalCards(shooter.ledger, shooter.rifle.id, shooter.load.id)[0]?.lines.at(-1)?.text).toMatch(
-      /can’t be reverted any more\. Another G7 coefficient in the load takes its place/,
-    );
+    expect(
+      proposalCards(shooter.ledger, shooter.rifle.id, shooter.load.id, [])[0]?.lines.at(-1)?.text,
+    ).toMatch(/can’t be reverted any more\. Another G7 coefficient in the load takes its place/);
   });
 
   const reviewed = judgedDay({ decided: ['evaluate', 'review'] });

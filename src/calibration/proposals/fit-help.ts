@@ -1,9 +1,17 @@
 import { listed } from '../../shared/words';
-import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
+import type {
+  CalibrationLedger,
+  CalibrationProfileValues,
+  CalibrationRangeDay,
+} from '../ledger/ledger-types';
 import { listRangeDayResultRows } from '../range-day/results';
 
 /** What makes a refused fit possible: what the running day still offers, else what the next plan should. */
-export function whatWouldHelp(ledger: CalibrationLedger, day: CalibrationRangeDay): string {
+export function whatWouldHelp(
+  ledger: CalibrationLedger,
+  day: CalibrationRangeDay,
+  { muzzleVelocityFps }: CalibrationProfileValues,
+): string {
   const fitRows = listRangeDayResultRows(day, ledger).filter(
     ({ row }) => row.evidenceRole === 'calibration_fit',
   );
@@ -13,5 +21,7 @@ export function whatWouldHelp(ledger: CalibrationLedger, day: CalibrationRangeDa
     return `What would help: the result at ${distances}, which is still open.`;
   }
   const farthestM = Math.max(...fitRows.map(({ row }) => row.distanceM));
-  return `What would help: another fit distance, best beyond ${farthestM} m, a second group close to one of these distances, or a smaller spread. This plan is locked: end the day early and plan the next one so.`;
+  // More shooting never mends a wrong velocity: the same refusal follows day after day.
+  const velocity = `Measure or correct the muzzle velocity first: if ${muzzleVelocityFps} fps is wrong, no G7 fits.`;
+  return `${velocity} If it is right, what would help: another fit distance, best beyond ${farthestM} m, a second group close to one of these distances, or a smaller spread. This plan is locked: end the day early and plan the next one so.`;
 }

@@ -77,7 +77,7 @@ describe('refuses', () => {
     [
       'results too uncertain for what they should tell',
       { ...closeUp, entries: { confidence: 'low' } },
-      /^The evidence cannot produce a finite physical 95% confidence interval for G7\. What would help: another fit distance, best beyond 400 m, a second group/,
+      /^The evidence cannot produce a finite physical 95% confidence interval for G7\. Measure or correct the muzzle velocity first: .* what would help: another fit distance, best beyond 400 m, a second group/,
     ],
     [
       'the same while a row is still open',

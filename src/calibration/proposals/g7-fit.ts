@@ -59,7 +59,8 @@ export function* g7FitSteps(
   options: G7FitOptions = {},
 ): Generator<number, G7FitResult, void> {
   const { points, baseProfile, baseBcG7 } = buildFitData(day, ledger);
-  const refusal = (reason: string) => new Error(`${reason} ${whatWouldHelp(ledger, day)}`);
+  const refusal = (reason: string) =>
+    new Error(`${reason} ${whatWouldHelp(ledger, day, baseProfile.values)}`);
   const [lower, upper] = searchInterval(baseBcG7, options);
   const evaluate = evaluator(points, lower, upper);
 

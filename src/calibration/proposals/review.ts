@@ -113,7 +113,10 @@ function evaluateBlindHoldout(ledger: CalibrationLedger, { proposal, at, actorId
     ledger: next,
     notice:
       status === 'passed'
-        ? { title: 'Blind validation passed', message: `${errors} The candidate may now enter REVIEW.` }
+        ? {
+            title: 'Blind validation passed',
+            message: `${errors} The candidate may now enter REVIEW. Your clicks stay the same until you press APPLY there.`,
+          }
         : {
             title: 'Blind validation failed',
             message: `${errors} APPLY is blocked; REVIEW may only lead to REJECT.`,

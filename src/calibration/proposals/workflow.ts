@@ -25,6 +25,20 @@ export function calibrationProposalStatus(
   return STATUS_OF_STEP.find(([step]) => steps.has(step))?.[1] ?? 'proposed';
 }
 
+/** Whether a candidate of the pair was judged, and neither applied nor rejected yet. */
+export const isDecisionDue = (
+  { calibrationProposals, calibrationWorkflowEvents: events }: CalibrationLedger,
+  rifleId: string,
+  loadId: string,
+): boolean =>
+  calibrationProposals.some(
+    ({ id, baseProfile }) =>
+      baseProfile.rifleId === rifleId &&
+      baseProfile.loadId === loadId &&
+      ['proposed', 'under_review'].includes(calibrationProposalStatus(id, events)) &&
+      events.some(({ type, proposalId }) => type === 'holdout_evaluated' && proposalId === id),
+  );
+
 export function calibrationAuditHistory(
   ledger: CalibrationLedger,
   proposalId: string,

@@ -81,7 +81,7 @@ test('a result is entered only as numbers, and makes room for the next shot', as
   choose('Confidence: HIGH');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(lastDialog()?.message).toMatch(
-    /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 \/ 0 clicks: 20\.1 \/ 0 would have centred it\./,
+    /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 UP \/ 0 clicks: 20\.1 UP \/ 0 would have centred it\./,
   );
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 300, impactVerticalCm: -2.5 }]);
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
@@ -132,7 +132,7 @@ test('clicks to the centre are saved only with their direction', () => {
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
   choose('Elevation change direction: UP');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
-  expect(lastDialog()?.message).toContain('fired with 19 / 0 clicks: 22 / 0 would have centred it.');
+  expect(lastDialog()?.message).toContain('fired with 19 UP / 0 clicks: 22 UP / 0 would have centred it.');
 });
 
 test('a result that nobody entered is no hit, and a shot recorded by mistake waits for none', () => {

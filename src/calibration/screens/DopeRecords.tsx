@@ -34,7 +34,7 @@ import { useResultForm } from './use-result-form';
 /** From a fired solution to a confirmed result, and on to a calibrated profile. What is due stands first. */
 export function DopeRecords({ shown }: { shown: boolean }) {
   const document = useDocumentWhile(shown);
-  const { calibration } = document;
+  const { calibration, chronographSessions } = document;
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   const { paperSize } = useStore(useSubject(createTargets).inUse);
@@ -44,8 +44,8 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     [rifle, load, paperSize, distanceUnit],
   );
   const cards = useMemo(
-    () => (outing ? proposalCards(calibration, outing.rifle.id, outing.load.id) : []),
-    [calibration, outing],
+    () => (outing ? proposalCards(calibration, outing.rifle.id, outing.load.id, chronographSessions) : []),
+    [calibration, chronographSessions, outing],
   );
   const result = useResultForm(calibration, shown);
   const page = useFormPage();

@@ -1,4 +1,5 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import type { Notice } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
@@ -59,16 +60,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
   if (!dial) return refused('Actual dial required', 'Enter finite signed initial elevation and wind clicks.');
   const planned = fired.isBesidePlan ? NO_PLAN : plannedShot(ledger, solution, load);
   const { day, row: plannedRow, changed } = planned;
-  if (
-    plannedRow?.evidenceRole === 'blind_holdout' &&
-    day?.loadId === load.id &&
-    calibrationRangeDayStatus(day) !== 'candidate_frozen'
-  ) {
-    return refused(
-      'Blind result still sealed',
-      'Create and freeze the calibration candidate before firing this blind-validation row.',
-    );
-  }
+  if (isSealed(planned, load)) return { refusal: SEALED };
   const row = changed.length > 0 ? undefined : plannedRow;
   const failure = {
     title: 'Could not preserve used solution',
@@ -105,6 +97,17 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
     };
   });
 }
+
+export const SEALED: Notice = {
+  title: 'Blind result still sealed',
+  message: 'Create and freeze the calibration candidate before firing this blind-validation row.',
+};
+
+/** Whether a blind shot would come before the candidate that it is to judge. */
+export const isSealed = ({ day, row }: PlannedShot, load: LoadProfile): boolean =>
+  row?.evidenceRole === 'blind_holdout' &&
+  day?.loadId === load.id &&
+  calibrationRangeDayStatus(day) !== 'candidate_frozen';
 
 /** What the Range Day in use has to do with a shot. */
 interface PlannedShot {

@@ -96,6 +96,14 @@ describe('entering a result', () => {
     expect(withSavedResult(edited, correct(entries, again))).toMatchObject(list);
   });
 
+  test.each([
+    [{ impactVertical: '19.4' }, /Your next clicks stay the same: only a Range Day learns from results\.$/],
+    [{ impactVertical: '1' }, /would have centred it\.$/],
+    [{ inspectionState: 'not_inspected' }, /NOT INSPECTED\.$/i],
+  ] as const)('%j says whether other clicks are to be expected', (entries, end) => {
+    expect(taken(save(entries)).notice?.message).toMatch(end);
+  });
+
   test('a result that a candidate rests on stays as it is', () => {
     const fitting = createShooter();
     fitting.startDay();

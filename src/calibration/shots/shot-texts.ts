@@ -3,7 +3,7 @@ import type { DocumentSettings, StoredRecord } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull, textOf } from '../../shared/stored-values';
-import { localTimeText } from '../../shared/times';
+import { dayText, localTimeText } from '../../shared/times';
 import {
   angleBeside,
   distanceBeside,
@@ -56,9 +56,14 @@ export function conditionsText({ temperatureC, pressureHpa, shotAngleDeg }: Envi
   return `${roundTo(temperatureC, 1)} °C · ${Math.round(pressureHpa)} hPa${angle}`;
 }
 
-/** Both turrets, up and right positive. */
-const dialText = (elevationClicks: number, windClicks: number) =>
-  [elevationClicks, windClicks].map((clicks) => roundTo(clicks, 1) + 0).join(' / ');
+/** One turret in the words of the solution: "8 DOWN". */
+function turretText(clicks: number, positive: string, negative: string): string {
+  const size = roundTo(Math.abs(clicks), 1);
+  return size === 0 ? '0' : `${size} ${clicks > 0 ? positive : negative}`;
+}
+
+const dialText = (elevationClicks: number, windClicks: number): string =>
+  `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
 
 /** What was fired, before its result is entered. */
 export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
@@ -86,8 +91,26 @@ export function resultReadback(
   const result = observedCorrection
     ? `${dialText(observedCorrection.elevation.clicks, observedCorrection.wind.clicks)} would have centred it`
     : spaced(rawEvidence.method);
-  const use = shot.evidenceRole === 'record_only' ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
-  return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks: ${result}.${use}`;
+  const isRecordOnly = shot.evidenceRole === 'record_only';
+  const use = isRecordOnly ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
+  const { elevation, wind } = observedCorrection ?? {};
+  const isOff = [elevation && elevation.clicks - elevationClicks, wind && wind.clicks - windClicks].some(
+    (missed = 0) => Math.abs(missed) >= 0.5,
+  );
+  // Whoever saw it hit elsewhere expects other clicks the next time.
+  const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
+  const next = isOff ? ` Your next clicks stay the same${learning}.` : '';
+  return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks: ${result}.${use}${next}`;
+}
+
+/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
+export function missText({ shot, observation: { group, observedCorrection } }: ShotResult): string {
+  const turret = (clicks = 0) => turretText(clicks, 'UP', 'DOWN');
+  const highMm = group.centre?.verticalMm;
+  const result = highMm
+    ? `hit ${roundTo(Math.abs(highMm) / 10, 1)} cm ${highMm > 0 ? 'high' : 'low'}`
+    : `missed, ${turret(observedCorrection?.elevation.clicks)} was right`;
+  return `On ${dayText(firedAt(shot))}, ${turret(shot.actualInitialDial.elevationClicks)} ${result} at ${shot.target.distanceM} m.`;
 }
 
 interface HistoryEntry extends ShotResult {

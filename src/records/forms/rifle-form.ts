@@ -1,5 +1,6 @@
 import { mayBeBlank, numberField } from '../../ui/form/fields';
-import { doubtOf, plausible } from '../plausible';
+import { plausible } from '../plausible';
+import { clickDoubt } from '../plausible-click';
 import type { CatalogReferences, ClickUnit, ComponentAttachment, RifleProfile } from '../record-types';
 import {
   manualScopeAdjustment,
@@ -59,14 +60,15 @@ export interface RifleForm extends TextsOf<(typeof TOLD)[number]> {
   componentAttachments: ComponentAttachment[];
 }
 
-export function emptyRifleForm(): RifleForm {
+/** Who reads angles in MRAD has a scope in MRAD. */
+export function emptyRifleForm(manualClickUnit: ClickUnit = 'moa'): RifleForm {
   return {
     ...textsOfRecord(TOLD),
     twistDirection: 'right',
     nominalClickValue: '',
     nominalClickUnit: '',
     scopeAdjustmentSource: 'manual',
-    manualClickUnit: 'moa',
+    manualClickUnit,
     manualClickChoice: '',
     manualClickValue: '',
     catalogReferences: {},
@@ -83,7 +85,7 @@ export const CUSTOM_CLICK = mayBeBlank(
     ...numberField('manualClickValue', 'Custom click increment'),
     // Beside a turret from the catalogue it is neither in force nor on the screen.
     doubt: (value: number, form: RifleForm) =>
-      form.scopeAdjustmentSource === 'manual' ? doubtOf('clickValue', value) : undefined,
+      form.scopeAdjustmentSource === 'manual' ? clickDoubt(value, form.manualClickUnit) : undefined,
     problem: (value) => (validClickValue(value) === null ? CLICK_PROBLEM : undefined),
   },
   null,

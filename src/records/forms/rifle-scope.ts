@@ -1,5 +1,6 @@
+import { clickWithUnit } from '../plausible-click';
 import type { ClickUnit } from '../record-types';
-import { catalogScopeAdjustment, clickText } from '../scope-click';
+import { catalogScopeAdjustment, clickText, matchingManualClickChoice } from '../scope-click';
 import type { FormChange } from './record-form';
 import type { RifleForm } from './rifle-form';
 
@@ -19,6 +20,12 @@ export function chooseManualClickIncrement(form: RifleForm, manualClickChoice: s
 }
 
 export function enterCustomManualClickIncrement(form: RifleForm, manualClickValue: string): RifleForm {
+  const told = clickWithUnit(manualClickValue);
+  if (told) {
+    const { unit, value } = told;
+    const choice = matchingManualClickChoice(unit, value);
+    return { ...form, manualClickUnit: unit, manualClickChoice: choice || 'custom', manualClickValue: value };
+  }
   return { ...form, manualClickChoice: 'custom', manualClickValue };
 }
 

@@ -47,13 +47,14 @@ const SCOPE_SOURCES = [
 /** The user's rifles, and the form that creates or edits one. */
 export function RifleRecords(screen: RecordScreenProps) {
   const { document, catalogClient } = screen;
-  const recordForm = useRecordForm(rifleSaving, screen, {
-    emptyForm: emptyRifleForm,
-  });
+  const { angularUnit } = document.settings;
+  const recordForm = useRecordForm(rifleSaving, screen, { emptyForm: () => emptyRifleForm(angularUnit) });
   const { change } = recordForm;
   const { guide } = recordForm.form;
   const isFieldWanted = useStore(guide, ({ wanted }) => wanted !== null);
   const { form, isStored } = recordForm.draft;
+  const isUntouched = !isStored && !recordForm.isChanged;
+  if (isUntouched && form.manualClickUnit !== angularUnit) recordForm.followUse(emptyRifleForm(angularUnit));
   const [pickerRole, setPickerRole] = useState<RiflePartRole | null>(null);
   const [partRole, setPartRole] = useState<PersonalPartRole>('scope');
   const [scopeReply, setScopeReply] = useState<CatalogItemDetailReply | null>(null);

@@ -268,6 +268,38 @@ test('a measured coefficient gives way to a published one only where there is on
   expect(field('Working / measured G7 BC').value).toBe('0,31');
 });
 
+test('0.1 in place of an MOA click is asked about, and one press makes it a click in MRAD', async () => {
+  const { latest } = openRecords(RifleRecords, { rifles: [tikka], activeRifleId: 'r1' });
+  press('EDIT');
+  press(/^Click increment/);
+  press('Other / custom');
+  type('Custom click increment', '0,1');
+  press('SAVE CHANGES');
+  press('CHANGE TO 0.1 MRAD');
+  press('SAVE CHANGES');
+  expect(latest().rifles).toMatchObject([{ clickUnit: 'mil', clickValue: 0.1 }]);
+});
+
+test('a new rifle begins with the unit in which its owner reads angles, also once that changes', () => {
+  const { update } = openRecords(RifleRecords);
+  press('CREATE THIS RIFLE MANUALLY');
+  const chosen = () => screen.getByRole('radio', { name: /MRAD \/ MIL/ }).getAttribute('aria-checked');
+  expect(chosen()).toBe('false');
+  act(() => update(({ settings, ...data }) => ({ ...data, settings: { ...settings, angularUnit: 'mil' } })));
+  expect(chosen()).toBe('true');
+});
+
+test('a G1 value can be given up by whoever says that it is one', () => {
+  const load = { ...match, bulletWeightGrains: 175, bulletDiameterInches: 0.308 };
+  const { latest } = openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });
+  press('EDIT');
+  type('Working / measured G7 BC', '0.496');
+  press('SAVE CHANGES');
+  press('YES, CLEAR IT');
+  press('SAVE CHANGES');
+  expect(latest().loads).toMatchObject([{ bcG7: 0 }]);
+});
+
 test('a missing fact opens the very field that gives it', async () => {
   const { ask } = openRecords(LoadRecords, { rifles: [tikka], loads: [match], activeRifleId: 'r1' });
   ask({ kind: 'load', id: 'l1', missingFact: 'Measured muzzle velocity' });

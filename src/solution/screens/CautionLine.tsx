@@ -14,7 +14,7 @@ interface CautionLineProps {
 export const CautionLine = ({ text, onPress, onStrong }: CautionLineProps) => (
   <Pressable accessibilityRole="button" onPress={onPress}>
     <Text aria-live="polite" style={onStrong ? cardStyles.warning : styles.cardNotice}>
-      {text} <Text style={styles.cautionAction}>CHECK ›</Text>
+      {text} <Text style={styles.cautionAction}>{'CHECK\u00a0›'}</Text>
     </Text>
   </Pressable>
 );

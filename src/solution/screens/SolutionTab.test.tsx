@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { storedLedger } from '../../calibration/testing/ledger-fixture';
+import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { Position } from '../../platform/position';
@@ -127,6 +128,13 @@ test('clicks name what has changed beneath them until others were looked at or h
   expect(notice()).toBe('Since your last clicks: zero distance 100 m → 200 m.');
   look();
   expect(notice()).toContain('zero distance 100 m → 200 m');
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toBeUndefined();
+
+  zeroAt(100);
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toContain('zero distance 200 m → 100 m');
+  await press('I USED / SHOT THIS SOLUTION');
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toBeUndefined();
 
@@ -483,6 +491,11 @@ test('clicks for air that nobody has found here today say so', async () => {
   }
   await press('CALCULATE + ANNOUNCE');
   screen.getByText("21 °C · 861 hPa · Wind 20 km/h from 3 o'clock");
+  screen.getByText('OLD CONDITIONS — CHECK');
+  await press(/Range conditions/);
+  type('Pressure', '861.5');
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('CURRENT');
 });
 
 test('weather that has become yesterday’s while the app lay open is said to be so', () => {
@@ -584,6 +597,20 @@ test('a calibrated coefficient that is in doubt or no longer used is told until 
   fireEvent.click(besideClicks!);
   confirm();
   expect(screen.queryByText(sentence)).toBeNull();
+});
+
+test('a calibration that waits, and a miss with the same clicks, stand beside them and lead to the results', async () => {
+  const shooter = createShooter();
+  shooter.startDay();
+  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  shooter.propose();
+  shooter.enterResult(shooter.fire(500));
+  shooter.decide('evaluate');
+  shooter.enterResult(shooter.fire(600), { impactVertical: '30' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press('CALCULATE + ANNOUNCE');
+  await press(/waits for APPLY or REJECT\. On 1 May.*, \d+ UP hit 30 cm high at 600 m\./);
+  expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
 });
 
 test('a load above its published maximum is not named without that, and the way to it', async () => {

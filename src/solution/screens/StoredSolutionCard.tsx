@@ -1,7 +1,10 @@
 import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
+import { hasOldConditions } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { useDocument } from '../../core/core-context';
+import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
@@ -20,6 +23,7 @@ import { solutionCardStyles as styles } from './card-styles';
 import { shotAngleText } from './condition-texts';
 import { MixedConditions } from './MixedConditions';
 import { ProfileUsed } from './ProfileUsed';
+import { ShotNews } from './ShotNews';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { UsedSolution } from './UsedSolution';
@@ -94,14 +98,7 @@ function SavedSolution({
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
       <View style={styles.solutionStatusRow}>
-        <Text
-          style={[
-            styles.solutionStatusBadge,
-            isCurrent ? styles.solutionStatusBadgeCurrent : styles.solutionStatusBadgePrevious,
-          ]}
-        >
-          {isCurrent ? 'CURRENT' : 'PREVIOUS — RECALCULATE'}
-        </Text>
+        <StatusBadge isCurrent={isCurrent} />
         <SolutionAge calculatedAt={solution.calculatedAt} clock={clock} timers={timers} />
       </View>
       {!isCurrent && (
@@ -137,6 +134,7 @@ function SavedSolution({
         </View>
       </View>
       {isOfActivePair && <CalibrationCautions onStrong />}
+      {isCurrent && <ShotNews solution={solution} />}
       <ObservedDope settings={settings} solution={solution} />
       <SolutionDetails
         isOpen={detailsOpen}
@@ -179,6 +177,26 @@ function SavedSolution({
         </Text>
       ))}
     </View>
+  );
+}
+
+/** Green beside the weather of last week would say that all is well. */
+function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
+  const isOld = useDocument(({ environment, environmentProvenance: provenance }) =>
+    hasOldConditions({ environment, provenance }),
+  );
+  useDrawnInFront();
+  const isGreen = isCurrent && !isOld;
+  const current = isOld ? 'OLD CONDITIONS — CHECK' : 'CURRENT';
+  return (
+    <Text
+      style={[
+        styles.solutionStatusBadge,
+        isGreen ? styles.solutionStatusBadgeCurrent : styles.solutionStatusBadgePrevious,
+      ]}
+    >
+      {isCurrent ? current : 'PREVIOUS — RECALCULATE'}
+    </Text>
   );
 }
 

@@ -27,6 +27,11 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
     guide.tell(key, text.trim() ? guide.unanswered(text, form.judge?.(field)) : undefined),
   );
   const confirm = useEvent(() => guide.confirm(key, text));
+  const change = useEvent((meant: string) => {
+    // The same text may stay, with another unit beside it.
+    guide.forget(key);
+    form.enter(field, meant);
+  });
   const goOn = useEvent(() => {
     const keys = form.order();
     if (!keys.includes(key) || !guide.goOn(key, keys, form.nextOpensParts)) Keyboard.dismiss();
@@ -38,6 +43,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
         field={field}
         marked={field.required || marked?.has(key) || false}
         message={message}
+        onChange={change}
         onConfirm={confirm}
         onEnter={enter}
         onFocus={lookAhead}
@@ -71,12 +77,14 @@ interface DrawnFieldProps {
   onLeave: () => void;
   onNext: () => void;
   onConfirm: () => void;
+  /** Answers a doubt with what was meant. */
+  onChange: (meant: string) => void;
 }
 
 /** Drawn again only for its own text: a key typed into one field leaves the others alone. */
 const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   const { field, text, message, problem, marked, readOnly, testID, control } = props;
-  const { onFocus, onEnter, onLeave, onNext, onConfirm, onStrong, placeholder } = props;
+  const { onFocus, onEnter, onLeave, onNext, onConfirm, onChange, onStrong, placeholder } = props;
   const { label, fullName = label, hint, suffix, keyboard, inCapitals, multiline, required, options } = field;
   if (options) {
     return (
@@ -118,10 +126,11 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
       />
       {problem?.mayStand && !message && !readOnly && (
         <DoubtAnswers
+          answer={problem.answer}
           instead={problem.instead}
           name={fullName}
+          onChange={onChange}
           onConfirm={onConfirm}
-          onEnter={onEnter}
           onStrong={onStrong}
           text={asItCounts(text)}
         />
@@ -130,35 +139,48 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   );
 });
 
-interface DoubtAnswersProps extends Pick<DrawnFieldProps, 'text' | 'onStrong' | 'onConfirm' | 'onEnter'> {
+interface DoubtAnswersProps
+  extends Pick<DrawnFieldProps, 'text' | 'onStrong' | 'onConfirm' | 'onChange'>,
+    Pick<FieldProblem, 'instead' | 'answer'> {
   name: string;
-  instead: string | undefined;
 }
 
 /** A button has no room for more. */
 const LONGEST_NAMED = 12;
 
-const DoubtAnswers = ({ text, instead, name, onStrong, onConfirm, onEnter }: DoubtAnswersProps) => (
-  <View style={[buttonStyles.buttonRow, styles.answers]}>
-    {instead && (
+const DoubtAnswers = (props: DoubtAnswersProps) => {
+  const { text, instead, answer, name, onStrong, onConfirm, onChange } = props;
+  return (
+    <View style={[buttonStyles.buttonRow, styles.answers]}>
+      {answer && (
+        <Button
+          label={answer.label}
+          onPress={() => onChange(answer.enters)}
+          onStrong={onStrong}
+          style={styles.answer}
+          variant="secondary"
+        />
+      )}
+      {instead && (
+        <Button
+          accessibilityLabel={`Change ${name} to ${instead}`}
+          label={instead.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${instead}`}
+          onPress={() => onChange(instead)}
+          onStrong={onStrong}
+          style={styles.answer}
+          variant="secondary"
+        />
+      )}
       <Button
-        accessibilityLabel={`Change ${name} to ${instead}`}
-        label={instead.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${instead}`}
-        onPress={() => onEnter(instead)}
-        onStrong={onStrong}
+        accessibilityLabel={`Keep ${text} as ${name}`}
+        label={text.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${text}`}
+        onPress={onConfirm}
         style={styles.answer}
-        variant="secondary"
+        variant="ghost"
       />
-    )}
-    <Button
-      accessibilityLabel={`Keep ${text} as ${name}`}
-      label={text.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${text}`}
-      onPress={onConfirm}
-      style={styles.answer}
-      variant="ghost"
-    />
-  </View>
-);
+    </View>
+  );
+};
 
 const styles = StyleSheet.create({
   answers: { marginTop: 8 },

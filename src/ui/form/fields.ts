@@ -14,6 +14,8 @@ export interface Doubt {
   message: string;
   /** The text that was probably meant. */
   instead?: string;
+  /** The answer where no other text of this field alone is right: its button, and what that enters here. */
+  answer?: { label: string; enters: string };
 }
 
 /**
