@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import { createDevelopmentSyncState } from '../account/development-session/sync-state';
+import { LOOK_EVERY_MS } from '../account/record-sync/automatic-sync';
 import { connectedApp } from '../account/testing/connected-app';
 import type { RifleProfile } from '../records/record-types';
 import { createLoadDevelopment } from './load-development';
@@ -130,10 +131,10 @@ test('a phone that is merely left on says nothing of its looks at the server', a
   await vi.waitUntil(() => state.getState().detail.startsWith('0 uploaded'));
   const told = vi.fn();
   onTestFinished(state.subscribe(told));
-  for (let minute = 0; minute < 3; minute += 1) {
+  for (let look = 0; look < 3; look += 1) {
     const asked = connection.requests.length;
     const waiting = time.waiting();
-    time.pass(60_000);
+    time.pass(LOOK_EVERY_MS);
     await vi.waitUntil(() => connection.requests.length > asked && time.waiting() === waiting);
   }
   expect(told).not.toHaveBeenCalled();

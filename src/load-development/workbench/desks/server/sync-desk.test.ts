@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { createDevelopmentSyncState } from '../../../../account/development-session/sync-state';
+import { LOOK_EVERY_MS } from '../../../../account/record-sync/automatic-sync';
 import { ownerPhone } from '../../../restore/testing/owner-phone';
 import { openWorkspace, writePlan } from '../../../restore/testing/used-phone';
 
@@ -47,7 +48,7 @@ test('what is saved while a look waits for a slow server isn’t told as synchro
     new Promise((resolve) => {
       answer = resolve;
     });
-  time.pass(120_000);
+  time.pass(LOOK_EVERY_MS);
   await vi.waitUntil(() => answer);
   expect(getState().state).toBe('synchronized');
   await writePlan(phone);
@@ -82,7 +83,7 @@ test('a look at a server that knows the phone is one request', async () => {
   await phone.synchronise();
   const { requests } = phone.connection;
   requests.length = 0;
-  phone.time.pass(120_000);
+  phone.time.pass(LOOK_EVERY_MS);
   await vi.waitUntil(() => requests.length > 0);
   await phone.synchronise();
   expect(requests).toHaveLength(2);
