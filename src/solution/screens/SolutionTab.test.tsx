@@ -210,6 +210,14 @@ test('a G1 coefficient that came past the forms gives no clicks before the shoot
   expect(shown).toHaveLength(1);
 });
 
+test('a click that was saved in the wrong unit gives no clicks unasked either', async () => {
+  const ownClick = { scopeAdjustmentSource: 'manual', clickUnit: 'moa', clickValue: 0.1 } as const;
+  const { core, shown } = openTab({ ...PAIR, rifles: [{ ...exampleRifle, ...ownClick }] });
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([{ message: expect.stringMatching(/Did you mean 0\.1 MRAD\?$/) }]);
+  expect(core.documents.latest().lastSolution).toBeNull();
+});
+
 test('the pressure of a weather report is asked about where the range is known to lie higher', async () => {
   const { shown } = openTab();
   await press('Request location and environment suggestion');
