@@ -39,7 +39,7 @@ const ANSWER_WITHIN_MS = 3000;
 /** The user's way into their record and out of it, and what keeps it in step with the server. */
 export function createAccount(core: Core) {
   const { platform, documents, storage, session, navigation, request, alert } = core;
-  const { appState, http, secureStore, timers, clock, log, dialogs } = platform;
+  const { appState, http, secureStore, timers, clock, log, dialogs, textBody } = platform;
   const credentials = createCredentials(secureStore);
 
   /** Outlives signing out, except for the password. */
@@ -61,6 +61,7 @@ export function createAccount(core: Core) {
     session,
     notes: { read: storage.readRawLocalValue, write: storage.writeNote },
     request,
+    textBody,
     timers,
     monotonicMs: clock.monotonicMs,
     nowIso,

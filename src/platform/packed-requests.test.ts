@@ -20,6 +20,7 @@ test('long texts go packed where a reply has said that they are unpacked, and pl
     expect((await http(address, { method: 'POST', body: TEXT })).status).toBe(200);
   }
   await http('new/commit', { method: 'POST', body: 'short' });
+  await http('new/commit', { method: 'POST', body: new Blob([TEXT]) });
   expect(sent).toEqual([
     'plain new/commit',
     'packed new/commit',
@@ -29,5 +30,6 @@ test('long texts go packed where a reply has said that they are unpacked, and pl
     'packed new/photos',
     'plain new/photos',
     'plain new/commit',
+    'packed new/commit',
   ]);
 });

@@ -1,3 +1,4 @@
+import { bodyLength } from '../shared/request-timeout';
 import type { Http } from './http';
 
 /** What is shorter is under way as quickly as it is. */
@@ -10,8 +11,7 @@ const SHORTEST_PACKED = 10_000;
 export function packingLongTexts(send: Http, sendPacked: Http): Http {
   const unpacking = new Set<string>();
   return async (address, request) => {
-    const isLong = typeof request?.body === 'string' && request.body.length >= SHORTEST_PACKED;
-    if (isLong && unpacking.has(address)) {
+    if (bodyLength(request) >= SHORTEST_PACKED && unpacking.has(address)) {
       const reply = await sendPacked(address, request);
       if (reply.status !== 415) return reply;
     }

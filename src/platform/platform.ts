@@ -22,6 +22,7 @@ import type { SecureStore } from './secure-store';
 import type { Sha256 } from './sha256';
 import type { Sharing } from './sharing';
 import type { Speech } from './speech';
+import type { TextBody } from './text-body';
 import type { Toast } from './toast';
 import type { Updater } from './updater';
 
@@ -50,6 +51,7 @@ export interface Platform {
   sha256: Sha256;
   sharing: Sharing;
   speech: Speech;
+  textBody: TextBody;
   timers: Timers;
   toast: Toast;
   /** Null in a browser, where the page itself is the newest version. */

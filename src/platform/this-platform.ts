@@ -23,6 +23,7 @@ import { secureStore } from './secure-store';
 import { sha256 } from './sha256';
 import { sharing } from './sharing';
 import { speech } from './speech';
+import { textBody } from './text-body';
 import { toast } from './toast';
 import { updater } from './updater';
 
@@ -50,6 +51,7 @@ export const thisPlatform: Platform = {
   sha256,
   sharing,
   speech,
+  textBody,
   timers: systemTimers,
   toast,
   updater,

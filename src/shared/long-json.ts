@@ -17,14 +17,14 @@ function entryText(entry: unknown): string {
 /** How long the entry of a list is as text. */
 export const entryLength = (entry: unknown): number => entryText(entry).length;
 
-/** The text that `JSON.stringify` gives. */
-export function* writeLongJson(value: unknown): Generator<void, string> {
+/** The text that `JSON.stringify` gives, in parts: joining them would take one long step. */
+export function* writeLongJson(value: unknown): Generator<void, string[]> {
   const parts: string[] = [];
   yield* writeParts(value, parts);
-  return parts.join('');
+  return parts;
 }
 
-/** The same in one go: quick once most of the value is remembered. */
+/** The same in one go and one text: quick once most of the value is remembered. */
 export function longJson(value: unknown): string {
   const parts: string[] = [];
   for (const _ of writeParts(value, parts));

@@ -57,6 +57,7 @@ test('what is long gets more time, on its way there and back', async () => {
     new Response(new ReadableStream(), { headers: { 'Content-Length': '500000' } });
   for (const [fetcher, init] of [
     [silent, { body: 'x'.repeat(500_000) }],
+    [silent, { body: new Blob(['x'.repeat(500_000)]) }],
     [longReply, {}],
   ] as const) {
     let isOver = false;

@@ -22,6 +22,12 @@ export interface RequestLimit {
   fetcher?: Fetcher;
 }
 
+/** How long the text is that a request takes along: a platform may hold a long one as a `Blob`. */
+export function bodyLength({ body }: RequestInit = {}): number {
+  if (typeof body === 'string') return body.length;
+  return body instanceof Blob ? body.size : 0;
+}
+
 /** The limit ends with the reply's head; for a reply whose body is read too, use `fetchTextWithTimeout`. */
 export function fetchWithTimeout(
   url: string,
@@ -89,7 +95,7 @@ async function requestWithin<Result>(
     };
   });
   try {
-    allow(typeof init?.body === 'string' ? init.body.length : 0);
+    allow(bodyLength(init));
     const reply = fetcher(url, { ...init, signal: request.signal }).then((response) => {
       allow(mayBeLong ? 0 : Number(response.headers?.get('Content-Length')) || 0);
       return read(response, allow);

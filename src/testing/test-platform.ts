@@ -100,6 +100,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       // No time passes in a pause, so nobody need let it pass.
       after: (ms, run) => (ms === 0 ? systemTimers : time.timers).after(ms, run),
     },
+    textBody: async (parts) => parts.join(''),
     toast: { show: (text) => toasts.push(text) },
     updater: null,
   };

@@ -6,6 +6,7 @@ import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { ownerNames } from '../../document/owner-addresses';
 import { accountLocalDataKey } from '../../document/storage/document-storage';
+import type { TextBody } from '../../platform/text-body';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import type { SlicePorts } from '../../shared/in-slices';
@@ -33,6 +34,7 @@ export interface RecordSyncPorts extends SlicePorts {
   session: Pick<Session, 'getState' | 'report' | 'signedInServer' | 'token'>;
   notes: Notes;
   request: ServerRequest;
+  textBody: TextBody;
   nowIso(): string;
 }
 

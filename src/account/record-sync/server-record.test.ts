@@ -11,6 +11,7 @@ test('a record that the phone has yet to prove is sent only if its history is wh
   const request = vi.fn();
   const server = openServerRecord({
     request,
+    textBody: async (parts) => parts.join(''),
     token: 'token',
     held: createDefaultData,
     context: () => ({ accountId: 'owner', accountAliases: [] }),

@@ -5,6 +5,7 @@ import type { LocalData } from '../../document/local-data';
 import { proofOf } from '../../document/normalize';
 import { withUnreadableAside } from '../../document/put-aside';
 import { NewerDocument } from '../../document/schema';
+import type { TextBody } from '../../platform/text-body';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import type { Steps } from '../../shared/in-turns';
 import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
@@ -27,6 +28,7 @@ import type { StateAccountContext } from './state-owner';
 
 export interface ServerRecordPorts extends SlicePorts {
   request: ServerRequest;
+  textBody: TextBody;
   /** The session that every request belongs to. */
   token: string;
   /** The phone's own document: what says the same in a reply becomes the very same objects. */
@@ -37,7 +39,7 @@ export interface ServerRecordPorts extends SlicePorts {
 }
 
 /** The phone may not have proven its own record yet. */
-function* provenBody(base: BetaStateEnvelope, state: LocalData): Steps<string> {
+function* provenText(base: BetaStateEnvelope, state: LocalData): Steps<string[]> {
   yield* proofOf(state);
   return yield* writeLongJson(buildConditionalStateWrite(base, state));
 }
@@ -132,7 +134,7 @@ export function openServerRecord(ports: ServerRecordPorts) {
 
     /** Writes over the baseline, and over nothing else. Gives the record as the server has it then. */
     async write(base: BetaStateEnvelope, state: LocalData): Promise<BetaStateEnvelope | null> {
-      const body = await slowly(provenBody(base, state));
+      const body = await ports.textBody(await slowly(provenText(base, state)));
       // The phone knows what it has sent; a weak signal needn't carry it back.
       const headers = { 'If-Match': `W/"${base.revision}"`, Prefer: 'return=minimal' };
       return exchange({ method: 'PUT', headers, body }, state);

@@ -104,6 +104,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
     session,
     notes: { read: (name) => disk.get(name) ?? null, write },
     request,
+    textBody: async (parts) => parts.join(''),
     timers,
     monotonicMs: () => world.nowMs() + ++looks,
     nowIso,
