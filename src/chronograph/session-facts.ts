@@ -25,7 +25,7 @@ export function sessionFacts(files: readonly InputFile[]): SessionFacts {
 
 /** Tables are long, and hardly a line says anything of weights. */
 const writtenIn = ({ fileName, text }: InputFile) =>
-  [fileName, ...(text.match(/^.*\d[ .-]?gr.*$/gim) ?? [])].flatMap(weightsIn);
+  [fileName, ...(text.match(/^.*\d[ \u00a0.-]?gr.*$/gim) ?? [])].flatMap(weightsIn);
 
 const WEIGHT = /^(?:projectile|proj\.?|bullet) weight/i;
 const DATE = /^date$/i;

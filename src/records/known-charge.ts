@@ -65,6 +65,12 @@ function isSameBullet(published: PublishedCharge, load: Recipe): boolean {
   );
 }
 
+/** A profile that is imported brings its rifle along once more. */
+export const isPublishedFor =
+  (rifleId: string, cartridge: string) =>
+  (said: PublishedCharge): boolean =>
+    said.rifleId === rifleId || isSameCartridge(said.cartridge, cartridge);
+
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
   load: Recipe | undefined,
@@ -74,12 +80,7 @@ export function knownCharge(
   const sent = [load.publishedCharge]
     .filter(isPublishedCharge)
     .filter(({ planId }) => !publishedCharges.some((said) => said.planId === planId));
-  const ofCartridge = publishedCharges
-    .filter(
-      // A profile that is imported brings its rifle along once more.
-      ({ rifleId, cartridge }) => rifleId === load.rifleId || isSameCartridge(cartridge, load.cartridge),
-    )
-    .concat(sent);
+  const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge)).concat(sent);
   const kinOf = ({ powder }: PublishedCharge) =>
     powder && load.powder ? powderKinship(powder, load.powder) : 'alike';
   const exact = ofCartridge.filter((said) => isSameBullet(said, load) && kinOf(said) === 'same');
@@ -128,9 +129,33 @@ export const isAboveMaximum = (grains: number, mostGrains: number): boolean => g
 
 const weighed = (grains: number): string => `${Number(grains.toFixed(2))} gr`;
 
-/** What stands at a charge that is above its published maximum by now, whoever said that it is right; empty below it. */
-export function maximumNotice(grains: number, { published }: Pick<KnownCharge, 'published'>): string {
-  if (!published || !isAboveMaximum(grains, published.mostGrains)) return '';
+/** What in these words reads like more powder than is published. */
+export const writtenAbove = (
+  words: readonly unknown[],
+  { published, bulletWeightGrains: bulletGrains, powder }: Omit<KnownBesideWords, 'ofLoad'>,
+): string | undefined =>
+  published &&
+  words
+    .map((text) => chargeAbove(textOf(text), published.mostGrains + WEIGHED, { bulletGrains, powder }))
+    .find(Boolean);
+
+/**
+ * What stands at a charge that is above its published maximum by now, whoever said that it is right; else at its record's name and
+ * notes that tell of such a charge. Empty below it.
+ */
+export function maximumNotice(
+  grains: number,
+  known: Pick<KnownCharge, 'published' | 'bulletWeightGrains' | 'powder'>,
+  words: readonly unknown[] = [],
+): string {
+  const { published } = known;
+  if (!published) return '';
+  if (!isAboveMaximum(grains, published.mostGrains)) {
+    const written = writtenAbove(words, known);
+    return written
+      ? `“${written}” is written here, and ${weighed(published.mostGrains)} is the most that is published${published.powder && ` for ${published.powder}`} by now. Do not load or fire by that.`
+      : '';
+  }
   const { plan, powder, mostGrains } = published;
   const origin = plan ? `the plan “${plan}”` : 'its development plan';
   return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
@@ -170,16 +195,6 @@ export function nameDoubt(
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
   nameDoubt(notes, { ...known, ofLoad: 0 });
-
-/** The same of a tool's setting for a load. A die, too, is set to bare numbers: these may only not exceed what is published. */
-export function settingDoubt(
-  words: string,
-  load: Recipe | undefined,
-  publishedCharges: readonly PublishedCharge[],
-): Doubt | undefined {
-  const known = knownCharge(load, publishedCharges);
-  return weightsIn(words).length > 0 ? nameDoubt(words, known) : notesDoubt(words, known);
-}
 
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);

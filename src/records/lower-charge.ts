@@ -4,6 +4,7 @@ import { bareName } from '../shared/words';
 import { mayBeSamePowder } from './powder-names';
 import { RECIPE } from './record-fields';
 import type { LoadProfile } from './record-types';
+import { isSameCartridge } from './same-cartridge';
 
 /** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
 const BESIDE_CHARGE = ['primer', 'brass'];
@@ -21,7 +22,7 @@ export const settleCharge: SettleChoices<LoadProfile> = (choices, local, remote)
     own !== others &&
     mayBeSamePowder(local.powder, remote.powder) &&
     bareName(local.bullet) === bareName(remote.bullet) &&
-    bareName(local.cartridge) === bareName(remote.cartridge);
+    (local.cartridge === remote.cartridge || isSameCartridge(local.cartridge, remote.cartridge));
   if (!recipe || !isComparable) return choices;
   const isMixed = BESIDE_CHARGE.some((field) => (choices.get(field)?.side ?? recipe.side) !== recipe.side);
   if (!recipe.isContested && !isMixed) return choices;

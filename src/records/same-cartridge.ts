@@ -1,3 +1,4 @@
+import { bareName } from '../shared/words';
 import { normalizeChambering } from './chambering';
 
 /** What shooters call a cartridge for short. What several cartridges are called, such as "300", isn't here. */
@@ -34,6 +35,6 @@ function plainName(cartridge: string | null | undefined): string {
 
 /** Whether two names surely mean one cartridge, so that what is published for one holds for the other. */
 export function isSameCartridge(one: string | null | undefined, other: string | null | undefined): boolean {
-  const name = plainName(one);
-  return name !== '' && name === plainName(other);
+  const name = bareName(plainName(one));
+  return name !== '' && name === bareName(plainName(other));
 }

@@ -46,11 +46,15 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     return batch;
   }
 
-  const contextOf = (batch: ReloadRecordBatch) => ({
-    ...setupNames(documents.latest(), batch.loadId),
-    powderName: findBatchRow(documents.latest(), batch.id)?.powder,
-    publishedMaxGrains: knownForBatch(batch, documents.latest()).published?.mostGrains,
-  });
+  function contextOf(batch: ReloadRecordBatch) {
+    const { published, bulletWeightGrains } = knownForBatch(batch, documents.latest());
+    return {
+      ...setupNames(documents.latest(), batch.loadId),
+      powderName: findBatchRow(documents.latest(), batch.id)?.powder,
+      publishedMaxGrains: published?.mostGrains,
+      bulletWeightGrains,
+    };
+  }
 
   const recordFile = (batchId: string, artifact: Omit<ReloadArtifactReference, 'id'>) =>
     recordBatchArtifact(documents, batchId, { id: makeId('reload-report'), ...artifact });

@@ -10,8 +10,11 @@ import type { RecordSync } from './record-sync';
 const UPLOAD_AFTER_MS = 1200;
 /** Units and other settings queue no upload, but the next phone is to begin with them. */
 const SETTINGS_AFTER_MS = 15_000;
-/** How often a phone that is merely left on asks what others have entered. */
-const LOOK_EVERY_MS = 60_000;
+/**
+ * How often a phone that is merely left on asks what others have entered. The cabinet and load development ask by themselves, and
+ * together no more than once a minute: else the radio never gets to sleep.
+ */
+export const LOOK_EVERY_MS = 120_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;

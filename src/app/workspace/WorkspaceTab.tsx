@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { PersonalItemEditor } from '../../cabinet/screens/PersonalItemEditor';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import type { RecordTab } from '../../core/navigation';
+import { createUnsavedForms } from '../../core/unsaved-forms';
 import { FormPage, type FormPageHandle } from '../../ui/form/FormPage';
 import { MakesRoom } from '../../ui/MakesRoom';
 import { PageToCome } from '../../ui/PageToCome';
@@ -106,6 +107,7 @@ function ItemEditor() {
       onPermanentDelete={workspace.cabinet.confirmPermanentDeletion}
       onSave={workspace.saveEdit}
       target={target}
+      unsavedForms={useSubject(createUnsavedForms)}
     />
   );
 }

@@ -233,3 +233,42 @@ test('a load and its batch say as long as they stand that they hold more than is
   expect(warningOf('reloadBatch')).toMatch(/^41\.8 gr exceeds/);
   expect(warningOf('rifle')).toBe('');
 });
+
+test.each<[PersonalItemKind, object]>([
+  ['load', { name: 'Match · 41,4 gr' }],
+  ['load', { notes: 'Best: 41,4 gr' }],
+  ['reloadBatch', { lot: 'S1 41,4 gr' }],
+  ['reloadBatch', { notes: 'alle 41,4 gr N150' }],
+  ['equipmentSetting', { value: '41,4 gr' }],
+])('a %s with %j says so once less is published than its words tell of', (kind, words) => {
+  const load = { id: 'load', rifleId: 'rifle', powder: 'N 150', powderChargeGrains: 41 };
+  const batch = { id: 'reloadBatch', loadId: 'load', powderChargeGrains: 41 };
+  const setting = {
+    id: 'equipmentSetting',
+    equipmentId: 'equipment',
+    title: 'Measure',
+    value: '41 gr',
+    rifleId: 'rifle',
+    loadId: 'load',
+  };
+  const written = (item: object & { id: string }) => (item.id === kind ? { ...item, ...words } : item);
+  const warningWith = (mostGrains: number) => {
+    const published = {
+      planId: 'p',
+      plan: 'Winter',
+      rifleId: 'rifle',
+      cartridge: '',
+      bullet: '',
+      powder: 'N 150',
+    };
+    const document = workspace({
+      loads: [written(load)],
+      reloadBatches: [written(batch)],
+      equipmentSettings: [written(setting)],
+      publishedCharges: [{ ...published, bulletWeightGrains: 140, mostGrains }],
+    });
+    return editForm(document, own(kind), {})?.warning;
+  };
+  expect(warningWith(41.4)).toBe('');
+  expect(warningWith(41.2)).toMatch(/^“41,4 gr” is written here, and 41\.2 gr is the most/);
+});

@@ -4,7 +4,7 @@ import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kin
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
 import { remembered } from '../../shared/remembered';
-import type { Stored } from '../../shared/stored-values';
+import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { withChosenUnits } from '../../shared/units';
 import type { FormField, FormLine } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -143,6 +143,23 @@ export interface Entries {
   draft: Draft;
   /** The fields that were changed elsewhere while the user had entered something in them. */
   contested: ReadonlySet<string>;
+}
+
+export const untouched = (baseline: Draft): Entries => ({ baseline, draft: baseline, contested: new Set() });
+
+/** What is kept of entries for when the app ends; null where there are none. */
+export const entriesToKeep = ({ baseline, draft, contested }: Entries): object | null =>
+  editorFieldsChanged(baseline, draft) ? { baseline, draft, contested: [...contested] } : null;
+
+/** The entries that were kept. Fields that an older release's form didn't have are as the item has them. */
+export function keptEntries(document: LocalData, target: PersonalItemRef, kept: unknown): Entries | null {
+  if (!isRecord(kept) || !storedItem(document, target)) return null;
+  const now = baselineOf(document, target);
+  const [baseline, draft] = [kept.baseline, kept.draft].map((texts) => ({
+    ...now,
+    ...(membersOf(texts) as Draft),
+  })) as [Draft, Draft];
+  return { baseline, draft, contested: new Set(listOf(kept.contested).map(textOf)) };
 }
 
 /** The fields of the item to which those of its editor belong that have other names. */

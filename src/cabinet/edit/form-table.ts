@@ -11,7 +11,6 @@ import {
   notesDoubt,
   partDoubt,
   powderDoubt,
-  settingDoubt,
 } from '../../records/known-charge';
 import {
   chargeDoubt,
@@ -22,7 +21,8 @@ import {
   velocityDoubt,
 } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
-import type { LoadProfile } from '../../records/record-types';
+import type { EquipmentSettingRecord, LoadProfile } from '../../records/record-types';
+import { settingDoubt, settingNotice, settingUse } from '../../records/tool-setting';
 import { parseTwist } from '../../records/twist';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { greatestCharge, loadedChargeText } from '../../reloading/batch/charge';
@@ -144,14 +144,14 @@ const besideCharge =
   (words, item, document) =>
     judge(textOf(words), { ...knownOf(item, document), ofLoad: numberOr(item.powderChargeGrains, 0) });
 
-/** The words of a tool's setting, beside the load that it is for. */
-const besideItsLoad =
+/** The words of a tool's setting, beside what it is for. */
+const besideItsUse =
   (wordsOf = (words: unknown, _setting: Stored) => textOf(words)): EditField['doubtAmong'] =>
-  (words, setting, { loads, publishedCharges }) =>
+  (words, setting, document) =>
     settingDoubt(
       wordsOf(words, setting),
-      loads.find(({ id }) => id === setting.loadId),
-      publishedCharges,
+      settingUse(setting as unknown as EquipmentSettingRecord, document),
+      document.publishedCharges,
     );
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
@@ -215,7 +215,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   load: {
     title: 'Edit load',
     warning: (item, document) =>
-      maximumNotice(numberOr(item.powderChargeGrains, 0), knownOfLoad(item, document)),
+      maximumNotice(numberOr(item.powderChargeGrains, 0), knownOfLoad(item, document), [
+        item.name,
+        item.notes,
+      ]),
     context: { label: 'Rifle', value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId) },
     links: ['rifleId'],
     lines: [
@@ -292,16 +295,17 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   equipmentSetting: {
     title: 'Edit equipment setting',
+    warning: (item, document) => settingNotice(item as unknown as EquipmentSettingRecord, document),
     context: {
       label: 'Equipment',
       value: ({ equipmentId }, document) => nameOf(document, 'equipment', equipmentId),
     },
     links: ['equipmentId'],
     lines: [
-      text('title', 'Setting title', 'Setting title is required.', { doubtAmong: besideItsLoad() }),
+      text('title', 'Setting title', 'Setting title is required.', { doubtAmong: besideItsUse() }),
       [
         text('value', 'Value', 'Setting value is required.', {
-          doubtAmong: besideItsLoad((value, { unit }) => `${textOf(value)} ${textOf(unit)}`),
+          doubtAmong: besideItsUse((value, { unit }) => `${textOf(value)} ${textOf(unit)}`),
         }),
         text('unit', 'Unit'),
       ],
@@ -310,7 +314,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       }),
       'Use this setting with',
       ...SETTING_LINKS,
-      { ...NOTES, doubtAmong: besideItsLoad() },
+      { ...NOTES, doubtAmong: besideItsUse() },
     ],
     complete: readSettingLinks,
     problem: settingLinkProblem,
@@ -320,7 +324,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     warning(item, document) {
       const batch = normalizeReloadRecordBatch(item.recordV2);
       const grains = batch ? greatestCharge(batch) : numberOr(item.powderChargeGrains, 0);
-      return maximumNotice(grains ?? 0, knownOfBatch(item, document));
+      return maximumNotice(grains ?? 0, knownOfBatch(item, document), [item.lot, item.notes]);
     },
     context: LOAD_CONTEXT,
     links: ['loadId'],

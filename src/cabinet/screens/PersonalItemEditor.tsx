@@ -97,6 +97,7 @@ function Editor(props: EditorProps) {
         >
           {shown ? (
             <View style={styles.form}>
+              {editor.isResumed && <Text style={styles.label}>What you had entered is back.</Text>}
               {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
               {shown.context && <ReadOnlyContext {...shown.context} />}

@@ -2,11 +2,23 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { askToDiscard } from '../../core/asking';
 import { createBusy } from '../../core/busy';
+import type { UnsavedForms } from '../../core/unsaved-forms';
+import type { DocumentChange } from '../../document/document-store';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
+import { settleLoads } from '../../records/renamed-cartridge';
 import { errorText } from '../../shared/error-text';
-import { baselineOf, type Entries, editorFieldsChanged, followItem, withEntry } from '../edit/edit-form';
+import {
+  baselineOf,
+  type Entries,
+  editorFieldsChanged,
+  entriesToKeep,
+  followItem,
+  keptEntries,
+  untouched,
+  withEntry,
+} from '../edit/edit-form';
 import { withEntries } from '../edit/update-item';
 
 export interface ItemEditing {
@@ -16,14 +28,14 @@ export interface ItemEditing {
   onSave(change: (current: LocalData) => LocalData): void | Promise<void>;
   onDismiss(): void;
   dialogs: Dialogs;
+  unsavedForms: UnsavedForms;
 }
 
 /** What the user typed into one item, from its opening until it is saved or given up. */
-export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: ItemEditing) {
-  const [known, setEntries] = useState<Entries>(() => {
-    const baseline = baselineOf(data, target);
-    return { baseline, draft: baseline, contested: new Set() };
-  });
+export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsavedForms }: ItemEditing) {
+  const keptAs = `cabinet ${target.kind} ${target.id}`;
+  const [kept] = useState(() => keptEntries(data, target, unsavedForms.read(keptAs)));
+  const [known, setEntries] = useState<Entries>(() => kept ?? untouched(baselineOf(data, target)));
   const entries = followItem(data, target, known);
   if (entries !== known) setEntries(entries);
   const { baseline, draft } = entries;
@@ -39,6 +51,16 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
     };
   }, []);
   const changed = editorFieldsChanged(baseline, draft);
+  useEffect(() => {
+    if (open.current) unsavedForms.keep(keptAs, entriesToKeep(entries));
+  }, [unsavedForms, keptAs, entries]);
+
+  /** Nothing that was entered is waiting any more. */
+  function close() {
+    open.current = false;
+    unsavedForms.keep(keptAs, null);
+    onDismiss();
+  }
 
   /** Runs one action at a time; its failure is told beside the form, which stays as it is. */
   async function run(
@@ -59,9 +81,25 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
     return isDone === true && open.current;
   }
 
+  async function store(settled: DocumentChange = (current) => current) {
+    const change = (current: LocalData) => withEntries(settled(current), target, entries);
+    const isSaved = await run(
+      'save',
+      async () => {
+        // An entry that can't stand is told here, before the storage is asked.
+        change(data);
+        await onSave(change);
+      },
+      'This item could not be saved.',
+    );
+    if (isSaved) close();
+  }
+
   return {
     baseline,
     draft,
+    /** What was entered before the app ended is back. */
+    isResumed: kept !== null && changed,
     error,
     busy: doing !== null,
     saving: doing === 'save',
@@ -74,28 +112,20 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
       setError('');
     },
 
-    async save() {
-      const change = (current: LocalData) => withEntries(current, target, entries);
-      const isSaved = await run(
-        'save',
-        async () => {
-          // An entry that can't stand is told here, before the storage is asked.
-          change(data);
-          await onSave(change);
-        },
-        'This item could not be saved.',
-      );
-      if (isSaved) onDismiss();
+    save() {
+      const { caliber = '' } = draft;
+      if (target.kind === 'rifle') settleLoads(dialogs, data, { id: target.id, caliber }, store);
+      else store();
     },
 
     requestDismiss() {
       if (underWay.getState()) return;
       if (!changed) {
-        onDismiss();
+        close();
         return;
       }
       askToDiscard(dialogs, () => {
-        if (open.current && !underWay.getState()) onDismiss();
+        if (open.current && !underWay.getState()) close();
       });
     },
 

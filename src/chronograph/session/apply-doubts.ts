@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import { HOT, isAbove } from '../../records/charge-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
@@ -25,7 +26,7 @@ interface RoundsDoubt {
 }
 
 /** Why a measured value may not be this load's; null when nothing speaks against it. */
-export function roundsDoubt({ facts }: Measured, load: LoadProfile): RoundsDoubt | null {
+export function roundsDoubt({ facts }: Partial<Measured>, load: LoadProfile): RoundsDoubt | null {
   const fired = facts?.bulletWeightGrains;
   const loaded = numberOrNull(load.bulletWeightGrains);
   if (fired && loaded && Math.abs(fired - loaded) > SAME_WEIGHT_GRAINS) {
@@ -41,10 +42,14 @@ export function roundsDoubt({ facts }: Measured, load: LoadProfile): RoundsDoubt
       grains > charge! / 2 && grains < charge! * 2 && Math.abs(grains - (loaded ?? 0)) > SAME_WEIGHT_GRAINS,
   );
   const isNamed = written.some((grains) => Math.abs(grains - charge!) <= SAME_CHARGE_GRAINS);
-  if (written.length === 0 || isNamed) return null;
+  // Beside the load's own charge, a lower weight may be anything. More powder is in none of its rounds.
+  const others = isNamed
+    ? written.filter((grains) => isAbove(grains, charge! + SAME_CHARGE_GRAINS, HOT))
+    : written;
+  if (others.length === 0) return null;
   return {
     title: 'Is this the charge of this load?',
-    message: `“${written.map((grains) => `${roundTo(grains, 2)} gr`).join(', ')}” is written in the file, and ${load.name} has ${roundTo(charge!, 2)} gr.`,
+    message: `“${others.map((grains) => `${roundTo(grains, 2)} gr`).join(', ')}” is written in the file, and ${load.name} has ${roundTo(charge!, 2)} gr.`,
   };
 }
 

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import { importReview } from '../import/import-review';
 import { importTab } from '../testing/import-tab';
 import { revertAction } from './calibration-actions';
 import type { EvidenceSession } from './evidence-session';
@@ -62,4 +64,18 @@ test('says what of a session is in its load, by the applies in force', async () 
 
   const older = { calibrationEvents: [], appliedVelocity: { previousFps: 2700, appliedFps: 2712 } };
   expect(status(older)[0]).toBe('V0 APPLIED: 2700 → 2712 fps');
+});
+
+test('says once which other charges the notes of its shots tell of, before and after it is saved', async () => {
+  const load = { ...exampleLoad, powderChargeGrains: 42 };
+  const tab = importTab({ loads: [load] });
+  const shots = [41, 42, 46, 46].map((grains, i) => `${i + 1},27${i}0,${grains}.0 gr`);
+  await tab.choose('shotview.csv', ['#,Speed (FPS),Shot Notes', ...shots].join('\n'));
+  await tab.importChronograph('garmin');
+  const told = `“46 gr” is written in the file, and ${load.name} has 42 gr.`;
+  const review = importReview(tab.documents.latest(), tab.draft()!);
+  expect(review.destination.at(-1)?.text).toBe(told);
+  tab.saveChronographImport('record_only');
+  const { status } = sessionCard(tab.sessions()[0]!, tab.documents.latest());
+  expect(status.filter(({ text }) => text === told)).toHaveLength(1);
 });

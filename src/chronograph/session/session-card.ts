@@ -8,6 +8,7 @@ import { type LabradarReportModel, labradarReportModelFromSession } from '../rep
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
 import { muted, quiet, type StatusLine, success, warning } from '../status-line';
+import { roundsDoubt } from './apply-doubts';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import { activeChronographEvidenceLinks, type ChronographEvidenceLinkCandidate } from './evidence-links';
 import type {
@@ -52,6 +53,7 @@ export function sessionCard(session: EvidenceSession, document: LocalData): Sess
 function createCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
   const { source, garminShotViewImport: garmin } = session;
   const { load, rifle } = chronographLinkContext(session, document) ?? {};
+  const otherRounds = load && roundsDoubt(session, load);
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
   const fps = (member: keyof EvidenceSession) => `${said(member)} fps`;
@@ -63,7 +65,11 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     figures: muted(
       `SD ${fps('standardDeviationFps')} | ES ${fps('extremeSpreadFps')} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
     ),
-    status: [scopeLine(session, rifle), ...appliedLines(session)],
+    status: [
+      scopeLine(session, rifle),
+      ...appliedLines(session),
+      ...(otherRounds ? [warning(otherRounds.message)] : []),
+    ],
     garmin: garmin
       ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible }
       : null,

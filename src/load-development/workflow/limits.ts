@@ -154,8 +154,10 @@ export function assertPlanStillPublished(place: RevisionAtHand, steps = place.re
       if (charge && charge.canonicalDecimal !== '0') assertStillPublished([charge], latest);
       const weight = weightAboveMaximum({ ...round, limits: latest.safetyEnvelope });
       if (weight) {
+        // By its label, the point would seem to hold just that.
+        const held = charge ? ` with ${developmentQuantityLabel(charge)}` : '';
         throw new Error(
-          `“${weight}” stands at ${point.label} of “${step.name}”, more than the published maximum, ${developmentQuantityLabel(maximum)}. Open the plan’s current revision, say there how much powder these rounds get, and begin a new run.`,
+          `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”, more than the published maximum, ${developmentQuantityLabel(maximum)}. Open the plan’s current revision, say there how much powder these rounds get, and begin a new run.`,
         );
       }
       if (charge || !mayExceed(point, maximum)) continue;

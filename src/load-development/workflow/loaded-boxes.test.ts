@@ -5,7 +5,8 @@ import { charge, createReadyPlan, createRun, ladder } from '../model/testing/pla
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { boxesAbove, boxQuestion, mistakableFor } from './loaded-boxes';
+import { assertPlanStillPublished, limitsNotice } from './limits';
+import { boxesAbove, boxQuestion, chargesAbove, mistakableFor } from './loaded-boxes';
 
 test.each([
   ['loaded 42,7 gr', 0, '42,7 gr'],
@@ -72,5 +73,23 @@ test('a box is told from another one that had got the same code, and holds more 
     ['42 gr K'],
     ['42 gr K'],
     ['41.5 gr'],
+  ]);
+});
+
+test('a label that tells of more than is published by now is warned of beside the charge that is really there', () => {
+  const step = ladder(['41', '41.2']);
+  const [first, second] = step.testPoints;
+  const steps = [{ ...step, testPoints: [first!, { ...second!, label: '42,3 gr' }] }];
+  const { profile, plan, revision: planned } = createReadyPlan(steps);
+  const noticeAt = (maximum: string) => {
+    const safetyEnvelope = { ...planned.safetyEnvelope, publishedMaxCharge: charge(maximum) };
+    const revision = { ...planned, safetyEnvelope };
+    const place = { plan, revision, snapshot: { profiles: [profile], plans: [plan], revisions: [revision] } };
+    return [Object.values(chargesAbove(place)), limitsNotice(() => assertPlanStillPublished(place))];
+  };
+  expect(noticeAt('42.5')).toEqual([[], '']);
+  expect(noticeAt('42')).toEqual([
+    ['“42,3 gr” IS ABOVE THE PUBLISHED 42 gr'],
+    expect.stringMatching(/^“42,3 gr” is written at test point 2 with 41\.2 gr of “Charge ladder”/),
   ]);
 });

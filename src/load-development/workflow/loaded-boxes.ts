@@ -3,7 +3,7 @@ import { isAboveMaximum } from '../../records/known-charge';
 import { grouped } from '../../shared/grouped';
 import { counted } from '../../shared/words';
 import { boxText, type ChargeWarnings, type RoundCharge, roundCharges } from '../model/plans/round-charge';
-import { noteAboveMaximum } from '../model/plans/same-charge';
+import { noteAboveMaximum, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -26,27 +26,36 @@ export function roundsByNow(place: RevisionAtHand, step: DevelopmentStep): Round
   }));
 }
 
+const aboveIn = ({ charge, limits: { publishedMaxCharge: maximum } }: RoundCharge): Above | undefined =>
+  maximum && charge && isAboveMaximum(grainsOf(charge), grainsOf(maximum)) ? { charge, maximum } : undefined;
+
 /** The charges of a step that are above their maximum by now, by test point. */
-function aboveMaximum(place: RevisionAtHand, step: DevelopmentStep): Map<string, Above> {
-  const above = new Map<string, Above>();
-  for (const { point, charge, limits } of roundsByNow(place, step)) {
-    const { publishedMaxCharge: maximum } = limits;
-    if (maximum && charge && isAboveMaximum(grainsOf(charge), grainsOf(maximum))) {
-      above.set(point.id, { charge, maximum });
-    }
-  }
-  return above;
+const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<string, Above> =>
+  new Map(
+    roundsByNow(place, step).flatMap((round) => {
+      const above = aboveIn(round);
+      return above ? [[round.point.id, above]] : [];
+    }),
+  );
+
+/** Of a charge, or of what is written beside it and would be read as one. */
+function warningOf(round: RoundCharge): string | undefined {
+  const above = `ABOVE THE PUBLISHED ${developmentQuantityLabel(round.limits.publishedMaxCharge)}`;
+  if (aboveIn(round)) return above;
+  const written = weightAboveMaximum(round);
+  return written && `“${written}” IS ${above}`;
 }
 
-/** What stands beside them, wherever they are shown or printed. */
-export function chargesAbove(place: RevisionAtHand): ChargeWarnings {
-  const { steps } = place.revision;
-  return Object.fromEntries(
-    steps
-      .flatMap((step) => [...aboveMaximum(place, step)])
-      .map(([pointId, { maximum }]) => [pointId, `ABOVE THE PUBLISHED ${developmentQuantityLabel(maximum)}`]),
+/** What stands beside the rounds of a plan by now, wherever they are shown or printed. */
+export const chargesAbove = (place: RevisionAtHand): ChargeWarnings =>
+  Object.fromEntries(
+    place.revision.steps
+      .flatMap((step) => roundsByNow(place, step))
+      .flatMap((round) => {
+        const warning = warningOf(round);
+        return warning ? [[round.point.id, warning]] : [];
+      }),
   );
-}
 
 /** What is confirmed of a box. */
 export interface LoadedRounds {

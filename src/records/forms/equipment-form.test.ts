@@ -57,6 +57,39 @@ test('a setting can be for everything, a rifle or a load', () => {
   ]);
 });
 
+const published = { planId: 'p', plan: 'Winter', rifleId: 'r:1', cartridge: '6.5 CM', bullet: 'HPBT' };
+const publishedCharges = [
+  { ...published, bulletWeightGrains: 140, powder: 'N 140', mostGrains: 42 },
+  { ...published, bulletWeightGrains: 140, powder: 'N 160', mostGrains: 47 },
+];
+
+test.each([
+  [
+    'rifle:r:1',
+    'Pulver N140',
+    '44,5 gr',
+    '“44,5 gr” is written here, and 42 gr is the most that is published. Is it right?',
+  ],
+  ['rifle:r:1', 'Pulver N160', '44,5 gr', undefined],
+  [
+    'rifle:r:1',
+    'Pulver',
+    '48 gr',
+    '“48 gr” is written here, and 42 gr is the most that is published. Is it right?',
+  ],
+  ['rifle:r:1', 'Pulver N140', '42 gr', undefined],
+  ['general', 'Pulver N140', '44,5 gr', undefined],
+])(
+  'a setting for %s named “%s” of %s is held to what is published for that rifle',
+  (appliesTo, title, value, message) => {
+    const documents = memoryDocuments({ rifles, publishedCharges });
+    const form = { ...emptySettingForm('press', appliesTo), title, value };
+    const subject = settingSaving.judgedBeside?.({ form, recordId: '' }, documents.latest());
+    const field = SETTING_FIELDS.find(({ key }) => key === 'value')!;
+    expect(judgeField(field, value, subject, false)?.message).toBe(message);
+  },
+);
+
 test.each([
   ['load:l1', '44.5', 'gr', '“44.5 gr” is written here, and this load has 41 gr. Is it right?'],
   ['load:l1', '41', 'gr', undefined],

@@ -20,6 +20,7 @@ import {
   settingLinkChoices,
   settingSaving,
 } from '../forms/equipment-form';
+import { settingNotice } from '../tool-setting';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -133,17 +134,22 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
   if (settings.length === 0) return <Empty text="No standard settings recorded yet." />;
   const nameOf = (records: readonly { id: string; name: string }[], wantedId: string | null) =>
     records.find(({ id }) => id === wantedId)?.name;
-  return settings.map(({ id, title, value, unit, equipmentId, recordedAt, loadId, rifleId, notes }) => (
-    <View key={id} style={cardStyles.recordCard}>
-      <Text style={textStyles.cardTitle}>
-        {title}: {value}
-        {unit && ` ${unit}`}
-      </Text>
-      <Text style={textStyles.cardMeta}>
-        {nameOf(reloadingEquipment, equipmentId) ?? 'Removed equipment'} | {recordedAt} |{' '}
-        {nameOf(loads, loadId) ?? nameOf(rifles, rifleId) ?? 'General'}
-      </Text>
-      {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
-    </View>
-  ));
+  return settings.map((setting) => {
+    const { id, title, value, unit, equipmentId, recordedAt, loadId, rifleId, notes } = setting;
+    const notice = settingNotice(setting, document);
+    return (
+      <View key={id} style={cardStyles.recordCard}>
+        <Text style={textStyles.cardTitle}>
+          {title}: {value}
+          {unit && ` ${unit}`}
+        </Text>
+        <Text style={textStyles.cardMeta}>
+          {nameOf(reloadingEquipment, equipmentId) ?? 'Removed equipment'} | {recordedAt} |{' '}
+          {nameOf(loads, loadId) ?? nameOf(rifles, rifleId) ?? 'General'}
+        </Text>
+        {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
+        {notice !== '' && <Text style={recordStyles.warning}>{notice}</Text>}
+      </View>
+    );
+  });
 });

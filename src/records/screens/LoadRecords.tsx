@@ -276,12 +276,15 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
 });
 
 interface AboveMaximumProps {
-  load: Recipe;
+  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes'>>;
   publishedCharges: readonly PublishedCharge[];
 }
 
 function AboveMaximum({ load, publishedCharges }: AboveMaximumProps) {
-  const notice = maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges));
+  const notice = maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges), [
+    load.name,
+    load.notes,
+  ]);
   return notice === '' ? null : <Text style={recordStyles.warning}>{notice}</Text>;
 }
 

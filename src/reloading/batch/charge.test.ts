@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { batchCardTexts } from '../book/card-texts';
-import { createReloadBatchReportHtml } from '../documents/batch-report';
+import { chargeRemarks, createReloadBatchReportHtml } from '../documents/batch-report';
 import { batchSheets } from '../documents/batch-sheets';
 import { newBatch } from '../testing/batches';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
@@ -72,4 +72,13 @@ test('a charge above the published maximum is told on every page, also before an
     createReloadBatchReportHtml(read, { publishedMaxGrains }).split('class="names"').slice(1);
   expect(pages(37.5).map((page) => page.startsWith('>ABOVE THE PUBLISHED 37.5 gr | '))).toEqual([true, true]);
   expect(pages(38).join()).not.toContain('ABOVE');
+});
+
+test('a lot or a note that tells of more than is published is no charge to load by', () => {
+  const remarks = (words: object) =>
+    chargeRemarks({ ...begun(), powderChargeGrains: 38, ...words }, { publishedMaxGrains: 38.5 });
+  const told = (written: string) => [`“${written}” IN LOT OR NOTES IS ABOVE THE PUBLISHED 38.5 gr`];
+  expect(remarks({ lot: 'S1 39,0 gr' })).toEqual(told('39,0 gr'));
+  expect(remarks({ notes: 'alle 39 gr N140' })).toEqual(told('39 gr'));
+  expect(remarks({ lot: 'S1 38,5 gr' })).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { element, escapeHtml } from '../../paper/markup';
 import { reportDocument } from '../../paper/report-pages';
-import { isAboveMaximum } from '../../records/known-charge';
+import { isAboveMaximum, writtenAbove } from '../../records/known-charge';
 import { paperTime } from '../../shared/times';
 import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
@@ -23,6 +23,7 @@ export interface ReloadBatchReportContext {
   generatedBy?: string;
   /** Published for the powder of the load, in grains, where a development plan says so. */
   publishedMaxGrains?: number;
+  bulletWeightGrains?: number;
 }
 
 interface Report {
@@ -103,10 +104,20 @@ const facts = ({ long }: Report, entries: [label: string, value: unknown][]): st
 /** What stands beside the charge: who reads the paper doesn't see the app's warnings. */
 export function chargeRemarks(
   batch: ReloadRecordBatch,
-  { publishedMaxGrains: most }: Pick<ReloadBatchReportContext, 'publishedMaxGrains'>,
+  context: Pick<ReloadBatchReportContext, 'publishedMaxGrains' | 'bulletWeightGrains' | 'powderName'>,
 ): string[] {
-  const isAbove = most !== undefined && isAboveMaximum(greatestCharge(batch) ?? 0, most);
-  return [isAbove ? `ABOVE THE PUBLISHED ${most} gr` : '', unreviewedText(batch)].filter(Boolean);
+  return [aboveMaximum(batch, context), unreviewedText(batch)].filter(Boolean);
+}
+
+function aboveMaximum(
+  batch: ReloadRecordBatch,
+  { publishedMaxGrains: most, powderName: powder, ...context }: Parameters<typeof chargeRemarks>[1],
+): string {
+  if (most === undefined) return '';
+  if (isAboveMaximum(greatestCharge(batch) ?? 0, most)) return `ABOVE THE PUBLISHED ${most} gr`;
+  const known = { ...context, powder, published: { mostGrains: most } };
+  const written = writtenAbove([batch.lot, batch.notes], known);
+  return written ? `“${written}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${most} gr` : '';
 }
 
 const identityCard = (report: Report): string => {

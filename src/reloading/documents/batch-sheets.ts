@@ -14,6 +14,7 @@ export interface ReloadBatchXlsxContext {
   powderName?: string;
   exportedAt?: string;
   publishedMaxGrains?: number;
+  bulletWeightGrains?: number;
 }
 
 type Row = WorkbookSheet['rows'][number];

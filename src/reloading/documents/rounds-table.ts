@@ -1,7 +1,8 @@
 import { element, escapeHtml } from '../../paper/markup';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import { isLowConfidence, type ReloadCell } from '../batch/cell';
+import { isLowConfidence, type ReloadCell, type ReloadReview } from '../batch/cell';
+import { readNumberOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { LongTexts } from './long-texts';
 import { isPopulated, proposedText, shownValue } from './report-texts';
@@ -65,12 +66,19 @@ function roundCell(
   );
 }
 
+/** What somebody has put right mustn't pass for the value. */
+function sourceName(review: ReloadReview, isSame: boolean): string {
+  if (review === 'manual') return 'Typed text';
+  return review === 'corrected' && !isSame ? 'Corrected. Misread as' : 'OCR';
+}
+
 /** What was read or typed, where it isn't the value itself, and the warnings. */
 function remarksOn({ raw, proposed, review, warnings }: ReloadCell): string[] {
   const source = raw?.trim();
   const value = proposedText(proposed);
+  const isSame = readNumberOrNull(source) === proposed;
   return [
-    source && value && source !== value ? `${review === 'manual' ? 'Typed text' : 'OCR'}: ${source}` : '',
+    source && value && source !== value ? `${sourceName(review, isSame)}: ${source}` : '',
     warnings.length > 0 ? `Warning: ${warnings.join(' ')}` : '',
   ].filter(Boolean);
 }

@@ -15,6 +15,6 @@ export function StoredMaximumNotice({ batchId }: { batchId: string }) {
 
 /** Stands at a batch for as long as it holds more than is published by now, whoever said that it is right. */
 export function MaximumNotice({ batch }: { batch: ReloadRecordBatch }) {
-  const notice = maximumNotice(greatestCharge(batch) ?? 0, useKnownForBatch(batch));
+  const notice = maximumNotice(greatestCharge(batch) ?? 0, useKnownForBatch(batch), [batch.lot, batch.notes]);
   return notice === '' ? null : <Text style={[styles.notice, { marginBottom: 8 }]}>{notice}</Text>;
 }

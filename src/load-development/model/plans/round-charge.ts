@@ -33,7 +33,7 @@ export interface RoundCharge {
   warning?: string;
 }
 
-/** What is to be warned of by now, by test point: "ABOVE THE PUBLISHED 40.9 gr". */
+/** What is to be warned of by now, by test point: "ABOVE THE PUBLISHED 40.9 gr", "“41 gr” IS ABOVE THE PUBLISHED 40.9 gr". */
 export type ChargeWarnings = Readonly<Record<string, string>>;
 
 /**

@@ -47,7 +47,7 @@ test('what is saved while a look waits for a slow server isn’t told as synchro
     new Promise((resolve) => {
       answer = resolve;
     });
-  time.pass(60_000);
+  time.pass(120_000);
   await vi.waitUntil(() => answer);
   expect(getState().state).toBe('synchronized');
   await writePlan(phone);
@@ -82,7 +82,7 @@ test('a look at a server that knows the phone is one request', async () => {
   await phone.synchronise();
   const { requests } = phone.connection;
   requests.length = 0;
-  phone.time.pass(60_000);
+  phone.time.pass(120_000);
   await vi.waitUntil(() => requests.length > 0);
   await phone.synchronise();
   expect(requests).toHaveLength(2);

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { DevelopmentSession } from '../../../../account/development-session/development-session';
 import type { LoadDevelopmentRequest } from '../../../../account/development-session/request';
 import type { DevelopmentSyncState } from '../../../../account/development-session/sync-state';
+import { LOOK_EVERY_MS } from '../../../../account/record-sync/automatic-sync';
 import type { AppState } from '../../../../platform/app-state';
 import { errorText } from '../../../../shared/error-text';
 import { storageTrace } from '../../../../shared/trace';
@@ -58,8 +59,6 @@ const AT_REST: SyncDeskState = {
   elsewhere: [],
 };
 
-/** How often a phone that is merely left on asks what others have entered. */
-const LOOK_EVERY_MS = 60_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
