@@ -11,3 +11,11 @@ export function chargeAndVelocity(
   const [charge, fps] = [numberOr(powderChargeGrains, 0), numberOr(muzzleVelocityFps, 0)];
   return [charge ? `${charge}\u00a0gr ${textOf(powder)}`.trim() : '', fps ? velocityText(fps, units) : ''];
 }
+
+/** What a load is called where one is chosen by its name: with its charge, where its rifle has another one of this name. */
+export function nameAmong(loads: readonly LoadProfile[], load: LoadProfile): string {
+  const { id, rifleId, name, powderChargeGrains: charge } = load;
+  const isNamesake = (other: LoadProfile) =>
+    other.id !== id && other.rifleId === rifleId && other.name.trim() === name.trim();
+  return charge && loads.some(isNamesake) ? `${name} (${charge}\u00a0gr)` : name;
+}
