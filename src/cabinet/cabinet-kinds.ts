@@ -2,6 +2,7 @@ import { findItem } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
+import { chargeAndVelocity } from '../records/load-words';
 import { membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
 import { distanceText } from '../shared/units';
 
@@ -34,7 +35,11 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Loads',
     emptyName: 'loads',
     createLabel: 'ADD LOAD',
-    facts: ({ rifleId, cartridge, bullet }, data) => [nameOf(data, 'rifle', rifleId), cartridge, bullet],
+    facts(load, data) {
+      const [charge, velocity] = chargeAndVelocity(load, data.settings);
+      // A closed card has one line, and loads of one name differ in their charge.
+      return [charge, nameOf(data, 'rifle', load.rifleId), load.cartridge, load.bullet, velocity];
+    },
   },
   component: {
     title: 'Parts and components',
@@ -80,7 +85,12 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Chrono',
     emptyName: 'chronograph sessions',
     createLabel: 'ADD CHRONO',
-    facts: ({ capturedAt, source }) => [capturedAt, source],
+    facts({ facts, capturedAt, source }) {
+      const { firedOn } = membersOf(facts);
+      // The record has the day on which it was saved, until its owner says otherwise.
+      const days = firedOn ? [`fired on ${textOf(firedOn)}`, `recorded ${textOf(capturedAt)}`] : [capturedAt];
+      return [...days, source];
+    },
   },
 };
 

@@ -8,7 +8,7 @@ test('lists each kind with its facts, links and selection', () => {
     sections.map(({ title, items }) => [title, ...items.map(({ label, detail }) => `${label}: ${detail}`)]),
   ).toEqual([
     ['Rifles', 'Match rifle: Tikka · 6.5 Creedmoor'],
-    ['Loads', 'Match load: Match rifle · 6.5 Creedmoor'],
+    ['Loads', 'Match load: Match rifle · 6.5 Creedmoor · 2600\u00a0fps'],
     ['Parts and components', 'H4350: powder'],
     ['Reloading equipment', 'Press: Press'],
     ['Equipment settings', 'Die position: Press · 3.5'],
@@ -55,4 +55,29 @@ test.each<[string, CabinetOptions, string[]]>([
 test('counts what hangs on an item, and what of it is in use', () => {
   const [section] = buildPersonalItemCabinet(trashed(workspace(), 'load'), { kinds: ['rifle'] });
   expect(section?.items[0]).toMatchObject({ dependencyCount: 6, activeDependencyCount: 5 });
+});
+
+test('loads of one name are told apart by their charge, and a session says when it was fired', () => {
+  const load = { name: 'Match 175', rifleId: 'rifle-1', bullet: 'Match 175', powder: 'Varget' };
+  const document = workspace({
+    loads: [43.5, 43.8].map((powderChargeGrains, i) => ({ ...load, id: `l${i}`, powderChargeGrains })),
+    chronographSessions: [
+      {
+        id: 's',
+        loadId: 'l0',
+        fileName: 'May.csv',
+        capturedAt: '2026-12-25',
+        source: 'garmin',
+        facts: { firedOn: 'May 01, 2026' },
+      },
+    ],
+  });
+  const details = buildPersonalItemCabinet(document, { kinds: ['load', 'chronographSession'] })
+    .flatMap(({ items }) => items)
+    .map(({ detail }) => detail.split(' · ').slice(0, 2));
+  expect(details).toEqual([
+    ['43.5\u00a0gr Varget', expect.any(String)],
+    ['43.8\u00a0gr Varget', expect.any(String)],
+    ['fired on May 01, 2026', 'recorded 2026-12-25'],
+  ]);
 });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { ensureManualComponent, mergeComponentEditorValues } from './components';
-import type { ComponentRecord, ComponentValue } from './record-types';
+import { componentValuesForLoad, ensureManualComponent, mergeComponentEditorValues } from './components';
+import type { ComponentRecord, ComponentValue, LoadProfile } from './record-types';
 import { normalizeComponents } from './repair/component';
 
 const published: ComponentValue = {
@@ -73,4 +73,15 @@ test('a powder doesn’t tell the charge of whichever load was saved last, but w
   const powder = { id: 'powder', name: 'N 150', values: [said('Charge'), said('Charge (gr)')] };
   const [repaired] = normalizeComponents([powder]);
   expect(repaired?.values.map(({ label }) => label)).toEqual(['Charge (gr)']);
+});
+
+test('a bullet doesn’t say 0 of what nobody entered, neither out of its load nor out of an older record', () => {
+  const load = { bullet: 'Match 140', bulletWeightGrains: 140, bcG7: 0, publishedBcG7: 0 } as LoadProfile;
+  const ofLoad = componentValuesForLoad('projectile', load);
+  expect(ofLoad.map(({ fieldKey }) => fieldKey)).toEqual(['projectile_weight_gr']);
+
+  const zero = { ...published, fieldKey: 'published_bc_g7', value: 0, origin: 'user_entered' };
+  const values = [...ofLoad, zero, { ...zero, fieldKey: 'runout_mm' }];
+  const [repaired] = normalizeComponents([{ id: 'bullet', name: 'Match 140', values }]);
+  expect(repaired?.values.map(({ fieldKey }) => fieldKey)).toEqual(['projectile_weight_gr', 'runout_mm']);
 });

@@ -152,7 +152,7 @@ type LoadValueRow = [
   isPublished?: boolean,
 ];
 
-/** What a load says of its part. Its charge is the load's own: several loads share a powder. */
+/** What a load says of its part; a measure of 0 is one that nobody has entered yet. Its charge is the load's own: several loads share a powder. */
 export function componentValuesForLoad(role: 'projectile' | 'powder', load: LoadProfile): ComponentValue[] {
   if (role === 'powder') return [];
   const { bulletWeightGrains: weight, bulletLengthInches: length, bulletDiameterInches: diameter } = load;
@@ -183,7 +183,7 @@ export function componentValuesForLoad(role: 'projectile' | 'powder', load: Load
   ];
   const updatedAt = nowIso();
   return rows
-    .filter(([, , value]) => value !== undefined)
+    .filter(([, , value]) => value)
     .map(([fieldKey, label, value, unit, published = false]) => ({
       fieldKey,
       label,

@@ -83,6 +83,32 @@ test('a copy is independent of the sender’s records and becomes the active pai
   expect(new Set(all).size).toBe(all.length);
 });
 
+test('a die setting of another load or rifle says so in the copy, also out of an older file', () => {
+  const sender = senderDocuments();
+  const die = { equipmentId: 'e1', title: 'Seater', rifleId: null, loadId: null };
+  const equipmentSettings = [
+    { ...die, id: 's1', value: '3.10', loadId: 'l1' },
+    { ...die, id: 's2', value: '4.35', loadId: 'l2' },
+    { ...die, id: 's3', value: '4.15', rifleId: 'r2' },
+    { ...die, id: 's4', value: '4.00' },
+  ];
+  const other = { ...sender.latest().loads[0]!, id: 'l2', name: 'Match C' };
+  sender.update((now) => ({ ...now, loads: [...now.loads, other], equipmentSettings }) as never);
+  const profile = personalProfileExport(sender.latest(), uncalibrated);
+  const titles = (file: object) => {
+    const friend = memoryDocuments();
+    friend.update(personalProfileCopy(JSON.stringify(file)).addTo);
+    return friend.latest().equipmentSettings.map(({ title, value }) => `${title}: ${value}`);
+  };
+  expect(titles(profile)).toEqual([
+    'Seater: 3.10',
+    'Seater (of another load: Match C): 4.35',
+    'Seater (of another rifle: Other): 4.15',
+    'Seater: 4.00',
+  ]);
+  expect(titles({ ...profile, otherOwners: undefined })[1]).toBe('Seater (of another load): 4.35');
+});
+
 test.each([
   ['hello'],
   ['null'],

@@ -27,6 +27,8 @@ export interface PersonalProfileExport {
   components: ComponentRecord[];
   equipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];
+  /** The sender's names of the other rifles and loads that settings were made for, by their ids. */
+  otherOwners?: Record<string, string>;
   /** What the sender's solutions use in place of the load's own coefficient, to be told: the calibration stays there. */
   calibratedBcG7?: number;
 }
@@ -34,7 +36,7 @@ export interface PersonalProfileExport {
 /** Gives the coefficient that solutions use in place of the load's own; null while they use its own. */
 export type CalibratedBcG7 = (document: LocalData, load: LoadProfile) => number | null;
 
-/** The active pair as a file holds it. A tool goes with all its settings. */
+/** The active pair as a file holds it. A tool goes with all its settings, each of which says whose it is. */
 export function personalProfileExport(
   document: LocalData,
   calibratedBcG7: CalibratedBcG7,
@@ -54,6 +56,10 @@ export function personalProfileExport(
   const usedToolIds = new Set(ownSettings.map(({ equipmentId }) => equipmentId));
   const equipment = document.reloadingEquipment.filter(({ id }) => usedToolIds.has(id));
   const toolIds = new Set(equipment.map(({ id }) => id));
+  const settings = equipmentSettings.filter(({ equipmentId }) => toolIds.has(equipmentId));
+  const pair = { rifleId: rifle.id, loadId: load.id };
+  const others = new Set(settings.map((setting) => otherOwnerOf(setting, pair)?.id));
+  const named = [...document.rifles, ...document.loads].filter(({ id }) => others.has(id));
   return {
     format: PROFILE_FORMAT,
     exportedAt: nowIso(),
@@ -62,9 +68,21 @@ export function personalProfileExport(
     dope: document.dopeRecords.filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id),
     components: document.components.filter(({ id }) => componentIds.has(id)),
     equipment,
-    equipmentSettings: equipmentSettings.filter(({ equipmentId }) => toolIds.has(equipmentId)),
+    equipmentSettings: settings,
+    otherOwners: Object.fromEntries(named.map(({ id, name }) => [id, name])),
     calibratedBcG7: calibratedBcG7(document, load) ?? undefined,
   };
+}
+
+/** For which other load or rifle a setting was made; undefined for one of this pair, and for a general one. */
+function otherOwnerOf(
+  { rifleId, loadId }: { rifleId?: unknown; loadId?: unknown },
+  pair: { rifleId: unknown; loadId: unknown },
+): { kind: string; id: string } | undefined {
+  return [
+    { kind: 'load', id: loadId === pair.loadId ? '' : textOf(loadId) },
+    { kind: 'rifle', id: rifleId === pair.rifleId ? '' : textOf(rifleId) },
+  ].find(({ id }) => id !== '');
 }
 
 /** Says that the load of a profile is above the published maximum by now; empty where it isn't. */
@@ -110,7 +128,15 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
   const components = copiesOf(file.components, 'component');
   const tools = copiesOf(file.equipment, 'equipment');
   const dope = copiesOf(file.dope, 'dope', () => ({ rifleId, loadId }));
+  const sent = { rifleId: file.rifle.id, loadId: file.load.id };
+  /** All settings of a tool come along, and under the copy's name another load's would pass for that of this one. */
+  const titleOf = (setting: FileRecord) => {
+    const other = otherOwnerOf(setting, sent);
+    const name = other && textOf(membersOf(file.otherOwners)[other.id]);
+    return other && { title: `${textOf(setting.title)} (of another ${other.kind}${name && `: ${name}`})` };
+  };
   const settings = copiesOf(file.equipmentSettings, 'equipment-setting', (setting) => ({
+    ...titleOf(setting),
     equipmentId: tools.newIds.get(setting.equipmentId),
     rifleId: setting.rifleId ? rifleId : null,
     loadId: setting.loadId ? loadId : null,

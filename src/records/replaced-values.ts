@@ -116,5 +116,8 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
       textOf(value) === '' ? 'nothing' : say(value as number, document.settings);
     return `${name}: ${said(now[member])} now stands in place of ${said(before)}.`;
   });
-  return [changedOnTwo(edit.kind, now), ...told].join(' ');
+  // Whoever changed only one of them wonders at the other.
+  const cameAlong = ['muzzleVelocityFps', 'powderChargeGrains'].every((member) => member in edit.values);
+  const why = cameAlong ? ['They go together: a velocity belongs to its charge.'] : [];
+  return [changedOnTwo(edit.kind, now), ...told, ...why].join(' ');
 }

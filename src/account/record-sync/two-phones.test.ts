@@ -373,7 +373,7 @@ test('a recipe stays whole: of two phones’ the later counts, and the other’s
     expect(one.find('load', 'l')).toMatchObject({ ...recipe, notes: 'of a' });
   }
   expect(toldOn(a)).toEqual([
-    '“Match” was changed on two phones. Muzzle velocity: 838\u00a0m/s now stands in place of 823\u00a0m/s. Charge: 41.5\u00a0gr now stands in place of 41.8\u00a0gr.',
+    '“Match” was changed on two phones. Muzzle velocity: 838\u00a0m/s now stands in place of 823\u00a0m/s. Charge: 41.5\u00a0gr now stands in place of 41.8\u00a0gr. They go together: a velocity belongs to its charge.',
   ]);
 });
 

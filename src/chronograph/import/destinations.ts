@@ -1,4 +1,5 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { nameAmong } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { compareText } from '../../shared/text-order';
 
@@ -26,10 +27,11 @@ export const visibleSetups = ({ rifles, loads }: Setups): Setups => ({
 export function listChronographImportDestinations({ rifles, loads }: Setups): ChronographImportDestination[] {
   const rifleById = new Map(rifles.map((rifle) => [rifle.id, rifle]));
   return loads
-    .flatMap(({ id: loadId, name: loadName, rifleId, cartridge }) => {
+    .flatMap((load) => {
+      const { id: loadId, name: loadName, rifleId, cartridge } = load;
       const rifle = rifleById.get(rifleId);
       if (!rifle) return [];
-      const label = [rifle.name, loadName, cartridge].join(' · ');
+      const label = [rifle.name, nameAmong(loads, load), cartridge].join(' · ');
       return { loadId, loadName, rifleId, rifleName: rifle.name, cartridge, label };
     })
     .sort((a, b) => compareText(a.label, b.label));

@@ -1,4 +1,5 @@
 import { readNumber } from '../../shared/numbers';
+import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
 import { spaced } from '../../shared/words';
 import type { CatalogItemDetail } from '../catalog/catalog-types';
@@ -67,6 +68,26 @@ export function applyBaseRifleCatalogSelection(
     clearedAttachmentRoles: attachments.map(({ role }) => role).filter(dependsOnRifle),
     missingFacts,
     warnings: missingFacts.length ? [missingFactsWarning(missingFacts)] : [],
+  };
+}
+
+/** The entries for another rifle, without the published and personal parts that only came with the stored one. */
+export function withoutPartsOf(stored: RifleForm, form: RifleForm): RifleForm {
+  const isOwn = (role: string, part: unknown, former: unknown) =>
+    !dependsOnRifle(role) || !isSameContent(part, former);
+  const published = Object.entries(form.catalogReferences).filter(([role, part]) =>
+    isOwn(role, part, stored.catalogReferences[role]),
+  );
+  return {
+    ...form,
+    catalogReferences: Object.fromEntries(published),
+    componentAttachments: form.componentAttachments.filter((part) =>
+      isOwn(
+        part.role,
+        part,
+        stored.componentAttachments.find(({ role }) => role === part.role),
+      ),
+    ),
   };
 }
 

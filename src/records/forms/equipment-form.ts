@@ -1,6 +1,7 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { localDateOnly, nowIso } from '../../shared/times';
+import { nameAmong } from '../load-words';
 import type { PublishedCharge } from '../published-charges';
 import { RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
@@ -172,13 +173,14 @@ function settingRecord(form: EquipmentSettingForm, id: string, createdAt?: strin
 /** What a setting can be recorded for. */
 export function settingLinkChoices({ rifles, loads }: LocalData): { value: string; label: string }[] {
   const visibleRifles = rifles.filter(isPersonalItemVisible);
+  const visibleLoads = loads.filter(isPersonalItemVisible);
   const rifleName = (rifleId: string) => visibleRifles.find(({ id }) => id === rifleId)?.name ?? 'Rifle';
   return [
     { value: 'general', label: 'General' },
     ...visibleRifles.map(({ id, name }) => ({ value: `rifle:${id}`, label: `Rifle - ${name}` })),
-    ...loads.filter(isPersonalItemVisible).map(({ id, name, rifleId }) => ({
-      value: `load:${id}`,
-      label: `Load - ${name} / ${rifleName(rifleId)}`,
+    ...visibleLoads.map((load) => ({
+      value: `load:${load.id}`,
+      label: `Load - ${nameAmong(visibleLoads, load)} / ${rifleName(load.rifleId)}`,
     })),
   ];
 }

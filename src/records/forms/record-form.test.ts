@@ -58,8 +58,20 @@ test('a second tap on the save button hides no news of the first', () => {
   const documents = memoryDocuments();
   saveDraft(draftOf(rifleForm), rifleSaving, documents);
   const next = saveDraft(draftOf({ ...rifleForm, name: 'Howa' }), rifleSaving, documents);
-  expect(next.outcome?.message).toMatch(/^Howa saved .* Solutions are calculated for it from now on\.$/);
+  expect(next.outcome?.message).toMatch(/^Howa saved .* Howa is in use now, and needs a load /);
   expect(saveDraft(next, rifleSaving, documents).outcome).toEqual(next.outcome);
+});
+
+test('a load saved for another rifle says that this takes over, also where no load was in use', () => {
+  const documents = memoryDocuments();
+  const other = saveDraft(draftOf(rifleForm), rifleSaving, documents);
+  saveDraft(draftOf({ ...rifleForm, name: 'Howa' }), rifleSaving, documents);
+  const ofOther = documents.latest().rifles.find(({ id }) => id === other.recordId);
+  const load = { ...emptyLoadForm(ofOther), name: 'Match' };
+  const opened = { ...draftOf(load), openedBeside: documents.latest().activeRifleId };
+  expect(saveDraft(opened, loadSaving, documents).outcome?.message).toContain(
+    'Solutions are calculated for it, with Tikka, from now on.',
+  );
 });
 
 test('a record deleted for good while its form was open isn’t reported as saved, but can be saved as a new one', () => {

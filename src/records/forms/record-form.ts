@@ -9,7 +9,7 @@ import { makeId } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { type FormField, type FormLine, mayBeBlank, numberField, textField } from '../../ui/form/fields';
-import { activeRifle } from '../active-pair';
+import { activeLoad, activeRifle } from '../active-pair';
 import { fieldsOfKind } from '../record-fields';
 import { withReplaced } from '../replaced-values';
 import type { NeededFact } from './needed-facts';
@@ -263,7 +263,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   if (!record) return ofNobody(draft, saving);
   const news = [
     backFrom(saving.find(former, recordId)),
-    newlyActive(recordId, draft.isStored, former, documents.latest()),
+    newlyUsed(draft.isStored, former, documents.latest()),
   ].filter(Boolean);
   // A second tap on the button has no news, and mustn't hide those of the first.
   const told = news.length === 0 && draft.outcome?.saved && draft.outcome.message;
@@ -286,12 +286,18 @@ function backFrom(before: PersonalRecord | undefined): string {
   return place ? `It was ${place} and is in use again.` : '';
 }
 
-/** Whoever only corrected a note would otherwise calculate for another rifle or load without knowing. */
-function newlyActive(id: string, wasStored: boolean, before: LocalData, now: LocalData): string {
-  const isNews = (['activeRifleId', 'activeLoadId'] as const).some(
-    (active) => now[active] === id && before[active] !== id && (wasStored || before[active] !== ''),
-  );
-  return isNews ? 'Solutions are calculated for it from now on.' : '';
+/**
+ * Whoever only corrected a note would otherwise calculate for another rifle or load without knowing. Where none was in use
+ * yet, nobody expects another one than the new record.
+ */
+function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): string {
+  const [rifle, load] = [activeRifle(now), activeLoad(now)];
+  const [formerRifle, formerLoad] = [activeRifle(before), activeLoad(before)];
+  const isOtherRifle = rifle?.id !== formerRifle?.id;
+  const isFirst = !wasStored && !(isOtherRifle ? formerRifle : formerLoad);
+  if (!rifle || isFirst || (!isOtherRifle && load?.id === formerLoad?.id)) return '';
+  if (!load) return `${rifle.name} is in use now, and needs a load before solutions are calculated.`;
+  return `Solutions are calculated for it${isOtherRifle ? `, with ${rifle.name},` : ''} from now on.`;
 }
 
 /** What was typed or chosen. The rest of a form, such as attached parts, is as the save left it. */

@@ -5,7 +5,7 @@ import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
 import { draftOf, saveDraft } from './record-form';
 import { emptyRifleForm, type RifleForm, rifleFormOf } from './rifle-form';
-import { type RiflePartRole, selectRiflePart } from './rifle-parts';
+import { type RiflePartRole, removeRiflePart, selectRiflePart } from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
 import {
   chooseManualClickIncrement,
@@ -222,4 +222,42 @@ describe('a saved rifle', () => {
     saveDraft(draftOf(named, 'r2'), rifleSaving, documents);
     expect(active()).toEqual(['r2', '']);
   });
+});
+
+test('the next rifle, typed over a published one, has none of its parts; a scope stays until its name goes', () => {
+  const stored = select(
+    scoped,
+    ['rifle', catalogReply('rifle_variant', 'Veld', { 'rifle.chambering': '.308 Win' })],
+    ['barrel', catalogReply('barrel_variant', 'Veld 24')],
+  );
+  const rolesOfNext = (typed: Partial<RifleForm>) => {
+    const form = Object.entries(typed).reduce(
+      (current, [key, text]) => enterRifleText(current, key, String(text)).form,
+      stored,
+    );
+    return Object.keys(rifleSaving.ofAnother!(form, stored).catalogReferences);
+  };
+  const all = Object.keys(stored.catalogReferences);
+  expect(rolesOfNext({ name: 'Second Veld', barrel: '650' })).toEqual(all);
+  expect(rolesOfNext({ name: 'Savage', make: 'Savage' })).toEqual(['scope', 'reticle']);
+  expect(rolesOfNext({ caliber: '.223 Rem', scope: '' })).toEqual([]);
+});
+
+test('a scope that was typed leaves the parts of the rifle with its name', () => {
+  const documents = memoryDocuments();
+  const saved = saveDraft(draftOf({ ...named, scope: 'Old 10x' }), rifleSaving, documents);
+  expect(documents.latest().rifles[0]?.componentAttachments).toHaveLength(1);
+  const { form } = enterRifleText(saved.form, 'scope', '');
+  saveDraft({ ...saved, form }, rifleSaving, documents);
+  expect(documents.latest().rifles[0]).toMatchObject({ scope: '', componentAttachments: [] });
+});
+
+test.each([
+  ['rifle', ['scope', 'reticle'], 'Veld'],
+  ['scope', ['rifle'], ''],
+] as const)('a published %s can be taken out of the record', (role, left, told) => {
+  const veld = select(scoped, ['rifle', catalogReply('rifle_variant', 'Veld')]);
+  const form = removeRiflePart(veld, role);
+  expect(Object.keys(form.catalogReferences)).toEqual(left);
+  expect(role === 'rifle' ? form.name : form.scope).toBe(told);
 });

@@ -8,7 +8,7 @@ import { catalogAdjustmentFromReference } from '../scope-click';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
 import type { RifleForm } from './rifle-form';
-import { withPublishedClick } from './rifle-scope';
+import { returnToManualScope, withPublishedClick } from './rifle-scope';
 
 export type RiflePartRole = Exclude<CatalogRole, 'projectile'>;
 
@@ -36,6 +36,14 @@ export function selectRiflePart(
       ? undefined
       : `The selected ${role} has no complete published click value and adjustment unit. It did not replace the current adjustment basis.`,
   };
+}
+
+/** Takes a published part out again. What was copied from it stays as the user's own entry, but for the name of a scope. */
+export function removeRiflePart(form: RifleForm, role: RiflePartRole): RifleForm {
+  if (role === 'scope') return returnToManualScope(form);
+  const { [role]: _, ...catalogReferences } = form.catalogReferences;
+  const without = { ...selectPersonalPart(form, role, undefined), catalogReferences };
+  return role === 'turret' ? withPublishedClick(without) : without;
 }
 
 function selectBaseRifle(form: RifleForm, reply: CatalogItemDetailReply): FormChange<RifleForm> {
@@ -93,7 +101,7 @@ export function matchingParts(
 /** Attaches one of the user's own parts in this role; without one the role is left empty. */
 export function selectPersonalPart(
   form: RifleForm,
-  role: PersonalPartRole,
+  role: RiflePartRole,
   component: ComponentRecord | undefined,
 ): RifleForm {
   const componentAttachments = replaceAttachment(form.componentAttachments, role, component?.id);

@@ -14,6 +14,7 @@ import {
 import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentValue, RifleProfile } from '../record-types';
 import { settleLoads } from '../renamed-cartridge';
+import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
 import { type RecordSaving, withRecord } from './record-form';
 import { membersOfTexts } from './record-lines';
@@ -49,12 +50,16 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
 /** Where each is entered that somebody measured on one rifle. */
 const MEASURED = ['sight', 'zero', 'manualClickValue'] as const;
 
+/** With another of these the rifle isn't the published one, nor is its barrel. */
+const PUBLISHED_BY = ['make', 'model', 'caliber'] as const;
+
 /** Another rifle's zero, sight height or click would give wrong clicks. What the catalogue says of a scope stays true. */
 function rifleOfAnother(form: RifleForm, stored: RifleForm): RifleForm {
   const changed = changedFields(rifleSaving.fields, stored, form);
   if (!changed.has('model') && !changed.has(BARREL)) return form;
   const untold = MEASURED.filter((key) => form[key] === stored[key]).map((key) => [key, '']);
-  const own = { ...form, ...Object.fromEntries(untold) };
+  const isSameRifle = PUBLISHED_BY.every((key) => form[key].trim() === stored[key].trim());
+  const own = { ...(isSameRifle ? form : withoutPartsOf(stored, form)), ...Object.fromEntries(untold) };
   return own.manualClickValue === '' ? { ...own, manualClickChoice: '' } : own;
 }
 

@@ -69,7 +69,7 @@ export function enterRifleText(form: RifleForm, key: string, text: string): Form
 /** Another name means another scope, so the published one is given up, and its click with it. */
 function enterScope(form: RifleForm, scope: string): FormChange<RifleForm> {
   const publishedName = form.catalogReferences.scope?.canonicalName;
-  if (!publishedName || scope.trim() === publishedName) return { form: { ...form, scope } };
+  if (!publishedName || scope.trim() === publishedName) return { form: withTypedScope(form, scope) };
   const renamed = { ...returnToManualScope(form), scope };
   const [before, now] = [form, renamed]
     .map(clickInForce)
@@ -77,4 +77,11 @@ function enterScope(form: RifleForm, scope: string): FormChange<RifleForm> {
   if (before === now) return { form: renamed };
   const next = now ? `Clicks now count as ${now}: check them.` : 'Enter what one click of this scope is.';
   return { form: renamed, status: `The published ${before} click went with the scope’s old name. ${next}` };
+}
+
+/** A scope that was typed is attached as a part by the save, and goes with its name. */
+function withTypedScope(form: RifleForm, scope: string): RifleForm {
+  const isEmptied = form.scope.trim() !== '' && scope.trim() === '';
+  const componentAttachments = form.componentAttachments.filter(({ role }) => role !== 'scope');
+  return { ...form, scope, ...(isEmptied && { componentAttachments }) };
 }

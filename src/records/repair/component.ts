@@ -27,9 +27,21 @@ export const normalizeComponents = personalListNormalizer((stored): ComponentRec
 /** Earlier releases wrote the charge of whichever load was saved last into its powder. */
 const isChargeOfSomeLoad = ({ fieldKey, label }: Stored) => fieldKey === 'charge_gr' && label === 'Charge';
 
+const OF_LOADS = [
+  'projectile_weight_gr',
+  'bc_g7',
+  'published_bc_g7',
+  'projectile_length_in',
+  'projectile_diameter_in',
+];
+
+/** Earlier releases also wrote what nobody had entered: as 0, which none of these can be. */
+const isNeverEntered = ({ fieldKey, value, origin }: Stored) =>
+  value === 0 && origin === 'user_entered' && OF_LOADS.includes(textOf(fieldKey));
+
 function normalValue(stored: Stored): ComponentValue | null {
   const fieldKey = firstText(stored.fieldKey, stored.field_key);
-  if (!fieldKey || isChargeOfSomeLoad(stored)) return null;
+  if (!fieldKey || isChargeOfSomeLoad(stored) || isNeverEntered(stored)) return null;
   const { label, unit } = stored;
   return {
     fieldKey,

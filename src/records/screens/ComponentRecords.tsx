@@ -23,7 +23,7 @@ import {
 } from '../forms/component-form';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { componentValueOriginPresentation } from '../provenance';
-import type { ComponentRecord, ComponentValue } from '../record-types';
+import type { ComponentRecord } from '../record-types';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -137,9 +137,6 @@ const ComponentCards = memo(function ComponentCards({ components, onEdit }: Comp
   );
 });
 
-/** What a load doesn't say yet is 0 in its parts. */
-const isMeasured = ({ value }: ComponentValue) => value !== 0;
-
 function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEdit: () => void }) {
   const { categoryCode, name, manufacturer, model, partNumber, notes, values, catalogReference } = component;
   const identity = [manufacturer, model, partNumber].filter(Boolean).join(' | ') || 'Custom entry';
@@ -154,7 +151,7 @@ function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEd
           ? `Catalog snapshot: ${catalogReference.canonicalName} · revision ${catalogReference.catalogRevision || 'recorded'}`
           : 'User-entered component'}
       </Text>
-      {values.filter(isMeasured).map((specification, index) => (
+      {values.map((specification, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part may publish one field several times
         <View key={index} style={recordStyles.componentValueRow}>
           <Text style={[textStyles.cardBody, recordStyles.componentValue]}>

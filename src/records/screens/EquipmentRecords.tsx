@@ -20,6 +20,7 @@ import {
   settingLinkChoices,
   settingSaving,
 } from '../forms/equipment-form';
+import { nameAmong } from '../load-words';
 import { settingNotice } from '../tool-setting';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
@@ -137,6 +138,7 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
   return settings.map((setting) => {
     const { id, title, value, unit, equipmentId, recordedAt, loadId, rifleId, notes } = setting;
     const notice = settingNotice(setting, document);
+    const load = loads.find((each) => each.id === loadId);
     return (
       <View key={id} style={cardStyles.recordCard}>
         <Text style={textStyles.cardTitle}>
@@ -145,7 +147,7 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
         </Text>
         <Text style={textStyles.cardMeta}>
           {nameOf(reloadingEquipment, equipmentId) ?? 'Removed equipment'} | {recordedAt} |{' '}
-          {nameOf(loads, loadId) ?? nameOf(rifles, rifleId) ?? 'General'}
+          {(load && nameAmong(loads, load)) ?? nameOf(rifles, rifleId) ?? 'General'}
         </Text>
         {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
         {notice !== '' && <Text style={recordStyles.warning}>{notice}</Text>}

@@ -16,7 +16,12 @@ import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { assumesTwistDirection } from '../forms/base-rifle';
 import { NOTES } from '../forms/record-form';
 import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, SCOPE } from '../forms/rifle-form';
-import { type PersonalPartRole, type RiflePartRole, selectRiflePart } from '../forms/rifle-parts';
+import {
+  type PersonalPartRole,
+  type RiflePartRole,
+  removeRiflePart,
+  selectRiflePart,
+} from '../forms/rifle-parts';
 import { rifleSaving } from '../forms/rifle-saving';
 import { returnToManualScope } from '../forms/rifle-scope';
 import { CatalogPicker } from '../pickers/CatalogPicker';
@@ -127,6 +132,7 @@ export function RifleRecords(screen: RecordScreenProps) {
               closePicker();
               guide.goTo(RIFLE_NAME.key);
             }}
+            onRemovePart={(role) => change(removeRiflePart(form, role))}
             personalAttachments={form.componentAttachments.map(({ role, componentId }) => ({
               role,
               name: document.components.find(({ id }) => id === componentId)?.name ?? 'recorded part',

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
+import { Button } from '../../ui/Button';
 import { FieldLabel } from '../../ui/FieldLabel';
 import { textStyles } from '../../ui/styles/text';
 import type { RiflePartRole } from '../forms/rifle-parts';
@@ -48,6 +49,7 @@ interface RifleSetupChooserProps {
   showsDetails?: boolean;
   onChooseCatalog: (role: RiflePartRole) => void;
   onCreateManual: () => void;
+  onRemovePart: (role: RiflePartRole) => void;
   /** The fields of the setup, shown once a way to start was chosen. */
   children: ReactNode;
   /** What stands beneath them: nobody needs it before, and the owner's rifles are nearer. */
@@ -62,6 +64,7 @@ export default function RifleSetupChooser({
   showsDetails = false,
   onChooseCatalog,
   onCreateManual,
+  onRemovePart,
   children,
   ending,
 }: RifleSetupChooserProps) {
@@ -116,9 +119,18 @@ export default function RifleSetupChooser({
         <View aria-label="Selected published setup parts" style={recordStyles.partSummary}>
           <FieldLabel text="PUBLISHED PARTS SELECTED" />
           {parts.map(({ role, label, name }) => (
-            <Text key={role} style={textStyles.cardBody}>
-              {label}: <Text style={recordStyles.bold}>{name}</Text>
-            </Text>
+            <View key={role} style={recordStyles.partRow}>
+              <Text style={[textStyles.cardBody, recordStyles.partName]}>
+                {label}: <Text style={recordStyles.bold}>{name}</Text>
+              </Text>
+              <Button
+                accessibilityLabel={`Remove published ${label.toLowerCase()}`}
+                compact
+                label="REMOVE"
+                onPress={() => onRemovePart(role)}
+                variant="ghost"
+              />
+            </View>
           ))}
         </View>
       )}

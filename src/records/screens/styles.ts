@@ -32,6 +32,8 @@ export const recordStyles = StyleSheet.create({
   componentValue: { flex: 1 },
   componentValueOrigin: { ...strong(12, 0.3), color: colors.textMuted, maxWidth: '45%', textAlign: 'right' },
   partSummary: { backgroundColor: colors.surfaceRaised, borderRadius: 10, gap: 4, padding: 12 },
+  partRow: { alignItems: 'center', columnGap: 8, flexDirection: 'row', flexWrap: 'wrap' },
+  partName: { flexBasis: 160, flexGrow: 1, flexShrink: 1 },
 
   choice: { borderRadius: 10, borderWidth: 2, gap: 2, justifyContent: 'center', minHeight: 52, padding: 12 },
   choicePrimary: { backgroundColor: colors.action, borderColor: colors.action },

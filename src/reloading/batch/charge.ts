@@ -8,6 +8,7 @@ import { LEGACY_BATCH_TEMPLATE, QUICK_BATCH_TEMPLATE } from '../worksheet/own-te
 import type { ReloadRecordBatch } from './batch-types';
 import { isCounted, isFilled, type ReloadCell } from './cell';
 import { POWDER_CHARGE_KEY } from './flat-values';
+import { enterReloadBatchNumber } from './manual-entry';
 
 /** The charge that was loaded, in grains: "41.5", or "41 to 42.5" when there are several; null while none is known. */
 export function loadedChargeText(batch: ReloadRecordBatch): string | null {
@@ -36,6 +37,25 @@ export function unreviewedText(batch: ReloadRecordBatch): string {
 
 /** These forms keep the batch's own charge among their values as well, and either may have been corrected since. */
 const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
+
+/**
+ * A batch whose own charge was corrected, with the copy that the app keeps among its values. One that says something else
+ * was measured, and stays.
+ */
+export function withChargeCopied(
+  batch: ReloadRecordBatch,
+  before: ReloadRecordBatch | null,
+): ReloadRecordBatch {
+  const charge = before?.powderChargeGrains ?? null;
+  const isCopy = ({ cells }: ReloadRecordBatch) =>
+    cells.some(({ fieldKey, proposed }) => fieldKey === POWDER_CHARGE_KEY && proposed === charge);
+  return charge !== null &&
+    charge !== batch.powderChargeGrains &&
+    FORMS_WITH_COPY.includes(batch.template.id) &&
+    [before!, batch].every(isCopy)
+    ? enterReloadBatchNumber(batch, POWDER_CHARGE_KEY, batch.powderChargeGrains)
+    : batch;
+}
 
 /**
  * A batch begins with its load's charge, so whatever was measured of its rounds or photographed says more. Where both were typed

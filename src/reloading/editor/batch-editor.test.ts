@@ -1,8 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { memoryForms } from '../../testing/memory-forms';
+import { loadedChargeText } from '../batch/charge';
+import { setManualReloadBatchValue } from '../batch/manual-entry';
 import { findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
+import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BatchProblems, createBatchEditor, inputText } from './batch-editor';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
@@ -74,6 +77,21 @@ test.each([
   expect(await editor.save()).toBe(false);
   expect(text(input)).toBe(typed);
   expect(stored()).toBe(before);
+});
+
+test.each([
+  ['the copy that the quick form made follows', '43.5', '', '43.6'],
+  ['what was measured stays', '43.4', '', '43.4 to 43.6'],
+  ['so does what is measured now', '43.5', '43.4', '43.4 to 43.6'],
+])('a batch’s corrected charge: %s', async (_case, kept, typed, told) => {
+  const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 43.5 });
+  const { editor, stored } = open(entryProblems, setManualReloadBatchValue(quick, 'powder_charge', kept));
+  const field = QUICK_BATCH_TEMPLATE.fields.find(({ key }) => key === 'powder_charge')!;
+  for (const text of ['43', '43.4', '43.6'])
+    editor.type(headerInput(ENTRY_HEADER, 'powderChargeGrains'), text);
+  if (typed) editor.type(entryValueInput(field, null), typed);
+  expect(await editor.save()).toBe(true);
+  expect(loadedChargeText(stored())).toBe(told);
 });
 
 test('a charge is judged beside the batch’s load, and each round beside what the batch was said to hold', () => {

@@ -6,6 +6,7 @@ import { nowIso } from '../../shared/times';
 import { type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { withChargeCopied } from '../batch/charge';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
@@ -118,7 +119,10 @@ export function createBatchEditor(
   }
 
   const persist = (batch: ReloadRecordBatch) => persistRecordBatch(documents, batch);
-  const copyToSave = () => ({ ...store.getState().batch, updatedAt: nowIso() });
+  const copyToSave = () => ({
+    ...withChargeCopied(store.getState().batch, storedBatch()),
+    updatedAt: nowIso(),
+  });
   const isBlocked = () => problemsOf(store.getState()).length > 0;
 
   return {

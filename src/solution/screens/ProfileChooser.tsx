@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Modal, Platform, Pressable, Text, View } from 'react-native';
+import { useDocument } from '../../core/core-context';
+import { chargeAndVelocity } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
@@ -132,7 +134,7 @@ function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: Rifl
     <>
       <View ref={card}>
         <Choice
-          detail={joined(rifle.caliber, `${rifle.make} ${rifle.model}`)}
+          details={[joined(rifle.caliber, `${rifle.make} ${rifle.model}`)]}
           isChosen={isChosen}
           mark={mark}
           name={rifle.name}
@@ -156,22 +158,28 @@ function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: Rifl
 
 type LoadChoicesProps = Pick<RifleChoiceProps, 'loads' | 'activeLoadId' | 'onChooseLoad' | 'onCreateLoad'>;
 
-const LoadChoices = ({ loads, activeLoadId, onChooseLoad, onCreateLoad }: LoadChoicesProps) => (
-  <>
-    {loads.map(({ id, name, cartridge, bulletWeightGrains, bullet }) => (
-      <Choice
-        detail={joined(cartridge, `${bulletWeightGrains} gr ${bullet}`)}
-        isChosen={id === activeLoadId}
-        key={id}
-        mark={id === activeLoadId ? 'ACTIVE PAIR' : undefined}
-        name={name}
-        onPress={() => onChooseLoad(id)}
-      />
-    ))}
-    {loads.length === 0 && <Text style={textStyles.cardBody}>This rifle has no load profile yet.</Text>}
-    <Button label="+ CREATE LOAD FOR THIS RIFLE" onPress={onCreateLoad} variant="ghost" />
-  </>
-);
+function LoadChoices({ loads, activeLoadId, onChooseLoad, onCreateLoad }: LoadChoicesProps) {
+  const settings = useDocument((document) => document.settings);
+  return (
+    <>
+      {loads.map((load) => (
+        <Choice
+          details={[
+            joined(load.cartridge, `${load.bulletWeightGrains} gr ${load.bullet}`),
+            joined(...chargeAndVelocity(load, settings)),
+          ]}
+          isChosen={load.id === activeLoadId}
+          key={load.id}
+          mark={load.id === activeLoadId ? 'ACTIVE PAIR' : undefined}
+          name={load.name}
+          onPress={() => onChooseLoad(load.id)}
+        />
+      ))}
+      {loads.length === 0 && <Text style={textStyles.cardBody}>This rifle has no load profile yet.</Text>}
+      <Button label="+ CREATE LOAD FOR THIS RIFLE" onPress={onCreateLoad} variant="ghost" />
+    </>
+  );
+}
 
 const joined = (...parts: string[]) =>
   parts
@@ -181,14 +189,15 @@ const joined = (...parts: string[]) =>
 
 interface ChoiceProps {
   name: string;
-  detail: string;
+  /** A line each. */
+  details: readonly string[];
   isChosen: boolean;
   /** What the choice is at present. */
   mark?: string;
   onPress: () => void;
 }
 
-function Choice({ name, detail, isChosen, mark, onPress }: ChoiceProps) {
+function Choice({ name, details, isChosen, mark, onPress }: ChoiceProps) {
   return (
     <Pressable
       accessibilityRole="button"
@@ -202,7 +211,7 @@ function Choice({ name, detail, isChosen, mark, onPress }: ChoiceProps) {
       ]}
     >
       <Title style={textStyles.cardTitle}>{name}</Title>
-      <Text style={textStyles.cardBody}>{detail}</Text>
+      <Text style={textStyles.cardBody}>{details.filter(Boolean).join('\n')}</Text>
       {mark !== undefined && <Text style={styles.chooserMark}>{mark}</Text>}
     </Pressable>
   );

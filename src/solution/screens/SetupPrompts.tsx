@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { misfitOfRifle } from '../../records/active-pair';
+import { nameAmong } from '../../records/load-words';
 import type { RifleProfile } from '../../records/record-types';
 import { recordStyles } from '../../records/screens/styles';
 import { Button } from '../../ui/Button';
@@ -99,7 +100,12 @@ export function ChooseLoadPrompt({
         />
         {misfit && <Text style={recordStyles.warning}>{`${misfit.title}. ${misfit.message}`}</Text>}
         {hasLoads ? (
-          <ChoiceRow choices={loads.map(choiceOf)} label="Load" onChange={onSelectLoad} value="" />
+          <ChoiceRow
+            choices={loads.map((load) => ({ value: load.id, label: nameAmong(loads, load) }))}
+            label="Load"
+            onChange={onSelectLoad}
+            value=""
+          />
         ) : (
           <Text style={textStyles.cardBody}>
             A rifle can have any number of separate load profiles. Add one before calculating so the

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { nameAmong } from './load-words';
+import type { LoadProfile } from './record-types';
+
+test('only loads of one rifle with one name are called by their charge, too', () => {
+  const loads = [
+    ['Match 175', 'r1', 43.5],
+    ['Match 175', 'r1', 43.8],
+    ['Match 175', 'r1', 0],
+    ['Match 175', 'r2', 43.8],
+    ['Hunter', 'r1', 42],
+  ].map(([name, rifleId, powderChargeGrains], i) => ({ id: `${i}`, name, rifleId, powderChargeGrains }));
+  const all = loads as unknown as LoadProfile[];
+  expect(all.map((load) => nameAmong(all, load))).toEqual([
+    'Match 175 (43.5\u00a0gr)',
+    'Match 175 (43.8\u00a0gr)',
+    'Match 175',
+    'Match 175',
+    'Hunter',
+  ]);
+});
