@@ -58,7 +58,8 @@ test('counts what hangs on an item, and what of it is in use', () => {
 });
 
 test('loads of one name are told apart by their charge, and a session says when it was fired', () => {
-  const load = { name: 'Match 175', rifleId: 'rifle-1', bullet: 'Match 175', powder: 'Varget' };
+  const updatedAt = '2026-05-01T06:00:00.000Z';
+  const load = { name: 'Match 175', rifleId: 'rifle-1', bullet: 'Match 175', powder: 'Varget', updatedAt };
   const document = workspace({
     loads: [43.5, 43.8].map((powderChargeGrains, i) => ({ ...load, id: `l${i}`, powderChargeGrains })),
     chronographSessions: [
