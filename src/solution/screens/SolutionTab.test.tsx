@@ -6,6 +6,7 @@ import { storedLedger } from '../../calibration/testing/ledger-fixture';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import type { Platform } from '../../platform/platform';
 import type { Position } from '../../platform/position';
 import type { Speech } from '../../platform/speech';
 import { createFormRequests } from '../../records/form-requests';
@@ -15,6 +16,7 @@ import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { createTargetPhotos } from '../../targets/photos/target-photos';
 import { createTargets, newSheet } from '../../targets/targets';
 import { renderIn } from '../../testing/render-in';
+import { scratchDatabases } from '../../testing/scratch-databases';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createSolution } from '../solution';
 import { SolutionTab } from './SolutionTab';
@@ -35,7 +37,7 @@ const weather = {
 };
 
 /** The tab on a phone that finds its position and speaks; `said` is what the shooter hears. */
-function openTab(record: Partial<LocalData> = PAIR) {
+function openTab(record: Partial<LocalData> = PAIR, phone: Partial<Platform> = {}) {
   const said: string[] = [];
   const speech: Speech = {
     voices: async () => [],
@@ -61,7 +63,7 @@ function openTab(record: Partial<LocalData> = PAIR) {
     }),
   };
   const http = async () => new Response(JSON.stringify(weather));
-  const app = signedInApp(record, { http, speech, position });
+  const app = signedInApp(record, { http, speech, position, ...phone });
   return { ...app, said, tab: renderIn(app.core, <SolutionTab />) };
 }
 
@@ -137,6 +139,18 @@ test('clicks name what has changed beneath them until others were looked at or h
   await press('I USED / SHOT THIS SOLUTION');
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toBeUndefined();
+
+  const change = (activeRifleId: string, activeLoadId: string) =>
+    act(() => core.documents.update((now) => ({ ...now, activeRifleId, activeLoadId })));
+  change('rifle-2', 'load-2');
+  await press('CALCULATE + ANNOUNCE');
+  await press('I USED / SHOT THIS SOLUTION');
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toBeUndefined();
+  change('rifle-1', 'load-1');
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toContain('rifle Old rifle → ');
+  await press('I USED / SHOT THIS SOLUTION');
 
   zeroAt(300);
   await press('CALCULATE + ANNOUNCE');
@@ -363,6 +377,29 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   await press(/Range conditions/);
   type('Wind speed', '10');
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
+});
+
+test('a typed dial comes back with its solution when the app has ended, and goes with it', async () => {
+  const phone = { databases: scratchDatabases() };
+  const { core, time, tab } = openTab(PAIR, phone);
+  await press('CALCULATE + ANNOUNCE');
+  const dial = () => screen.getByLabelText<HTMLInputElement>('Actual elevation dial').value;
+  const solved = dial();
+  type('Actual elevation dial', `${Number(solved) - 1}`);
+  act(() => time.pass(1000));
+  tab.unmount();
+
+  const again = openTab(core.documents.latest(), phone);
+  expect(dial()).toBe(`${Number(solved) - 1}`);
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(again.core.documents.latest().calibration.shotEvents).toMatchObject([
+    { actualInitialDial: { elevationClicks: Number(solved) - 1 } },
+  ]);
+  again.tab.unmount();
+
+  openTab(core.documents.latest(), phone);
+  await press('CALCULATE + ANNOUNCE');
+  expect(dial()).toBe(solved);
 });
 
 test('a dial is never recorded for a solution that came after the question about it', async () => {
