@@ -663,6 +663,12 @@ test('a load above its published maximum is not named without that, and the way 
   expect(shown.at(-1)?.message).toContain('43 gr exceeds the published maximum of 42 gr');
   act(() => shown.at(-1)?.buttons?.at(-1)?.onPress?.());
   expect(core.subject(createFormRequests).getState().request).toEqual({ kind: 'load', id: 'load-1' });
+
+  // Whoever takes a box by its name goes by that.
+  act(() => core.documents.update((now) => ({ ...now, loads: [{ ...loads[0]!, name: 'Match 43.0 gr' }] })));
+  expect(screen.queryByText(notice)).toBeNull();
+  await press(/^Its name or notes tell of a charge above the published maximum/);
+  expect(shown.at(-1)?.message).toContain('“43.0 gr” is written here');
 });
 
 test('what a load doesn’t say is told as neither 0 nor entered', async () => {
