@@ -108,6 +108,25 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   expect(said[1]).toBe(said[0]);
 });
 
+test('the details say which way, also where the bullet is still above the line of sight', async () => {
+  openTab({ ...PAIR, rifles: [{ ...exampleRifle, zeroDistanceM: 200 }] });
+  const detailsAt = async (distance: string) => {
+    await press(/Range conditions/);
+    type('Target distance', distance);
+    await press('CALCULATE + ANNOUNCE');
+    await press('Show saved solution inputs, solver and provenance');
+    return ['ELEVATION', 'FLIGHT TIME'].map((label) => screen.getByText(label).parentElement?.textContent);
+  };
+  expect(await detailsAt('100')).toEqual([
+    expect.stringMatching(/down · /),
+    expect.stringMatching(/\d cm above the line of sight$/),
+  ]);
+  expect(await detailsAt('300')).toEqual([
+    expect.not.stringMatching(/down/),
+    expect.stringMatching(/\d cm path drop$/),
+  ]);
+});
+
 test('clicks name what has changed beneath them until others were looked at or heard', async () => {
   const settings = { ...createDefaultData().settings, audibleFeedback: false };
   const { core, said, time, tab } = openTab({ ...PAIR, settings });
