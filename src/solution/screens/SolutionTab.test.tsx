@@ -127,6 +127,29 @@ test('the details say which way, also where the bullet is still above the line o
   ]);
 });
 
+test('what moves these clicks unseen stands beside them', async () => {
+  openTab();
+  await press(/Range conditions/);
+  for (const [label, value] of [
+    ['Target distance', '780'],
+    ['Wind speed', '18'],
+    ['Wind from clock', '6'],
+    ['Shot angle', '-35'],
+  ] as const) {
+    type(label, value);
+  }
+  fireEvent.click(screen.getByRole('switch', { name: 'Coriolis' }));
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText(/^\d+ clicks of elevation come from the wind, taken as level\./);
+  screen.getByText(/^Spin drift is not in these clicks\. It takes about \d clicks LEFT\.$/);
+  screen.getByText(/ · Coriolis at azimuth 0°, latitude -29\.5°$/);
+  const examples = /Coriolis counts with latitude -29\.5° and azimuth 0°, which nobody has entered\./;
+  expect(screen.getAllByText(examples).length).toBeGreaterThan(1);
+  type('Azimuth', '90');
+  type('Latitude', '46.5');
+  expect(screen.queryByText(/which nobody has entered/)).toBeNull();
+});
+
 test('clicks name what has changed beneath them until others were looked at or heard', async () => {
   const settings = { ...createDefaultData().settings, audibleFeedback: false };
   const { core, said, time, tab } = openTab({ ...PAIR, settings });
