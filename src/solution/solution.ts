@@ -104,7 +104,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     // Who has printed nothing shoots at no sheet. The one in use may still be printed, for other shots.
     if (sheet === sheetPutAway || isUntouched()) return null;
     const isKnown = cardNow(document).isSheetNamed || !lastSolution;
-    return isKnown ? sheet : likelySheet(document, lastSolution.distanceM, sheet);
+    return isKnown ? sheet : likelySheet(document, lastSolution, sheet);
   }
 
   function openDoubts(): Question | null {

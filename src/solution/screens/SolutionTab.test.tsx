@@ -517,6 +517,21 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
   expect(printed()).toHaveLength(2);
 });
 
+test('a shot that doesn’t count for the Range Day says so before it is fired', async () => {
+  const shooter = createShooter();
+  shooter.startDay({ 300: 'calibration_fit', 400: 'calibration_fit', 500: 'blind_holdout' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press(/Range conditions/);
+  type('Target distance', '300');
+  await press('CALCULATE + ANNOUNCE');
+  const warning = /^This shot doesn’t count for the Range Day .* planned for Range rifle \/ Match load\./;
+  screen.getByText(/^Sheet being shot: .*, as planned for this distance/);
+  expect(screen.queryByText(warning)).toBeNull();
+  act(() => core.documents.update((now) => ({ ...now, activeRifleId: 'rifle-2', activeLoadId: 'load-2' })));
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText(warning);
+});
+
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {
   const { core } = openTab();
   await press(/Range conditions/);
