@@ -22,9 +22,9 @@ test.each([-35, 35])(
       const solution = solve({ ...shot, windFromClock });
       const ofWind = Math.abs(signed(solution) - still);
       expect(ofWind).toBeGreaterThan(5);
-      const [, told, without] = /^(\d+) clicks .* about (\d+)\sUP\.$/.exec(levelWindText(solution)) ?? [];
+      const [, told, without] = / (\d+) clicks\. .* about (\d+)\sUP\.$/.exec(levelWindText(solution)) ?? [];
       expect(Number(without)).toBe(still);
-      expect(Math.abs(Number(told) - ofWind)).toBeLessThanOrEqual(1);
+      expect(Number(told)).toBe(ofWind);
     }
   },
 );

@@ -16,11 +16,12 @@ export function levelWindText(solution: BallisticSolution): string {
   const { shotAngleDeg } = inputs.environment;
   const windRad = numberOr(contributions.wind?.elevationRad, 0);
   const click = clickRadians(inputs);
-  const clicks = Math.round(Math.abs(windRad) / click);
-  if (calibrationAdjustment || Math.abs(shotAngleDeg) < STEEP_DEG || !(clicks > 1)) return '';
+  // Whole clicks, as they stand there: the shooter can add them up.
   const without = Math.round((elevationRadSigned - windRad) / click);
+  const clicks = Math.abs(Math.round(elevationRadSigned / click) - without);
+  if (calibrationAdjustment || Math.abs(shotAngleDeg) < STEEP_DEG || !(clicks > 1)) return '';
   const dial = `${Math.abs(without)}\u00a0${without < 0 ? 'DOWN' : 'UP'}`;
-  return `${clicks} clicks of elevation come from the wind, taken as level. Where it follows the slope: about ${dial}.`;
+  return `The wind, taken as level, moves the elevation by ${clicks} clicks. Where it follows the slope: about ${dial}.`;
 }
 
 /** How far a well stabilised bullet drifts in its first second, and how that grows with the time of flight. */

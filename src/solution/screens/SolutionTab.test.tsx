@@ -140,7 +140,7 @@ test('what moves these clicks unseen stands beside them', async () => {
   }
   fireEvent.click(screen.getByRole('switch', { name: 'Coriolis' }));
   await press('CALCULATE + ANNOUNCE');
-  screen.getByText(/^\d+ clicks of elevation come from the wind, taken as level\./);
+  screen.getByText(/^The wind, taken as level, moves the elevation by \d+ clicks\./);
   screen.getByText(/^Spin drift is not in these clicks\. It takes about \d clicks LEFT\.$/);
   screen.getByText(/ · Coriolis at azimuth 0°, latitude -29\.5°$/);
   const examples = /Coriolis counts with latitude -29\.5° and azimuth 0°, which nobody has entered\./;
