@@ -1,11 +1,13 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { CoreContext } from '../../core/core-context';
 import type { LoadProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
+import { ProposalReview } from './ProposalReview';
 
 afterEach(() => vi.useRealTimers());
 
@@ -363,6 +365,29 @@ test.each([
     screen.getByText('REVERTED');
   },
 );
+
+test('what was written of one load’s calibration never ends in the decision about another’s', () => {
+  const shooter = createShooter();
+  shooter.calibrate();
+  const card = shooter.card();
+  const { core } = signedInApp();
+  const baseProfile = { ...card.proposal.baseProfile, loadId: 'other' };
+  const ofOther = { ...card, proposal: { ...card.proposal, baseProfile } };
+  const note = () => screen.getByLabelText<HTMLInputElement>('Decision / audit note').value;
+  const page = renderIn(core, <ProposalReview cards={[card]} />);
+  press(screen.getByRole('button', { name: /^Show Propose/ }).getAttribute('aria-label') ?? '');
+  type('Decision / audit note', 'Wrong scope level');
+  const show = (shown: typeof card) =>
+    page.rerender(
+      <CoreContext value={core}>
+        <ProposalReview cards={[shown]} />
+      </CoreContext>,
+    );
+  show(ofOther);
+  expect(note()).toBe('');
+  show(card);
+  expect(note()).toBe('Wrong scope level');
+});
 
 test('a day whose shots would no longer count says why, and can be ended', () => {
   const { core, lastDialog, elsewhere } = openPage();

@@ -79,7 +79,8 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     shots.find((shot) => isOfToday(firedAt(shot)));
   const chosen = pending.find(({ id }) => id === chosenId);
   // What was typed for one shot must never end at another one, which a sync has put in its place.
-  const hasLostShot = (id: string) => !!findShot(ledger, id) && !pending.some((shot) => shot.id === id);
+  const hasLostShot = (id: string) =>
+    ![...pending, ...ledger.dopeObservations].some((waiting) => waiting.id === id);
   const orphanedId = chosen ? undefined : Object.keys(begun).find(hasLostShot);
   // Whoever looks at one shot must not enter its result for another, which a friend has fired meanwhile.
   const [seenId, see] = useState('');
