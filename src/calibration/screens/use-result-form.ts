@@ -80,7 +80,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   const chosen = pending.find(({ id }) => id === chosenId);
   // What was typed for one shot must never end at another one, which a sync has put in its place.
   const hasLostShot = (id: string) =>
-    ![...pending, ...ledger.dopeObservations].some((waiting) => waiting.id === id);
+    ![...pending, ...ledger.dopeObservations].some((known) => known.id === id);
   const orphanedId = chosen ? undefined : Object.keys(begun).find(hasLostShot);
   // Whoever looks at one shot must not enter its result for another, which a friend has fired meanwhile.
   const [seenId, see] = useState('');
