@@ -32,7 +32,9 @@ test.each<[Measure, number, string, string | undefined]>([
   ['temperatureC', 70, '70 °C is hotter than anybody shoots in. Fahrenheit?', '21.11'],
   ['pressureHpa', 29.92, '29.92 hPa is thinner air than anybody shoots in. Inches of mercury?', '1013'],
   ['impactCm', -114, '-114 cm is off any target. Millimetres?', '-11.4'],
-  ['zeroDistanceM', 3, '3 m is nearer than any rifle is zeroed. Is it right?', undefined],
+  ['zeroDistanceM', 1, '1 m is nearer than most rifles are zeroed. Is it right?', undefined],
+  ['zeroDistanceM', 10, '10 m is nearer than most rifles are zeroed. Is a 0 missing?', '100'],
+  ['zeroDistanceM', 1000, '1000 m is farther than most rifles are zeroed. Is there a 0 too many?', '100'],
 ])('%s of %d is asked about', (measure, value, message, instead) => {
   expect(doubtOf(measure, value)).toEqual({ message, instead });
 });

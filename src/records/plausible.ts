@@ -90,9 +90,10 @@ export const PLAUSIBLE = {
   },
   zeroDistanceM: {
     unit: 'm',
-    from: 5,
-    to: 1000,
-    beyond: ['nearer than any rifle is zeroed', 'farther than any rifle is zeroed'],
+    from: 15,
+    to: 600,
+    beyond: ['nearer than most rifles are zeroed', 'farther than most rifles are zeroed'],
+    meant: [times('Is a 0 missing?', 10), times('Is there a 0 too many?', 0.1)],
   },
   clickValue: {
     from: 0.01,

@@ -68,6 +68,16 @@ test.each([
   ['66 clicks UP (16.5 MOA)', '66 clicks UP (16.5 MOA)'],
   ['rises by 1.2 fps/°C', 'rises by 1.2 fps/°C (0.366\u00a0m/s per\u00a0°C)'],
   ['profile-9c4 / 2700 fps', 'profile-9c4 / 2700 fps (823\u00a0m/s)'],
+  [
+    'Target distance (m) must be between 1 and 4000.',
+    'Target distance (m) must be between 1 and 4000 (1.1 to 4374.5\u00a0yd).',
+  ],
+  [
+    'Target distance (m) must be between 1 and 4000 (1.1 to 4374.5\u00a0yd).',
+    'Target distance (m) must be between 1 and 4000 (1.1 to 4374.5\u00a0yd).',
+  ],
+  ['Wind speed (km/h) must be between 0 and 250.', 'Wind speed (km/h) must be between 0 and 250.'],
+  ['Sight height (mm) must be between 0 and 200.', 'Sight height (mm) must be between 0 and 200.'],
   // Nor do names change: those in quotation marks, and those that the caller gives.
   ['Delete “Match 600 m”? It was 2700 fps.', 'Delete “Match 600 m”? It was 2700 fps (823\u00a0m/s).'],
   ['Long (600 m+) at 600 m', 'Long (600 m+) at 600 m (656.2\u00a0yd)'],

@@ -173,6 +173,15 @@ const TOLD_VALUE = (() => {
   return `(?<![\\w.-])(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`;
 })();
 
+/** "Wind speed (km/h) must be between 0 and 250" */
+const TOLD_LIMITS = /\(([^)]+)\) must be between (-?[\d.]*\d) and (-?[\d.]*\d)(?![\d.]*\d| \()/g;
+
+const withChosenLimits = (text: string, units: AllUnits): string =>
+  text.replace(TOLD_LIMITS, (told: string, unit: string, min: string, max: string) => {
+    const beside = BESIDE[unit === 'C' ? '°C' : unit];
+    return told + (beside?.([min, max].map(Number), units, ' to ') ?? '');
+  });
+
 /**
  * A text of rules that know no settings, or one that was stored, with the chosen units beside its own. Somebody's own words
  * stay as they are: what stands in “quotation marks”, and these names.
@@ -181,11 +190,14 @@ export function withChosenUnits(text: string, units: AllUnits, names: readonly s
   const alike = names.filter((name) => new RegExp(TOLD_VALUE).test(name));
   const given = alike.map((name) => name.replace(/[^\w\s]/g, '\\$&'));
   const pattern = new RegExp(['“[^”]{0,200}”', ...given, TOLD_VALUE].join('|'), 'g');
-  return text.replace(pattern, (told: string, numbers?: string, between?: string, unit = '') => {
-    if (numbers === undefined) return told;
-    const values = between ? numbers.split(between) : [numbers];
-    return told + BESIDE[unit]!(values.map(Number), units, between);
-  });
+  return withChosenLimits(text, units).replace(
+    pattern,
+    (told: string, numbers?: string, between?: string, unit = '') => {
+      if (numbers === undefined) return told;
+      const values = between ? numbers.split(between) : [numbers];
+      return told + BESIDE[unit]!(values.map(Number), units, between);
+    },
+  );
 }
 
 export const MM_PER_INCH = 25.4;

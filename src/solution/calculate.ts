@@ -3,6 +3,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
+import { withChosenUnits } from '../shared/units';
 import { applyExactDistanceCalibration } from './exact-distance';
 import { firingContext } from './firing-context';
 import { type ReadOutPorts, readOut } from './read-out';
@@ -50,7 +51,8 @@ export async function calculateSolution(
       calibratedLoad,
     );
   } catch (error) {
-    const message = errorText(error, 'The G7 solver could not calculate this solution.');
+    const reason = errorText(error, 'The G7 solver could not calculate this solution.');
+    const message = withChosenUnits(reason, document.settings);
     report(message);
     dialogs.show({ title: 'Cannot calculate safely', message });
     return undefined;

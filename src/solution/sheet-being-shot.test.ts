@@ -13,17 +13,20 @@ const free = sheet('C');
 const at300 = sheet('D');
 const at600 = sheet('E');
 const longAgo = sheet('F');
+const ofOther = sheet('H');
 
 const document = {
   calibration: {
     rangeDays: [
       {
         events: [],
+        loadId: 'l1',
         rows: [
           { targetId: done.targetId, distanceM: 600 },
           { targetId: planned.targetId, distanceM: 500 },
         ],
       },
+      { events: [], loadId: 'l2', rows: [{ targetId: ofOther.targetId, distanceM: 450 }] },
     ],
     dopeObservations: [],
     calibrationWorkflowEvents: [],
@@ -34,7 +37,7 @@ const document = {
       shot('3', 600, { targetId: at600.targetId }),
     ],
   },
-  targetPhotoWorkspace: { printedTargets: [longAgo, done, planned, free, at300, at600] },
+  targetPhotoWorkspace: { printedTargets: [ofOther, longAgo, done, planned, free, at300, at600] },
 } as unknown as LocalData;
 
 test('a shot may go at the sheets that hang where it goes, that are carried on, or that nobody has shot at', () => {
@@ -42,7 +45,8 @@ test('a shot may go at the sheets that hang where it goes, that are carried on, 
     { sheet: at600, distanceM: 600, wasShot: true },
     { sheet: at300, distanceM: 300, wasShot: true },
     { sheet: free, distanceM: undefined, wasShot: false },
-    { sheet: planned, distanceM: 500, wasShot: false },
+    { sheet: planned, distanceM: 500, wasShot: false, plannedLoadId: 'l1' },
+    { sheet: ofOther, distanceM: 450, wasShot: false, plannedLoadId: 'l2' },
   ]);
 });
 
@@ -51,8 +55,10 @@ test.each([
   ['one that hangs there', 600, at600, at600],
   ['one that hangs elsewhere', 600, at300, at600],
   ['one that is planned for another distance', 400, planned, null],
+  ['one that is planned for this load', 500, planned, planned],
+  ['one that is planned for another load', 450, ofOther, null],
   ['one whose planned shot was fired', 400, done, null],
   ['one that wasn’t printed', 400, sheet('G'), sheet('G')],
 ])('with %s in use, the likely sheet at %i m', (_, distanceM, inUse, likely) => {
-  expect(likelySheet(document, distanceM, inUse)).toEqual(likely);
+  expect(likelySheet(document, { distanceM, loadId: 'l1' }, inUse)).toEqual(likely);
 });

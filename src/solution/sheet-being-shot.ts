@@ -1,7 +1,9 @@
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { isSameDistance } from '../calibration/ledger/distances';
 import { lastShotAtSheet } from '../calibration/ledger/ledger-lookup';
 import { firedAt, isOfToday } from '../calibration/ledger/ledger-time';
 import type { RangeDayRow } from '../calibration/ledger/ledger-types';
+import { pairWarning } from '../calibration/range-day/pair-warning';
 import { plannedShot } from '../calibration/shots/fire';
 import type { LocalData } from '../document/local-data';
 import { remembered } from '../shared/remembered';
@@ -15,6 +17,8 @@ export interface HungSheet {
   /** Where it was shot, or else is planned to be; undefined while nobody has said. */
   distanceM: number | undefined;
   wasShot: boolean;
+  /** The load that a Range Day's plan wants shot at it. */
+  plannedLoadId?: string;
 }
 
 /** The row of the Range Day's plan that a shot with the saved solution fills; null where there is none. */
@@ -26,6 +30,16 @@ export function plannedRow(document: LocalData): RangeDayRow | null {
   return row && changed.length === 0 ? row : null;
 }
 
+/** Why a shot with the saved solution would not count for the row that is planned for its distance. Empty where it would. */
+export function missedRowText(document: LocalData): string {
+  const { lastSolution: solution, calibration } = document;
+  const { calibratedLoad: load } = firingContext(document);
+  if (!solution || !load) return '';
+  const { day, row, changed } = plannedShot(calibration, solution, load);
+  if (!day || !row || changed.length === 0) return '';
+  return `This shot doesn’t count for the Range Day ${day.name}. ${pairWarning(document, day) ?? ''}`.trim();
+}
+
 type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
 
 const atHand = remembered(sheetsAtHand);
@@ -35,26 +49,31 @@ const atHand = remembered(sheetsAtHand);
  * on the same day; a planned one is done.
  */
 export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanceM: number): HungSheet[] {
-  const rows = calibration.rangeDays.flatMap((day) => day.rows);
+  const rows = calibration.rangeDays.flatMap((day) =>
+    day.rows.map((row) => ({ ...row, loadId: day.loadId })),
+  );
   return atHand(targetPhotoWorkspace.printedTargets).flatMap((sheet) => {
     const row = rows.find(({ targetId }) => targetId === sheet.targetId);
     const shot = lastShotAtSheet(calibration, sheet.targetId);
     const mayHangHere = !shot || isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot));
     if ((shot && row) || !mayHangHere) return [];
-    return { sheet, distanceM: shot?.target.distanceM ?? row?.distanceM, wasShot: !!shot };
+    const planned = row && { plannedLoadId: row.loadId };
+    return { sheet, distanceM: shot?.target.distanceM ?? row?.distanceM, wasShot: !!shot, ...planned };
   });
 }
 
 /** The sheet that a shot goes at unless the shooter names another; null for none that was printed. */
 export function likelySheet(
   document: Sheets,
-  distanceM: number,
+  { distanceM, loadId }: Pick<BallisticSolution, 'distanceM' | 'loadId'>,
   inUse: PrintableTarget,
 ): PrintableTarget | null {
   const { printedTargets } = document.targetPhotoWorkspace;
   if (!printedTargets.some(({ targetId }) => targetId === inUse.targetId)) return inUse;
   const here = sheetsFor(document, distanceM).filter(
-    (hung) => hung.distanceM === undefined || isSameDistance(hung.distanceM, distanceM),
+    (hung) =>
+      (hung.distanceM === undefined || isSameDistance(hung.distanceM, distanceM)) &&
+      (hung.plannedLoadId ?? loadId) === loadId,
   );
   const likely =
     here.find(({ sheet }) => sheet.targetId === inUse.targetId) ?? here.find(({ wasShot }) => wasShot);

@@ -13,7 +13,9 @@ import { createResultRequests } from '../calibration/shots/result-requests';
 import { isConfirmed, type Question } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
+import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
+import { isRecord } from '../shared/stored-values';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { calculateSolution } from './calculate';
@@ -41,6 +43,15 @@ interface CardState extends Readonly<Record<Openable, boolean>> {
 
 const AS_CALCULATED: CardState = { conditions: false, details: false, dial: null, isSheetNamed: false };
 
+/** The card with a typed dial outlives the app's end under this name, as its solution does. */
+const TYPED_DIAL = 'actual dial';
+
+const hasTypedDial = (kept: unknown): kept is CardState =>
+  isRecord(kept) &&
+  isRecord(kept.dial) &&
+  typeof kept.dial.elevation === 'string' &&
+  typeof kept.dial.wind === 'string';
+
 /** What the solution tab does, and what it remembers while another tab is shown. */
 export function createSolution({ documents, session, platform, navigation, subject }: Core) {
   const { speech, timers } = platform;
@@ -49,6 +60,7 @@ export function createSolution({ documents, session, platform, navigation, subje
   const { inUse, isUntouched } = subject(createTargets);
   const { enterResult } = subject(createResultRequests);
   const { endRangeDayEarly: endRangeDay } = subject(createCalibration);
+  const unsaved = subject(createUnsavedForms);
   const speaker = createSpeaker({
     speech,
     timers,
@@ -65,13 +77,19 @@ export function createSolution({ documents, session, platform, navigation, subje
 
   function cardNow({ lastSolution }: LocalData): CardState {
     const state = card.getState();
-    return state.solutionAt === lastSolution?.calculatedAt ? state : AS_CALCULATED;
+    const solutionAt = lastSolution?.calculatedAt;
+    if (state.solutionAt === solutionAt) return state;
+    const kept = unsaved.read(TYPED_DIAL);
+    return hasTypedDial(kept) && kept.solutionAt === solutionAt ? kept : AS_CALCULATED;
   }
 
   function changeCard(change: (now: CardState) => Partial<CardState>): void {
     const document = documents.latest();
     const now = cardNow(document);
-    card.setState({ ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt });
+    const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
+    card.setState(next);
+    const { dial, solutionAt } = next;
+    unsaved.keep(TYPED_DIAL, dial && { ...AS_CALCULATED, dial, solutionAt });
   }
 
   function dialNow(): DialTexts {
@@ -86,7 +104,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     // Who has printed nothing shoots at no sheet. The one in use may still be printed, for other shots.
     if (sheet === sheetPutAway || isUntouched()) return null;
     const isKnown = cardNow(document).isSheetNamed || !lastSolution;
-    return isKnown ? sheet : likelySheet(document, lastSolution.distanceM, sheet);
+    return isKnown ? sheet : likelySheet(document, lastSolution, sheet);
   }
 
   function openDoubts(): Question | null {

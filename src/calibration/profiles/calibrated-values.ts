@@ -53,6 +53,8 @@ interface ChangedValue {
   now: unknown;
 }
 
+type ValuesInUse = Readonly<Record<CalculatorKey, unknown>>;
+
 interface InForce {
   /** The calibrated values that stand; all others are the record's own. */
   calibrated: Partial<Record<CalculatorKey, unknown>>;
@@ -96,20 +98,28 @@ export function calibratedValues(
   return { calibrated, lapsed: lapsed.filter(isOpen), doubtful };
 }
 
-/** A value that the older ones don't hold is the record's own. */
-function changesSince(
+const changesSince = (
   { key: foundKey, foundWith, proposalId }: CalibratedValue,
-  inUse: Readonly<Record<CalculatorKey, unknown>>,
-): ChangedValue[] {
-  return (Object.keys(inUse) as CalculatorKey[])
-    .map((key) => ({ id: `${proposalId} ${key}`, key, before: foundWith[key], now: inUse[key] }))
-    .filter(
-      ({ key, before, now }) =>
-        key !== foundKey &&
-        (before ?? null) !== null &&
-        !isSameValue(before, now) &&
-        matters(key, before, now),
-    );
+  inUse: ValuesInUse,
+): ChangedValue[] =>
+  changedBeside(foundWith, inUse)
+    .filter(({ key }) => key !== foundKey)
+    .map((change) => ({ id: `${proposalId} ${change.key}`, ...change }));
+
+/** What rifle and load give the calculator now that matters to a calibration which was found beside other values. */
+export function changedBeside(
+  foundWith: CalibrationProfileValues,
+  inUse: ValuesInUse,
+): Omit<ChangedValue, 'id'>[] {
+  return (
+    (Object.keys(inUse) as CalculatorKey[])
+      .map((key) => ({ key, before: foundWith[key], now: inUse[key] }))
+      // A value that the older ones don't hold is the record's own.
+      .filter(
+        ({ key, before, now }) =>
+          (before ?? null) !== null && !isSameValue(before, now) && matters(key, before, now),
+      )
+  );
 }
 
 /** A rifle is zeroed anew all the time, and two days' velocities differ by a few feet per second. */

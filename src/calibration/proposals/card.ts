@@ -1,5 +1,6 @@
 import type { ChronographSession } from '../../records/chronograph-session';
 import { isMeasuredVelocity } from '../../records/provenance';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOr } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
@@ -14,10 +15,13 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { profileEventsOf } from '../ledger/profile-versions';
+import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
+import { calibratedValues, changedBeside } from '../profiles/calibrated-values';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { airText } from '../shots/shot-texts';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
+import { valueText } from './decision-questions';
 import type { ProposalAction } from './review';
 import {
   calibrationProposalStatus,
@@ -52,21 +56,27 @@ export interface ProposalCard {
   buttons: readonly CardButton[];
 }
 
+interface Pair {
+  rifle: RifleProfile;
+  load: LoadProfile;
+}
+
 /** The proposals of a rifle and load, oldest first. */
 export function proposalCards(
   ledger: CalibrationLedger,
-  rifleId: string,
-  loadId: string,
+  pair: Pair,
   sessions: readonly ChronographSession[],
 ): ProposalCard[] {
+  const { rifle, load } = pair;
   return ledger.calibrationProposals
-    .filter(({ baseProfile }) => baseProfile.rifleId === rifleId && baseProfile.loadId === loadId)
-    .map((proposal) => proposalCard(ledger, proposal, sessions));
+    .filter(({ baseProfile }) => baseProfile.rifleId === rifle.id && baseProfile.loadId === load.id)
+    .map((proposal) => proposalCard(ledger, proposal, pair, sessions));
 }
 
 function proposalCard(
   ledger: CalibrationLedger,
   proposal: CalibrationProposal,
+  pair: Pair,
   sessions: readonly ChronographSession[],
 ): ProposalCard {
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
@@ -86,7 +96,7 @@ function proposalCard(
     lines: [
       ...texts.map((text) => ({ text })),
       ...conditionLines(ledger, proposal, evaluation),
-      ...(isUndecided ? velocityLines(proposal, sessions) : []),
+      ...(isUndecided ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions)] : []),
       ...(evaluation ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
       ...(status === 'applied' && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
@@ -115,6 +125,27 @@ function conditionLines(
   return [
     {
       text: `Shot on ${days} in ${each(airText).join('; ')}. It is right only if that was the air at the range, and ${baseProfile.values.muzzleVelocityFps} fps the muzzle velocity.`,
+    },
+  ];
+}
+
+/** What was fitted with a mistake makes up for it, and would go on doing so beside the corrected value. */
+function changeLines(
+  ledger: CalibrationLedger,
+  { baseProfile }: CalibrationProposal,
+  { rifle, load }: Pair,
+): CardLine[] {
+  const { calibrated } = calibratedValues(ledger, rifle, load);
+  const changes = changedBeside(baseProfile.values, { ...calculatorValuesOf(rifle, load), ...calibrated });
+  if (changes.length === 0) return [];
+  const told = changes.map(
+    ({ key, before, now }) =>
+      `${CALCULATOR_NAMES[key]} ${valueText(key, before)}, now ${valueText(key, now)}`,
+  );
+  return [
+    {
+      text: `Changed since this was shot: ${told.join('; ')}. If the old value was a mistake, reject this and calibrate again.`,
+      look: 'warning',
     },
   ];
 }

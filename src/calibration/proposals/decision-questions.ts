@@ -52,7 +52,10 @@ function changesOfRevert({ calibration, rifles, loads }: Records, proposal: Cali
   const [now, then] = [valuesIn(calibration), valuesIn(reverted)];
   const changes = (Object.keys(now) as CalculatorKey[])
     .filter((key) => now[key] !== then[key])
-    .map((key) => `${CALCULATOR_NAMES[key]} ${text(key, now[key])} goes, ${text(key, then[key])} comes back`);
+    .map(
+      (key) =>
+        `${CALCULATOR_NAMES[key]} ${valueText(key, now[key])} goes, ${valueText(key, then[key])} comes back`,
+    );
   const pair = `${rifle.name} / ${load.name}`;
   return changes.length > 0
     ? `${pair}: ${listed(changes)}.`
@@ -65,5 +68,5 @@ const UNITS: Partial<Record<CalculatorKey, string>> = {
   sightHeightMm: ' mm',
 };
 
-const text = (key: CalculatorKey, value: unknown) =>
+export const valueText = (key: CalculatorKey, value: unknown): string =>
   `${typeof value === 'number' ? roundTo(value, 4) : value}${UNITS[key] ?? ''}`;

@@ -137,13 +137,25 @@ describe('decisions', () => {
     const { id, muzzleVelocityFps } = shooter.load;
     const measured = { id: 's1', loadId: id, appliedVelocity: { appliedFps: muzzleVelocityFps } };
     const warnings = (sessions: object[] = []) =>
-      proposalCards(shooter.ledger, shooter.rifle.id, id, sessions as ChronographSession[])
+      proposalCards(shooter.ledger, shooter, sessions as ChronographSession[])
         .flatMap(({ lines }) => lines)
         .filter(({ look }) => look === 'warning');
     expect(warnings()).toMatchObject([{ text: expect.stringMatching(/looks just like a wrong G7/) }]);
     expect(warnings([measured])).toEqual([]);
     shooter.decide('apply');
     expect(warnings()).toEqual([]);
+  });
+
+  test('a velocity that has changed since stands at the candidate until it is decided', () => {
+    const shooter = judgedDay({ decided: ['evaluate', 'review'] });
+    const told = () => shooter.card().lines.find(({ text }) => text.startsWith('Changed since'))?.text;
+    expect(told()).toBeUndefined();
+    shooter.load = { ...shooter.load, muzzleVelocityFps: 2680 };
+    expect(told()).toMatch(
+      /: muzzle velocity 2700 fps, now 2680 fps\. If the old value was a mistake, reject/,
+    );
+    shooter.decide('apply');
+    expect(told()).toBeUndefined();
   });
 
   test('a failed candidate can be rejected', () => {
@@ -157,8 +169,8 @@ describe('decisions', () => {
   });
 
   test('nothing is offered that would be refused', () => {
-    const offered = ({ ledger, rifle, load }: Shooter) =>
-      proposalCards(ledger, rifle.id, load.id, []).map(({ buttons }) =>
+    const offered = (pair: Shooter) =>
+      proposalCards(pair.ledger, pair, []).map(({ buttons }) =>
         buttons.filter(({ isEnabled }) => isEnabled).map(({ action }) => action),
       );
     const apply: ProposalAction[] = ['evaluate', 'review', 'apply'];
@@ -179,9 +191,9 @@ describe('decisions', () => {
     expect(offered(shooter)).toEqual([[], ['revert']]);
     shooter.decide('revert');
     expect(offered(shooter)).toEqual([[], []]);
-    expect(
-      proposalCards(shooter.ledger, shooter.rifle.id, shooter.load.id, [])[0]?.lines.at(-1)?.text,
-    ).toMatch(/can’t be reverted any more\. Another G7 coefficient in the load takes its place/);
+    expect(proposalCards(shooter.ledger, shooter, [])[0]?.lines.at(-1)?.text).toMatch(
+      /can’t be reverted any more\. Another G7 coefficient in the load takes its place/,
+    );
   });
 
   const reviewed = judgedDay({ decided: ['evaluate', 'review'] });

@@ -1,11 +1,13 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { CoreContext } from '../../core/core-context';
 import type { LoadProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
+import { ProposalReview } from './ProposalReview';
 
 afterEach(() => vi.useRealTimers());
 
@@ -19,10 +21,15 @@ function openPage() {
   const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
   const device = signedInApp(pair);
   const { core } = device;
-  renderIn(core, <DopeRecords shown />);
+  let page = renderIn(core, <DopeRecords shown />);
   const { documents } = core;
   return {
     core,
+    /** The app has ended, and runs again. */
+    reopen() {
+      page.unmount();
+      page = renderIn(core, <DopeRecords shown />);
+    },
     time: device.time,
     comeToFront: () => act(() => device.setAppState('active')),
     lastDialog: () => device.shown.at(-1),
@@ -243,6 +250,52 @@ test('what was begun for one shot waits while another one gets its result', () =
   expect(impact()).toBe('-4');
 });
 
+test('each shot keeps what was typed for it, whichever one is chosen, and over the app’s end', () => {
+  const { core, elsewhere, reopen, time } = openPage();
+  elsewhere(({ fire, enterResult }) => {
+    enterResult(fire(500), { impactVertical: '250' });
+    fire(400);
+    fire(300);
+  });
+  const impact = () => screen.getByLabelText<HTMLInputElement>('Impact vertical').value;
+  function choose(distanceM: number) {
+    press(screen.getByRole('button', { name: /^Used solution: / }).getAttribute('aria-label') ?? '');
+    fireEvent.click(screen.getAllByText(new RegExp(`^${distanceM} m · Range rifle / Match load · `)).at(-1)!);
+  }
+  type('Impact vertical', '5');
+  type('Observation notes', 'Wind turned');
+  choose(400);
+  expect(impact()).toBe('0');
+  type('Impact vertical', '-7');
+  choose(300);
+  expect(impact()).toBe('5');
+  choose(400);
+  reopen();
+  expect(impact()).toBe('-7');
+  choose(300);
+  screen.getByDisplayValue('Wind turned');
+
+  // So does a correction.
+  press('Show Observed evidence and exact used solution. 1 · latest 500 m · MEASURED IMPACT');
+  fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 500 m/ }));
+  type('Impact vertical', '25');
+  reopen();
+  expect(impact()).toBe('5');
+  press('Show Observed evidence and exact used solution. 1 · latest 500 m · MEASURED IMPACT');
+  fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 500 m/ }));
+  expect(impact()).toBe('25');
+  press('CANCEL');
+
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  time.pass(1000);
+  expect(impact()).toBe('-7');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().dopeRecords).toMatchObject([
+    { distanceM: 400, impactVerticalCm: -7 },
+    { distanceM: 300, impactVerticalCm: 5 },
+  ]);
+});
+
 test('a drafted plan is there again when another phone’s day has ended', () => {
   const { elsewhere } = openPage();
   type('Row 1 distance in metres', '275');
@@ -312,6 +365,29 @@ test.each([
     screen.getByText('REVERTED');
   },
 );
+
+test('what was written of one load’s calibration never ends in the decision about another’s', () => {
+  const shooter = createShooter();
+  shooter.calibrate();
+  const card = shooter.card();
+  const { core } = signedInApp();
+  const baseProfile = { ...card.proposal.baseProfile, loadId: 'other' };
+  const ofOther = { ...card, proposal: { ...card.proposal, baseProfile } };
+  const note = () => screen.getByLabelText<HTMLInputElement>('Decision / audit note').value;
+  const page = renderIn(core, <ProposalReview cards={[card]} />);
+  press(screen.getByRole('button', { name: /^Show Propose/ }).getAttribute('aria-label') ?? '');
+  type('Decision / audit note', 'Wrong scope level');
+  const show = (shown: typeof card) =>
+    page.rerender(
+      <CoreContext value={core}>
+        <ProposalReview cards={[shown]} />
+      </CoreContext>,
+    );
+  show(ofOther);
+  expect(note()).toBe('');
+  show(card);
+  expect(note()).toBe('Wrong scope level');
+});
 
 test('a day whose shots would no longer count says why, and can be ended', () => {
   const { core, lastDialog, elsewhere } = openPage();

@@ -44,7 +44,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     [rifle, load, paperSize, distanceUnit],
   );
   const cards = useMemo(
-    () => (outing ? proposalCards(calibration, outing.rifle.id, outing.load.id, chronographSessions) : []),
+    () => (outing ? proposalCards(calibration, outing, chronographSessions) : []),
     [calibration, chronographSessions, outing],
   );
   const result = useResultForm(calibration, shown);

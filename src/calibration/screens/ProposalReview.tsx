@@ -20,7 +20,10 @@ const LOOKS = { accepted: cardStyles.accepted, warning: recordStyles.warning, pl
 
 /** Carries each proposal of the active pair to its decision: the latest stands on top. */
 export const ProposalReview = memo(function ProposalReview({ cards }: { cards: readonly ProposalCard[] }) {
-  const [note, setNote] = useState('');
+  // Another load's decision must not take what was written of this one.
+  const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
+  const loadId = cards[0]?.proposal.baseProfile.loadId ?? '';
+  const note = notes[loadId] ?? '';
   const [isOpen, toggle] = useFold(cards.some(({ isDue }) => isDue));
   const latestFirst = [...cards].reverse().sort((a, b) => Number(b.isDue) - Number(a.isDue));
   return (
@@ -41,7 +44,7 @@ export const ProposalReview = memo(function ProposalReview({ cards }: { cards: r
         <Field
           label="Decision / audit note"
           multiline
-          onChangeText={setNote}
+          onChangeText={(text) => setNotes({ ...notes, [loadId]: text })}
           placeholder="Why this proposal is being applied, rejected or reverted"
           value={note}
         />

@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
-import { draftOf, keptDraft } from '../../records/forms/record-form';
+import { keptDraft } from '../../records/forms/record-form';
+import { membersOf, textOf } from '../../shared/stored-values';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt, isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -11,35 +12,66 @@ import { entriesOf } from '../shots/correction';
 import { entriesForNextShot, FIRST_ENTRIES, isBegun, type ResultEntries } from '../shots/result-entries';
 
 const FORM = 'shot-result';
-/** What was begun for a shot while the form shows another one. */
-const formOf = (shotId: string) => `${FORM} ${shotId}`;
+
+/** Each result stays with the shot that it was typed for, whichever one the form shows. */
+interface ResultDrafts {
+  /** By the shot's id; what corrects a saved result, by that of the result. */
+  begun: Readonly<Record<string, ResultEntries>>;
+  /** What a shot begins with that nothing was typed for yet. */
+  next: ResultEntries;
+  chosenId: string;
+}
+
+function keptDrafts(kept: unknown): ResultDrafts {
+  const { begun, next, chosenId, form, recordId } = membersOf(kept);
+  const entriesIn = (stored: unknown) => keptDraft({ form: stored }, FIRST_ENTRIES)?.form ?? FIRST_ENTRIES;
+  const all = Object.entries(membersOf(begun)).map(([id, stored]) => [id, entriesIn(stored)] as const);
+  // Earlier releases kept the one result that was being typed.
+  if (form) all.push([textOf(recordId), entriesIn(form)]);
+  return endVisit({
+    begun: Object.fromEntries(all.filter(([id, entries]) => id !== '' && isBegun(entries))),
+    next: entriesForNextShot(entriesIn(next ?? form)),
+    chosenId: textOf(chosenId ?? recordId),
+  });
+}
+
+/** A choice that nothing was entered for ends with the visit: another shot may be fired until the next one. */
+const endVisit = (drafts: ResultDrafts): ResultDrafts =>
+  drafts.begun[drafts.chosenId] ? drafts : { ...drafts, chosenId: '' };
+
+function without({ begun, ...drafts }: ResultDrafts, id: string): ResultDrafts {
+  const { [id]: _, ...others } = begun;
+  return { ...drafts, begun: others };
+}
+
+const withEntries = (drafts: ResultDrafts, id: string, entries: ResultEntries): ResultDrafts => ({
+  ...drafts,
+  begun: { ...drafts.begun, [id]: entries },
+});
 
 interface Correction {
   shot: UsedSolutionShotEvent;
   correctedId: string;
-  entries: ResultEntries;
+  saved: ResultEntries;
 }
 
 /**
- * Which fired shot gets its result next, and what was entered for it so far: it outlives the app's end. By itself it is
- * only the latest of today, never one of another day.
+ * Which fired shot gets its result next, and what was entered for each so far: it outlives the app's end. By itself the
+ * form shows only the latest of today, never one of another day.
  */
 export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   useDrawnInFront();
   const unsavedForms = useSubject(createUnsavedForms);
-  const [{ form: entries, recordId: chosenId }, setDraft] = useState(
-    () => keptDraft(unsavedForms.read(FORM), FIRST_ENTRIES) ?? draftOf(FIRST_ENTRIES),
-  );
+  const [drafts, setDrafts] = useState(() => keptDrafts(unsavedForms.read(FORM)));
   const [correction, setCorrection] = useState<Correction | null>(null);
-  const change = (form: ResultEntries, shotId = '') => setDraft(draftOf(form, shotId));
+  const { begun, chosenId } = drafts;
   useEffect(() => {
-    const isKept = isBegun(entries) || entries.isInCentimetres;
-    unsavedForms.keep(FORM, isKept ? { form: entries, recordId: chosenId } : null);
-  }, [unsavedForms, entries, chosenId]);
+    const isKept = Object.keys(drafts.begun).length > 0 || drafts.next.isInCentimetres;
+    unsavedForms.keep(FORM, isKept ? drafts : null);
+  }, [unsavedForms, drafts]);
 
-  // A choice that nothing was entered for ends with the visit: another shot may be fired until the next one.
   useEffect(() => {
-    if (!shown) setDraft((draft) => (isBegun(draft.form) ? draft : draftOf(draft.form)));
+    if (!shown) setDrafts(endVisit);
   }, [shown]);
 
   const pending = listPendingObservationShots(ledger);
@@ -47,52 +79,49 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     shots.find((shot) => isOfToday(firedAt(shot)));
   const chosen = pending.find(({ id }) => id === chosenId);
   // What was typed for one shot must never end at another one, which a sync has put in its place.
-  const isOrphaned = chosenId !== '' && !chosen && isBegun(entries);
+  const hasLostShot = (id: string) =>
+    ![...pending, ...ledger.dopeObservations].some((known) => known.id === id);
+  const orphanedId = chosen ? undefined : Object.keys(begun).find(hasLostShot);
   // Whoever looks at one shot must not enter its result for another, which a friend has fired meanwhile.
   const [seenId, see] = useState('');
   const proposed = latestOfToday(pending.filter(({ id }) => id === seenId)) ?? latestOfToday(pending);
   const proposedId = shown ? proposed?.id : '';
   useEffect(() => see(proposedId ?? ''), [proposedId]);
-  const shot = isOrphaned ? undefined : (chosen ?? proposed);
-
-  /** Goes on with what was begun for a shot; false when nothing was. */
-  function resume(shotId: string): boolean {
-    const begun = keptDraft(unsavedForms.read(formOf(shotId)), FIRST_ENTRIES);
-    if (!begun) return false;
-    unsavedForms.keep(formOf(shotId), null);
-    change(begun.form, shotId);
-    return true;
-  }
-
-  /** Whoever typed a result and then saw that it belongs to another shot takes it there. */
-  function choose(shotId: string): void {
-    if (isBegun(entries) || !resume(shotId)) change(entries, shotId);
-  }
+  const shot = orphanedId ? undefined : (chosen ?? proposed);
+  const shownId = orphanedId ?? shot?.id ?? '';
+  const entries = begun[shownId] ?? drafts.next;
 
   /** A shot that has its result gets it corrected. What was begun for another one waits. */
   function open(shotId: string): void {
     const fired = findShot(ledger, shotId);
     const saved = effectiveObservationForShot(ledger, shotId);
-    setCorrection(fired && saved ? { shot: fired, correctedId: saved.id, entries: entriesOf(saved) } : null);
-    if (saved || shotId === shot?.id) return;
-    if (isOrphaned) {
-      change(entries, shotId);
-      return;
+    setCorrection(fired && saved ? { shot: fired, correctedId: saved.id, saved: entriesOf(saved) } : null);
+    if (!saved) setDrafts((now) => ({ ...now, chosenId: shotId }));
+  }
+
+  /** What has lost its shot goes to the one that is chosen for it, unless another result was begun there. */
+  function choose(shotId: string): void {
+    if (orphanedId && !begun[shotId]) {
+      setDrafts((now) => withEntries(without(now, orphanedId), shotId, entries));
     }
-    if (shot && isBegun(entries)) unsavedForms.keep(formOf(shot.id), { form: entries });
-    if (!resume(shotId)) change(entriesForNextShot(entries), shotId);
+    open(shotId);
   }
 
   if (correction) {
+    const { correctedId, saved } = correction;
+    const corrected = begun[correctedId] ?? saved;
     return {
-      ...correction,
+      shot: correction.shot,
+      correctedId,
+      entries: corrected,
       shots: [correction.shot],
       isOrphaned: false,
       open,
       choose,
       enter: (entered: Partial<ResultEntries>) =>
-        setCorrection({ ...correction, entries: { ...correction.entries, ...entered } }),
+        setDrafts((now) => withEntries(now, correctedId, { ...corrected, ...entered })),
       next() {
+        setDrafts((now) => without(now, correctedId));
         setCorrection(null);
         return false;
       },
@@ -105,18 +134,26 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     shots: pending,
     /** The saved result that is entered again. */
     correctedId: null,
-    isOrphaned,
+    isOrphaned: orphanedId !== undefined,
     open,
     choose,
-    enter: (entered: Partial<ResultEntries>) => change({ ...entries, ...entered }, shot?.id ?? chosenId),
+    enter(entered: Partial<ResultEntries>): void {
+      const changed = { ...entries, ...entered };
+      setDrafts((now) => ({
+        ...(isBegun(changed) ? withEntries(now, shownId, changed) : without(now, shownId)),
+        next: entriesForNextShot(changed),
+        chosenId: shownId,
+      }));
+    },
     /** The result is stored, or given up. True when another shot of today follows. */
     next(isInCentimetres = false): boolean {
-      const following = latestOfToday(pending.filter(({ id }) => id !== shot?.id));
-      if (!following || !resume(following.id)) {
-        const next = entriesForNextShot(entries);
-        change({ ...next, isInCentimetres: isInCentimetres || next.isInCentimetres });
-      }
-      return following !== undefined;
+      const next = entriesForNextShot(entries);
+      setDrafts((now) => ({
+        ...without(now, shownId),
+        next: { ...next, isInCentimetres: isInCentimetres || next.isInCentimetres },
+        chosenId: '',
+      }));
+      return latestOfToday(pending.filter(({ id }) => id !== shot?.id)) !== undefined;
     },
   };
 }

@@ -11,10 +11,12 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
   const { open } = useSubject(createFormRequests);
   const load = useDocument((document) => firingContext(document).activeLoad);
   const published = useDocument((document) => document.publishedCharges);
-  const message = useMemo(
-    () => (load ? maximumNotice(load.powderChargeGrains, knownCharge(load, published)) : ''),
-    [load, published],
-  );
+  const [ofCharge, ofWords] = useMemo(() => {
+    if (!load) return [];
+    const known = knownCharge(load, published);
+    return [[], [load.name, load.notes]].map((words) => maximumNotice(load.powderChargeGrains, known, words));
+  }, [load, published]);
+  const message = ofCharge || ofWords;
   if (!load || !message) return null;
   const check = () =>
     platform.dialogs.show({
@@ -26,5 +28,8 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
         { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
       ],
     });
-  return <CautionLine onPress={check} onStrong={onStrong} text="Charge above the published maximum." />;
+  const text = ofCharge
+    ? 'Charge above the published maximum.'
+    : 'Its name or notes tell of a charge above the published maximum.';
+  return <CautionLine onPress={check} onStrong={onStrong} text={text} />;
 }

@@ -10,7 +10,7 @@ import {
   RANGE_CONDITIONS,
   TRAJECTORY_REFINEMENTS,
 } from './ConditionFields';
-import { shotAngleText } from './condition-texts';
+import { coriolisNotices, shotAngleText } from './condition-texts';
 import { MixedConditions } from './MixedConditions';
 import { solutionTabStyles as styles } from './styles';
 
@@ -56,12 +56,13 @@ function summaryOf({ environment, settings, unreadable }: ConditionsProps): stri
 
 /** What matters at long range. */
 export function TrajectoryRefinements(conditions: ConditionsProps) {
+  const [example] = coriolisNotices(conditions);
   return (
     <Section accent="blue" eyebrow="ADVANCED EFFECTS" title="Trajectory refinements">
       <ConditionFields conditions={TRAJECTORY_REFINEMENTS} {...conditions} />
       <ToggleLine
         label="Coriolis"
-        note="Uses latitude, azimuth and time of flight."
+        note={example ? `${example.text} ${example.advice}` : 'Uses latitude, azimuth and time of flight.'}
         onChange={(coriolisEnabled) => conditions.onEdit({ coriolisEnabled })}
         value={conditions.environment.coriolisEnabled}
       />

@@ -64,6 +64,9 @@ function Figures({ solution, settings }: SolutionProps) {
   const turret =
     inputs.scopeAdjustment?.label ??
     `${inputs.clickValue} ${inputs.clickUnit.toUpperCase()} turret at calculation`;
+  // Nearer than the zero distance, the bullet still flies above the line of sight.
+  const isDown = solution.elevationDirection === 'DOWN';
+  const isHigh = solution.elevationRadSigned < 0;
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
@@ -72,7 +75,11 @@ function Figures({ solution, settings }: SolutionProps) {
         {windBeside(windSpeedKmh, settings)} wind from {windFromClock} o'clock
       </Text>
       <Stats>
-        <Stat label="ELEVATION" note={turret} value={angle(solution.elevationMoa, solution.elevationMil)} />
+        <Stat
+          label="ELEVATION"
+          note={isDown ? `down · ${turret}` : turret}
+          value={angle(solution.elevationMoa, solution.elevationMil)}
+        />
         <Stat
           label="WIND HOLD"
           note={solution.windDirection.toLowerCase()}
@@ -85,7 +92,7 @@ function Figures({ solution, settings }: SolutionProps) {
         />
         <Stat
           label="FLIGHT TIME"
-          note={`${solution.dropCm} cm path drop`}
+          note={`${solution.dropCm} cm ${isHigh ? 'above the line of sight' : 'path drop'}`}
           value={`${solution.flightTimeMs} ms`}
         />
         <Stat

@@ -6,6 +6,7 @@ import { storedLedger } from '../../calibration/testing/ledger-fixture';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import type { Platform } from '../../platform/platform';
 import type { Position } from '../../platform/position';
 import type { Speech } from '../../platform/speech';
 import { createFormRequests } from '../../records/form-requests';
@@ -15,6 +16,7 @@ import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { createTargetPhotos } from '../../targets/photos/target-photos';
 import { createTargets, newSheet } from '../../targets/targets';
 import { renderIn } from '../../testing/render-in';
+import { scratchDatabases } from '../../testing/scratch-databases';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createSolution } from '../solution';
 import { SolutionTab } from './SolutionTab';
@@ -35,7 +37,7 @@ const weather = {
 };
 
 /** The tab on a phone that finds its position and speaks; `said` is what the shooter hears. */
-function openTab(record: Partial<LocalData> = PAIR) {
+function openTab(record: Partial<LocalData> = PAIR, phone: Partial<Platform> = {}) {
   const said: string[] = [];
   const speech: Speech = {
     voices: async () => [],
@@ -61,7 +63,7 @@ function openTab(record: Partial<LocalData> = PAIR) {
     }),
   };
   const http = async () => new Response(JSON.stringify(weather));
-  const app = signedInApp(record, { http, speech, position });
+  const app = signedInApp(record, { http, speech, position, ...phone });
   return { ...app, said, tab: renderIn(app.core, <SolutionTab />) };
 }
 
@@ -106,6 +108,48 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   expect(said[1]).toBe(said[0]);
 });
 
+test('the details say which way, also where the bullet is still above the line of sight', async () => {
+  openTab({ ...PAIR, rifles: [{ ...exampleRifle, zeroDistanceM: 200 }] });
+  const detailsAt = async (distance: string) => {
+    await press(/Range conditions/);
+    type('Target distance', distance);
+    await press('CALCULATE + ANNOUNCE');
+    await press('Show saved solution inputs, solver and provenance');
+    return ['ELEVATION', 'FLIGHT TIME'].map((label) => screen.getByText(label).parentElement?.textContent);
+  };
+  expect(await detailsAt('100')).toEqual([
+    expect.stringMatching(/down · /),
+    expect.stringMatching(/\d cm above the line of sight$/),
+  ]);
+  expect(await detailsAt('300')).toEqual([
+    expect.not.stringMatching(/down/),
+    expect.stringMatching(/\d cm path drop$/),
+  ]);
+});
+
+test('what moves these clicks unseen stands beside them', async () => {
+  openTab();
+  await press(/Range conditions/);
+  for (const [label, value] of [
+    ['Target distance', '780'],
+    ['Wind speed', '18'],
+    ['Wind from clock', '6'],
+    ['Shot angle', '-35'],
+  ] as const) {
+    type(label, value);
+  }
+  fireEvent.click(screen.getByRole('switch', { name: 'Coriolis' }));
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText(/^The wind, taken as level, moves the elevation by \d+ clicks\./);
+  screen.getByText(/^Spin drift is not in these clicks\. It takes about \d clicks LEFT\.$/);
+  screen.getByText(/ · Coriolis at azimuth 0°, latitude -29\.5°$/);
+  const examples = /Coriolis counts with latitude -29\.5° and azimuth 0°, which nobody has entered\./;
+  expect(screen.getAllByText(examples).length).toBeGreaterThan(1);
+  type('Azimuth', '90');
+  type('Latitude', '46.5');
+  expect(screen.queryByText(/which nobody has entered/)).toBeNull();
+});
+
 test('clicks name what has changed beneath them until others were looked at or heard', async () => {
   const settings = { ...createDefaultData().settings, audibleFeedback: false };
   const { core, said, time, tab } = openTab({ ...PAIR, settings });
@@ -137,6 +181,18 @@ test('clicks name what has changed beneath them until others were looked at or h
   await press('I USED / SHOT THIS SOLUTION');
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toBeUndefined();
+
+  const change = (activeRifleId: string, activeLoadId: string) =>
+    act(() => core.documents.update((now) => ({ ...now, activeRifleId, activeLoadId })));
+  change('rifle-2', 'load-2');
+  await press('CALCULATE + ANNOUNCE');
+  await press('I USED / SHOT THIS SOLUTION');
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toBeUndefined();
+  change('rifle-1', 'load-1');
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toContain('rifle Old rifle → ');
+  await press('I USED / SHOT THIS SOLUTION');
 
   zeroAt(300);
   await press('CALCULATE + ANNOUNCE');
@@ -373,6 +429,29 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
 });
 
+test('a typed dial comes back with its solution when the app has ended, and goes with it', async () => {
+  const phone = { databases: scratchDatabases() };
+  const { core, time, tab } = openTab(PAIR, phone);
+  await press('CALCULATE + ANNOUNCE');
+  const dial = () => screen.getByLabelText<HTMLInputElement>('Actual elevation dial').value;
+  const solved = dial();
+  type('Actual elevation dial', `${Number(solved) - 1}`);
+  act(() => time.pass(1000));
+  tab.unmount();
+
+  const again = openTab(core.documents.latest(), phone);
+  expect(dial()).toBe(`${Number(solved) - 1}`);
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(again.core.documents.latest().calibration.shotEvents).toMatchObject([
+    { actualInitialDial: { elevationClicks: Number(solved) - 1 } },
+  ]);
+  again.tab.unmount();
+
+  openTab(core.documents.latest(), phone);
+  await press('CALCULATE + ANNOUNCE');
+  expect(dial()).toBe(solved);
+});
+
 test('a dial is never recorded for a solution that came after the question about it', async () => {
   const { core, shown } = openTab();
   await press('CALCULATE + ANNOUNCE');
@@ -444,6 +523,21 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
     target: { distanceM: 300 },
   });
   expect(printed()).toHaveLength(2);
+});
+
+test('a shot that doesn’t count for the Range Day says so before it is fired', async () => {
+  const shooter = createShooter();
+  shooter.startDay({ 300: 'calibration_fit', 400: 'calibration_fit', 500: 'blind_holdout' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press(/Range conditions/);
+  type('Target distance', '300');
+  await press('CALCULATE + ANNOUNCE');
+  const warning = /^This shot doesn’t count for the Range Day .* planned for Range rifle \/ Match load\./;
+  screen.getByText(/^Sheet being shot: .*, as planned for this distance/);
+  expect(screen.queryByText(warning)).toBeNull();
+  act(() => core.documents.update((now) => ({ ...now, activeRifleId: 'rifle-2', activeLoadId: 'load-2' })));
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText(warning);
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {
@@ -634,6 +728,12 @@ test('a load above its published maximum is not named without that, and the way 
   expect(shown.at(-1)?.message).toContain('43 gr exceeds the published maximum of 42 gr');
   act(() => shown.at(-1)?.buttons?.at(-1)?.onPress?.());
   expect(core.subject(createFormRequests).getState().request).toEqual({ kind: 'load', id: 'load-1' });
+
+  // Whoever takes a box by its name goes by that.
+  act(() => core.documents.update((now) => ({ ...now, loads: [{ ...loads[0]!, name: 'Match 43.0 gr' }] })));
+  expect(screen.queryByText(notice)).toBeNull();
+  await press(/^Its name or notes tell of a charge above the published maximum/);
+  expect(shown.at(-1)?.message).toContain('“43.0 gr” is written here');
 });
 
 test('what a load doesn’t say is told as neither 0 nor entered', async () => {

@@ -7,13 +7,16 @@ import { useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
+import type { RifleProfile } from '../../records/record-types';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
+import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
 import { angleBeside, distanceBeside, pressureText, temperatureText, windText } from '../../shared/units';
 import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { levelWindText, spinDriftText } from '../beside-clicks';
 import type { FiringContext } from '../firing-context';
 import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
@@ -133,6 +136,7 @@ function SavedSolution({
           <Text style={styles.clickDirection}>{solution.windDirection}</Text>
         </View>
       </View>
+      {isCurrent && <BesideClicks solution={solution} twistDirection={calibratedRifle?.twistDirection} />}
       {isOfActivePair && <CalibrationCautions onStrong />}
       {isCurrent && <ShotNews solution={solution} />}
       <ObservedDope settings={settings} solution={solution} />
@@ -180,6 +184,22 @@ function SavedSolution({
   );
 }
 
+interface BesideClicksProps {
+  solution: BallisticSolution;
+  twistDirection?: RifleProfile['twistDirection'];
+}
+
+/** What whoever dials these clicks may want to add or take off. */
+function BesideClicks({ solution, twistDirection = 'right' }: BesideClicksProps) {
+  const [levelWind, spinDrift] = [levelWindText(solution), spinDriftText(solution, twistDirection)];
+  return (
+    <>
+      {levelWind !== '' && <Text style={cardStyles.warning}>{levelWind}</Text>}
+      {spinDrift !== '' && <Text style={textStyles.smallMutedOnDark}>{spinDrift}</Text>}
+    </>
+  );
+}
+
 /** Green beside the weather of last week would say that all is well. */
 function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
   const isOld = useDocument(({ environment, environmentProvenance: provenance }) =>
@@ -209,6 +229,7 @@ function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSetting
     windFromClock,
     shotAngleDeg,
     azimuthDeg,
+    latitudeDeg,
     coriolisEnabled,
   } = inputs.environment;
   return [
@@ -217,7 +238,7 @@ function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSetting
     `Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`,
     shotAngleDeg ? shotAngleText(shotAngleDeg) : [],
     // East and west are up to three clicks apart at 1000 m.
-    coriolisEnabled ? `Coriolis at azimuth ${azimuthDeg}°` : [],
+    coriolisEnabled ? `Coriolis at azimuth ${azimuthDeg}°, latitude ${roundTo(latitudeDeg, 1)}°` : [],
   ]
     .flat()
     .join(' · ');

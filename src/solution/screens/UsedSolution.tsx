@@ -16,11 +16,12 @@ import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { Field } from '../../ui/Field';
+import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { recommendedDial } from '../record-used-solution';
-import { type HungSheet, plannedRow, sheetsFor } from '../sheet-being-shot';
+import { type HungSheet, missedRowText, plannedRow, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
 
@@ -51,6 +52,7 @@ const DIALS = [
 function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const { enterDial, recordUsedSolution } = useSubject(createSolution);
   const dial = useCard().dial ?? recommendedDial(solution);
+  const missedRow = useDocument(missedRowText);
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
@@ -68,6 +70,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           value={dial[turret]}
         />
       ))}
+      {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
       <SheetBeingShot solution={solution} />
       <Button
         disabled={!canBeUsed}

@@ -48,7 +48,23 @@ export function conditionNotices(traced: TracedEnvironment, units: DocumentSetti
     ...windNotices(traced),
     ...unmeasuredNotices(traced, { examples, outdated }, units),
     ...overtakenNotices(overtaken, units),
+    ...coriolisNotices(traced),
   ];
+}
+
+/** The Earth turns clicks the other way on its other half: the examples of a new phone are nobody's place. */
+export function coriolisNotices({
+  environment,
+  provenance: { fields },
+}: TracedEnvironment): ConditionNotice[] {
+  if (!environment.coriolisEnabled) return [];
+  const examples = (['latitudeDeg', 'azimuthDeg'] as const).filter(
+    (field) => fields[field].source === 'default',
+  );
+  if (examples.length === 0) return [];
+  const told = examples.map((field) => `${labelOf(field).toLowerCase()} ${environment[field]}°`);
+  const text = `Coriolis counts with ${listed(told)}, which nobody has entered.`;
+  return [{ text, advice: 'Enter yours.', short: text }];
 }
 
 const HALF_FETCHED = {
