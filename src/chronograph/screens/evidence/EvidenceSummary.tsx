@@ -1,6 +1,8 @@
+import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument } from '../../../core/core-context';
 import { measuredVelocityBeside } from '../../../shared/units';
+import { onceDrawn } from '../../../ui/once-drawn';
 import { Stat, Stats } from '../../../ui/Stat';
 import type { LabradarReportModel } from '../../report/report-model';
 import { muted, type StatusLine, success, warning } from '../../status-line';
@@ -52,7 +54,7 @@ function Integrity({ model }: { model: LabradarReportModel }) {
       />
       <Text style={styles.code}>Sources {shortHash(manifest?.sourceSetSha256)}</Text>
       <Text style={styles.code}>Parsed {shortHash(manifest?.parsedModelSha256)}</Text>
-      <Text style={styles.code}>Report {shortHash(model.reportModelSha256)}</Text>
+      <ReportDigest model={model} />
       <StatusLines
         lines={[
           evidenceScope
@@ -64,6 +66,15 @@ function Integrity({ model }: { model: LabradarReportModel }) {
         Profile {evidenceScope?.profileFingerprint ?? evidenceScopeIntegrityError ?? 'not persisted'}
       </Text>
     </View>
+  );
+}
+
+/** A digest of thousands of trace points takes a phone a second: the page is drawn before. */
+function ReportDigest({ model }: { model: LabradarReportModel }) {
+  const [digested, setDigested] = useState<LabradarReportModel | null>(null);
+  useEffect(() => onceDrawn(() => setDigested(model)), [model]);
+  return (
+    <Text style={styles.code}>Report {digested === model ? shortHash(model.reportModelSha256) : '…'}</Text>
   );
 }
 
