@@ -15,6 +15,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { developmentNumericSummary } from '../../model/analysis/numeric-summary';
 import { FIRING_ORDERS, type FiringOrder } from '../../model/records/plan-types';
 import {
   type RoundChoices,
@@ -75,6 +76,10 @@ const withRounds = (sessions: readonly ChronographSession[]): SavedSession[] =>
 
 const nameOf = ({ fileName }: ChronographSession) => fileName || 'LabRadar session';
 
+/** Of all that stand in the list: the session's own mean leaves some out. */
+const meanOfRounds = ({ shots }: CompleteLabradarImport): number | null =>
+  developmentNumericSummary(shots.map(({ v0Fps }) => v0Fps)).mean;
+
 const lookAgain = (misplaced: readonly SavedSession[]) =>
   `Some rounds may stand at charges that they weren’t fired with. Look at ${misplaced.map(({ session }) => nameOf(session)).join(', ')}.`;
 
@@ -99,7 +104,7 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
         {({ session, importData }) => (
           <Fold
             key={session.id}
-            summary={`${importData.shots.length} rounds · mean ${roundText(session.meanFps ?? null, units)}`}
+            summary={`${counted(importData.shots.length, 'round')} · mean ${roundText(meanOfRounds(importData), units)}`}
             title={nameOf(session)}
           >
             <RoundSharing importData={importData} place={place} />
