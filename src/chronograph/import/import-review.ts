@@ -3,7 +3,7 @@ import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
-import { measuredVelocityBeside } from '../../shared/units';
+import { measuredVelocityBeside, storedText } from '../../shared/units';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { allRoundsLines, fitAlsoHolds, listedFps, spreadFps } from '../left-out';
@@ -180,7 +180,7 @@ function apparentG7Lines(
     ...(air
       ? [
           muted(
-            `Fit atmosphere: ${air.temperatureC} °C · ${air.pressureHpa} hPa station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${air.windSpeedKmh} km/h wind`,
+            `Fit atmosphere: ${storedText(air.temperatureC, '°C')} · ${storedText(air.pressureHpa, 'hPa')} station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${storedText(air.windSpeedKmh, 'km/h')} wind`,
           ),
         ]
       : []),
