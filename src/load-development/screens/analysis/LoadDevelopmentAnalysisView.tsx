@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { toldPoints } from '../../model/analysis/told-velocities';
+import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
 import { type ChargeWarnings, roundCharges } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type {
@@ -23,6 +23,14 @@ import { styles } from './styles';
 const STEP_ABSENT = 'The selected analysis step is absent from this frozen revision.';
 
 const NO_ANALYSIS = 'No frozen analysis yet. Runs may remain empty or partial; analysis is optional.';
+
+const COUNTED_ONCE =
+  'What a chronograph summed up counts as one velocity here, however many shots it was of. Single velocities tell more.';
+
+const isSummedUp =
+  ({ pointAnalyses }: DevelopmentAnalysis) =>
+  ({ rawVelocity }: ToldPoint, i: number): boolean =>
+    rawVelocity.n !== pointAnalyses[i]!.rawVelocity.n;
 
 interface LoadDevelopmentAnalysisViewProps {
   revision: DevelopmentRevision;
@@ -101,7 +109,12 @@ export function LoadDevelopmentAnalysisView({
             charges={charges}
             disabled={disabled}
             note={note}
-            notice={notice}
+            notice={
+              <>
+                {notice}
+                {points.some(isSummedUp(analysis)) && <Text style={common.muted}>{COUNTED_ONCE}</Text>}
+              </>
+            }
             onDecision={actions.onDecision}
             onNote={setNote}
             remarksOn={remarksOn}
