@@ -22,7 +22,13 @@ test('sets strays of a LabRadar session aside, and says so', () => {
       'Round 0001:0003 has no muzzle velocity.',
     ],
   });
-  expect(labradar(2750)).toMatchObject({ meanFps: 2750, standardDeviationFps: 0, extremeSpreadFps: 0 });
+});
+
+test('one round has no spread to report', () => {
+  const one = labradar(2750);
+  expect(one).toMatchObject({ meanFps: 2750, standardDeviationFps: 0, extremeSpreadFps: 0 });
+  expect(one.report[2]).toBe('V0 mean 2750 fps, sample SD -, ES -.');
+  expect(shotView(2750).report[1]).toBe('Mean 2750 fps · sample SD - · population SD - · ES -.');
 });
 
 test('rounds a mean of 2703.25 up', () => {

@@ -22,6 +22,9 @@ export interface ChronographAnalysis {
 
 const tenths = (fps: number | null): number => roundCalculated(fps ?? 0, 1);
 
+/** One round alone has no spread: its record keeps 0, and its report says none. */
+const spreadText = (fps: number | null, rounds: number): string => (rounds > 1 ? `${tenths(fps)} fps` : '-');
+
 export function labradarAnalysis(imported: LabradarImport): ChronographAnalysis {
   const raw = imported.shots.flatMap(({ v0Fps }) => (Number.isFinite(v0Fps) ? v0Fps! : []));
   if (raw.length === 0) throw new Error('The LabRadar Report files contain no usable V0 readings.');
@@ -42,7 +45,7 @@ export function labradarAnalysis(imported: LabradarImport): ChronographAnalysis 
     report: [
       `Read ${imported.reportShotCount} physical round(s) from ${imported.reportFileCount} LabRadar Report file(s).`,
       `Joined ${imported.joinedTrackCount} of ${imported.trackFileCount} downrange Track file(s).`,
-      `V0 mean ${meanFps} fps, sample SD ${standardDeviationFps} fps, ES ${extremeSpreadFps} fps.`,
+      `V0 mean ${meanFps} fps, sample SD ${spreadText(standardDeviationFps, accepted.length)}, ES ${spreadText(extremeSpreadFps, accepted.length)}.`,
       ...imported.warnings,
     ],
   };
@@ -62,6 +65,7 @@ export function garminShotViewAnalysis(imported: GarminShotViewImport): Chronogr
   const meanFps = tenths(statistics.meanFps);
   const standardDeviationFps = tenths(statistics.sampleStandardDeviationFps);
   const extremeSpreadFps = tenths(statistics.extremeSpreadFps);
+  const spread = (fps: number | null) => spreadText(fps, rounds.length);
   const flagged = rounds.filter(({ isStatisticalOutlier }) => isStatisticalOutlier).length;
   return {
     rawVelocitiesFps: velocities,
@@ -73,7 +77,7 @@ export function garminShotViewAnalysis(imported: GarminShotViewImport): Chronogr
     estimatedBcG7: null,
     report: [
       `Read ${statistics.roundCount} numbered physical round(s) from Garmin ShotView.`,
-      `Mean ${meanFps} fps · sample SD ${standardDeviationFps} fps · population SD ${tenths(statistics.populationStandardDeviationFps)} fps · ES ${extremeSpreadFps} fps.`,
+      `Mean ${meanFps} fps · sample SD ${spread(standardDeviationFps)} · population SD ${spread(statistics.populationStandardDeviationFps)} · ES ${spread(extremeSpreadFps)}.`,
       flagged > 0
         ? `${flagged} statistical review flag(s) retained; no round was automatically excluded.`
         : 'No statistical review flags; every physical round remains included.',

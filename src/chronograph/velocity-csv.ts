@@ -45,7 +45,7 @@ export function analyseChronographCsv(text: string): ChronographAnalysis {
     report: [
       `Read ${raw.length} shot velocities.`,
       `Accepted ${accepted.length} and ignored ${rejected.length} statistical outlier(s).`,
-      `Mean ${meanFps} fps, SD ${standardDeviationFps} fps, ES ${extremeSpreadFps} fps.`,
+      `Mean ${meanFps} fps, ${accepted.length > 1 ? `SD ${standardDeviationFps} fps, ES ${extremeSpreadFps} fps` : 'SD -, ES -'}.`,
       estimatedBcG7 === null
         ? 'No reliable downrange velocity columns were found; retain the published G7 BC until field DOPE supports truing.'
         : `Estimated G7 BC ${estimatedBcG7.toFixed(3)} from downrange velocity decay.`,

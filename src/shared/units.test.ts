@@ -9,6 +9,7 @@ import {
   distanceBeside,
   measuredVelocityBeside,
   storeDistance,
+  storedText,
   storePressure,
   storeTemperature,
   storeWind,
@@ -55,6 +56,8 @@ test('tells a value with its unit, and beside a fixed text only what that doesnâ
     ' (823 â†’ 826.6\u00a0m/s)',
   );
   expect(measuredVelocityBeside([], { velocityUnit: 'mps' })).toBe('');
+  expect(storedText(storePressure(29.92, 'inhg'), 'hPa')).toBe('1013.2 hPa');
+  expect(storedText(storeWind(12.5, 'mph'), 'km/h')).toBe('20.1 km/h');
 });
 
 test.each([

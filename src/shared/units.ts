@@ -140,6 +140,20 @@ export const windText = textOf(wind);
 export const windBeside = besideOf(wind);
 export const angleBeside = besideOf(angle);
 
+const STORED_IN = {
+  m: distance,
+  fps: measuredVelocity,
+  '°C': temperature,
+  hPa: pressure,
+  'km/h': wind,
+} as const;
+
+/** For a text that tells a value in its stored unit always: what was typed as 29.92 inHg is 1013.2 hPa, without its thirteen decimals. */
+export function storedText(value: number, unit: keyof typeof STORED_IN): string {
+  const { display, storedIn } = STORED_IN[unit];
+  return `${display(value, storedIn)} ${unit}`;
+}
+
 type AllUnits = Units<
   'distanceUnit' | 'velocityUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit' | 'angularUnit'
 >;

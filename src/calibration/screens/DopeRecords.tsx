@@ -20,8 +20,8 @@ import { useFold } from '../../ui/use-fold';
 import { proposalCards } from '../proposals/card';
 import { rangeDayView } from '../range-day/controls';
 import type { Outing } from '../range-day/start';
-import { appendMeasuredObservation } from '../shots/observation';
 import { createResultRequests } from '../shots/result-requests';
+import { withMeasuredResult } from '../shots/save-result';
 import { dopeHistory, dopeRecordCard, firedAtText, resultCard } from '../shots/shot-texts';
 import { CardList } from './CardList';
 import { LinkedTarget } from './LinkedTarget';
@@ -68,7 +68,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
 
   const photos = (
     <TargetPhotos
-      appendDopeObservation={appendMeasuredObservation}
+      takeResult={withMeasuredResult}
       document={document}
       selectedShot={result.correctedId ? undefined : result.shot}
     />

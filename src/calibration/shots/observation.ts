@@ -6,7 +6,6 @@ import {
   requireText,
 } from '../../shared/record-integrity';
 import { findShot } from '../ledger/ledger-lookup';
-import { timeOfNextStep } from '../ledger/ledger-time';
 import type {
   CalibrationLedger,
   DopeObservation,
@@ -98,13 +97,6 @@ export function appendDopeObservation(ledger: CalibrationLedger, input: Observat
     'Calibration ledger',
   );
 }
-
-/** The same for a result that was measured outside the ledger, on a photo: it follows all that the ledger holds. */
-export const appendMeasuredObservation = (
-  ledger: CalibrationLedger,
-  input: ObservationInput,
-): CalibrationLedger =>
-  appendDopeObservation(ledger, { ...input, observedAt: timeOfNextStep(ledger, input.observedAt) });
 
 function requireUnsealed({ rangeDays }: CalibrationLedger, shot: UsedSolutionShotEvent): void {
   const { evidenceRole, rangeDayRowId } = shot;

@@ -62,4 +62,8 @@ test('a record of an older release shows what it has', () => {
     '— MOA elevation | 0.500 MOA wind',
     '24 C | — hPa | impact V — cm / H — cm',
   ]);
+  // Typed as 29.92 inHg and 300 yards.
+  const converted = { ...record, distanceM: 274.32, pressureHpa: 1013.2078880000001, impactVerticalCm: 0.25 };
+  const { title, lines } = dopeRecordCard(converted, settings);
+  expect([title, lines[1]]).toEqual(['274.3 m confirmed', '24 C | 1013.2 hPa | impact V 0.25 cm / H — cm']);
 });

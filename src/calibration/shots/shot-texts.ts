@@ -191,16 +191,18 @@ type Beside = (value: number | number[], settings: DocumentSettings) => string;
 /** A flat record, which an older release or an imported profile may have left without some of its numbers. */
 export function dopeRecordCard(record: StoredRecord, settings: DocumentSettings): ListCard {
   const told = (value: unknown, unit: string, beside: Beside) =>
-    `${textOf(typeof value === 'number' ? roundTo(value, 1) : value) || '—'} ${unit}${beside(numberOrNull(value) ?? [], settings)}`;
+    `${textOf(value) || '—'} ${unit}${beside(numberOrNull(value) ?? [], settings)}`;
+  const rounded = (value: unknown, decimals = 1) =>
+    typeof value === 'number' ? roundTo(value, decimals) : value;
   const moa = (value: unknown) => told(numberOrNull(value)?.toFixed(3), 'MOA', angleBeside);
-  const shown = (value: unknown) => textOf(value) || '—';
+  const shown = (value: unknown) => textOf(rounded(value, 2)) || '—';
   return {
     id: record.id,
     // One that came from a spoken note holds 0 for a correction that nobody has measured.
-    title: `${told(record.distanceM, 'm', distanceBeside)} ${record.confirmed === false ? 'not confirmed' : 'confirmed'}`,
+    title: `${told(rounded(record.distanceM), 'm', distanceBeside)} ${record.confirmed === false ? 'not confirmed' : 'confirmed'}`,
     lines: [
       `${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind`,
-      `${told(record.temperatureC, 'C', temperatureBeside)} | ${told(record.pressureHpa, 'hPa', pressureBeside)} | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
+      `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
     ],
   };
 }

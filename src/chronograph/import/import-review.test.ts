@@ -27,7 +27,13 @@ test('a LabRadar import shows what was read, left out and fitted', async () => {
   });
   expect(shown.figures[0]).toEqual({ label: 'CLEAN MEAN', value: '2711.8 fps' });
   expect(shown.figures[3]!.value).toMatch(/^0\.25\d\d · QUALIFIED$/);
-  expect(textsOf(shown.velocities)[1]).toBe('IGNORED OUTLIERS: 2805 fps');
+  expect(textsOf(shown.velocities).slice(1)).toEqual([
+    'IGNORED OUTLIERS: 2805 fps',
+    'ALL 10 ROUNDS: mean 2721.1 fps, SD 30.1 fps, ES 102 fps. The other figures leave out 2805 fps.',
+  ]);
+  expect(textsOf(shown.apparentG7)[2]).toMatch(
+    /^10 accepted round\(s\) · with 2805 fps, which the mean leaves out · /,
+  );
   expect(textsOf(shown.apparentG7).at(-1)).toMatch(/^BC difference from published: -1\d\.\d+%$/);
   expect(review().report).toBe(shown.report);
 

@@ -2,11 +2,11 @@ import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-ty
 import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { roundTo } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';
-import { measuredVelocityBeside } from '../../shared/units';
+import { measuredVelocityBeside, storedText } from '../../shared/units';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
+import { allRoundsLines, fitAlsoHolds, listedFps, spreadFps } from '../left-out';
 import {
   createLabradarReportModel,
   type LabradarReportContext,
@@ -71,7 +71,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     offersG7: isQualifiedApparentG7Fit(fit),
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
     figures: figuresOf(draft, document.settings),
-    velocities: velocityLines(draft),
+    velocities: velocityLines(draft, document.settings),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
@@ -113,35 +113,43 @@ function figuresOf(
   const labels = garmin
     ? ['ALL-ROUND MEAN', 'RECOMPUTED SAMPLE SD', 'RECOMPUTED ES']
     : ['CLEAN MEAN', 'SD', 'ES'];
-  const values = [analysis.meanFps, analysis.standardDeviationFps, analysis.extremeSpreadFps];
+  const values = [
+    analysis.meanFps,
+    spreadFps(analysis.standardDeviationFps, analysis),
+    spreadFps(analysis.extremeSpreadFps, analysis),
+  ];
   const fitted = Number.isFinite(fit?.fittedBcG7)
     ? `${fit!.fittedBcG7!.toFixed(4)} · ${airOrigin?.isOfRounds === false ? 'IN OTHER AIR' : fit!.status.toUpperCase()}`
     : fit
       ? 'Not qualified'
       : 'Not fitted';
   return [
-    ...labels.map((label, i) => ({
-      label,
-      value: `${values[i]} fps`,
-      note: measuredVelocityBeside(values[i]!, settings).trim() || undefined,
-    })),
+    ...labels.map((label, i) => {
+      const fps = values[i] ?? null;
+      if (fps === null) return { label, value: '—' };
+      return {
+        label,
+        value: `${fps} fps`,
+        note: measuredVelocityBeside([fps], settings).trim() || undefined,
+      };
+    }),
     garmin
       ? { label: 'APPARENT G7', value: '—', note: GARMIN_G7_AVAILABILITY }
       : { label: 'APPARENT G7', value: fitted },
   ];
 }
 
-/** To a tenth: what a file gives in metres per second has no end in feet. */
-const listed = (velocitiesFps: readonly number[]): string =>
-  `${velocitiesFps.map((velocityFps) => roundTo(velocityFps, 1)).join(', ')} fps`;
-
-function velocityLines({ analysis, garminShotViewImport: garmin }: ChronographImportDraft): StatusLine[] {
-  const accepted = listed(analysis.acceptedVelocitiesFps);
+function velocityLines(
+  { analysis, garminShotViewImport: garmin }: ChronographImportDraft,
+  settings: DocumentSettings,
+): StatusLine[] {
+  const accepted = listedFps(analysis.acceptedVelocitiesFps);
   if (garmin) return [success(`PHYSICAL ROUNDS INCLUDED: ${accepted}`)];
   const ignored = analysis.rejectedVelocitiesFps;
   return [
     success(`ACCEPTED: ${accepted}`),
-    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listed(ignored) : 'None'}`),
+    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listedFps(ignored) : 'None'}`),
+    ...allRoundsLines(analysis, settings),
   ];
 }
 
@@ -150,7 +158,7 @@ function apparentG7Lines(
   draft: ChronographImportDraft,
   load: LoadProfile | undefined,
 ): StatusLine[] {
-  const { apparentG7Atmosphere: air, airOrigin } = draft;
+  const { apparentG7Atmosphere: air, airOrigin, labradarImport, analysis } = draft;
   const { confidence, reference, residualRmsFps, fittedBcG7 } = fit;
   const { lower95BcG7: lower, upper95BcG7: upper } = confidence;
   const interval =
@@ -164,7 +172,7 @@ function apparentG7Lines(
       : warning('APPARENT G7 IS EVIDENCE ONLY — APPLY IS LOCKED'),
     body(tiesText(measuredIn(draft))),
     body(
-      `${fit.acceptedShotCount} accepted round(s) · ${fit.acceptedPointCount} downrange gate(s) · ${(fit.rangeSpanM ?? 0).toFixed(1)} m span`,
+      `${fit.acceptedShotCount} accepted round(s)${labradarImport ? fitAlsoHolds(fit, labradarImport, analysis) : ''} · ${fit.acceptedPointCount} downrange gate(s) · ${(fit.rangeSpanM ?? 0).toFixed(1)} m span`,
     ),
     body(
       `Residual RMS ${residualRmsFps?.toFixed(2) ?? 'unavailable'} fps · confidence ${confidence.level.toUpperCase()}${interval}`,
@@ -172,7 +180,7 @@ function apparentG7Lines(
     ...(air
       ? [
           muted(
-            `Fit atmosphere: ${air.temperatureC} °C · ${air.pressureHpa} hPa station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${air.windSpeedKmh} km/h wind`,
+            `Fit atmosphere: ${storedText(air.temperatureC, '°C')} · ${storedText(air.pressureHpa, 'hPa')} station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${storedText(air.windSpeedKmh, 'km/h')} wind`,
           ),
         ]
       : []),

@@ -8,7 +8,7 @@ import type {
 } from '../../ballistics/solver/apparent-g7-types';
 import { standardG7VelocityPredictor } from '../../ballistics/solver/velocity-predictor';
 import { isOfDay } from '../session-facts';
-import type { LabradarImport } from './labradar-types';
+import type { LabradarImport, LabradarShot } from './labradar-types';
 
 /** The conditions that the rounds are taken to have flown in. */
 export type ApparentG7Atmosphere = Pick<
@@ -104,11 +104,16 @@ function conditionBlockers({ shotAngleDeg, windSpeedKmh }: ApparentG7Atmosphere)
   return checks.filter(([holds]) => !holds).map(([, message]) => ({ code: 'invalid_atmosphere', message }));
 }
 
+/** What the fit calls a round. */
+export const fitRoundId = ({ seriesId, shotId }: Pick<LabradarShot, 'seriesId' | 'shotId'>): string =>
+  seriesId ? `${seriesId}:${shotId}` : shotId;
+
 function fitRounds({ shots }: LabradarImport): ApparentG7Shot[] {
-  return shots.flatMap(({ seriesId, shotId, v0Fps, trace }) => {
+  return shots.flatMap((shot) => {
+    const { v0Fps, trace } = shot;
     if (!Number.isFinite(v0Fps) || v0Fps! <= 0) return [];
     return {
-      shotId: seriesId ? `${seriesId}:${shotId}` : shotId,
+      shotId: fitRoundId(shot),
       muzzleVelocityFps: v0Fps!,
       points: trace.flatMap(({ distanceM, velocityFps, signalToNoiseRatio }) =>
         distanceM === null ? [] : { distanceM, velocityFps, snr: signalToNoiseRatio },

@@ -8,6 +8,7 @@ import type { ApparentG7FitEvidence } from '../labradar/g7-evidence';
 import type { CompleteLabradarImport, LabradarImport } from '../labradar/labradar-types';
 import { isCompleteLabradarImport } from '../labradar/parse-labradar';
 import { withTraceRows } from '../labradar/trace-rows';
+import { spreadFps } from '../left-out';
 import { activeChronographEvidenceLinks } from '../session/evidence-links';
 import type {
   ChronographCalibrationEvent,
@@ -112,8 +113,8 @@ export function createLabradarReportModel(input: LabradarReportInput): LabradarR
     acceptedVelocitiesFps: [...input.acceptedVelocitiesFps],
     rejectedVelocitiesFps: [...input.rejectedVelocitiesFps],
     meanFps: input.meanFps,
-    standardDeviationFps: input.standardDeviationFps,
-    extremeSpreadFps: input.extremeSpreadFps,
+    standardDeviationFps: spreadFps(input.standardDeviationFps, input),
+    extremeSpreadFps: spreadFps(input.extremeSpreadFps, input),
     reportNotes: [...(input.reportNotes ?? [])],
     fitEvidence: fitResult && {
       evidenceId: input.fitEvidence?.id ?? null,

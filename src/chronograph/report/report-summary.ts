@@ -1,4 +1,5 @@
 import { element, escapeHtml } from '../../paper/markup';
+import { allRounds } from '../left-out';
 import { capturedText } from './report-facts';
 import { formatReportNumber } from './report-format';
 import type { LabradarReportModel } from './report-model';
@@ -25,7 +26,9 @@ export function summary(model: LabradarReportModel): string {
   const { importData, completeImport } = model;
   const { minimumV0Fps, maximumV0Fps } = importData.statistics ?? {};
   // The extremes of a file with an outlier lie further apart than the spread of what was accepted.
-  const ofAccepted = (value: number | null) => `${fps(value)}, accepted rounds`;
+  const all = allRounds(model);
+  const ofAccepted = (value: number | null, ofEvery?: number | null) =>
+    `${fps(value)}, accepted rounds${ofEvery === undefined ? '' : `; ${fps(ofEvery)}, all rounds`}`;
   const ofAll = (value: number | null = null) => `${fps(value)}, all rounds`;
   const manifest = completeImport?.parserManifest;
   const tracePoints =
@@ -52,9 +55,9 @@ export function summary(model: LabradarReportModel): string {
       ['Active Range Day links', model.evidenceLinks.length],
     ]),
     card('V0 statistics', [
-      ['Mean', ofAccepted(model.meanFps)],
-      ['Sample SD', ofAccepted(model.standardDeviationFps)],
-      ['Extreme spread', ofAccepted(model.extremeSpreadFps)],
+      ['Mean', ofAccepted(model.meanFps, all?.mean)],
+      ['Sample SD', ofAccepted(model.standardDeviationFps, all?.sampleStandardDeviation)],
+      ['Extreme spread', ofAccepted(model.extremeSpreadFps, all?.extremeSpread)],
       ['Minimum', ofAll(minimumV0Fps)],
       ['Maximum', ofAll(maximumV0Fps)],
     ]),

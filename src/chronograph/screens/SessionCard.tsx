@@ -31,7 +31,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
     <View style={styles.session}>
       <Text style={textStyles.cardTitle}>{card.title}</Text>
       <Text style={textStyles.cardMeta}>{card.meta}</Text>
-      <StatusLines lines={[card.figures]} />
+      <StatusLines lines={card.figures} />
       {card.garmin && (
         <GarminEvidence
           {...card.garmin}

@@ -4,6 +4,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
+import { storedText } from '../../shared/units';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import type { SessionFacts } from '../session-facts';
 
@@ -60,7 +61,7 @@ export function tiesText({ facts, air }: Measured): string {
     : 'The file doesn’t say when the rounds were fired';
   if (!air) return facts?.firedOn ? `${fired}.` : '';
   const { temperatureC, pressureHpa, origin } = air;
-  return `${fired}; the fit took ${temperatureC} °C and ${pressureHpa} hPa, ${originText(origin)}.`;
+  return `${fired}; the fit took ${storedText(temperatureC, '°C')} and ${storedText(pressureHpa, 'hPa')}, ${originText(origin)}.`;
 }
 
 function originText({ isOfRounds, foundAt }: AirOrigin): string {

@@ -4,6 +4,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { listOf, textOf } from '../../shared/stored-values';
 import { withChosenUnits } from '../../shared/units';
+import { allRoundsLines, spreadFps } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
@@ -23,7 +24,7 @@ import { chronographLinkContext, laterShotsNote, linkCandidatesOf } from './link
 export interface SessionCard {
   title: string;
   meta: string;
-  figures: StatusLine;
+  figures: StatusLine[];
   /** What it is evidence for, and what of it is in its load. */
   status: StatusLine[];
   /** The rounds of a structured Garmin session, and whether their mean may be applied. */
@@ -57,14 +58,19 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
   const fps = (member: keyof EvidenceSession) => `${said(member)} fps`;
+  const spread = (member: 'standardDeviationFps' | 'extremeSpreadFps') =>
+    spreadFps(session[member], session) === null ? '-' : fps(member);
   const linkCandidates = linkCandidatesOf(session, document);
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
     title: withChosenUnits(`${said('source').toUpperCase()} | ${fps('meanFps')}`, document.settings),
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
-    figures: muted(
-      `SD ${fps('standardDeviationFps')} | ES ${fps('extremeSpreadFps')} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
-    ),
+    figures: [
+      muted(
+        `SD ${spread('standardDeviationFps')} | ES ${spread('extremeSpreadFps')} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
+      ),
+      ...allRoundsLines(session, document.settings),
+    ],
     status: [
       scopeLine(session, rifle),
       ...appliedLines(session),

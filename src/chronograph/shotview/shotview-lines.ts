@@ -27,6 +27,7 @@ export function garminSourceLines({
     ['ES', summary.extremeSpreadSource],
   ] as const;
   const tenths = (value: number | null) => roundCalculated(value ?? 0, 1);
+  const spread = (value: number | null) => (statistics.roundCount > 1 ? tenths(value) : '—');
   return [
     success(
       `${statistics.roundCount} NUMBERED PHYSICAL ROUNDS · SOURCE SHA-256 ${parserManifest.sourceSha256.slice(0, 16)}…`,
@@ -35,7 +36,7 @@ export function garminSourceLines({
       `GARMIN-PROVIDED SUMMARY: ${stated.map(([name, value]) => `${name} ${orDash(value)}`).join(' · ')} ${unitName(velocityUnit)}`,
     ),
     muted(
-      `RECOMPUTED FROM ALL PHYSICAL ROUNDS: mean ${tenths(statistics.meanSource)} · sample SD ${tenths(statistics.sampleStandardDeviationSource)} · population SD ${tenths(statistics.populationStandardDeviationSource)} · ES ${tenths(statistics.extremeSpreadSource)}`,
+      `RECOMPUTED FROM ALL PHYSICAL ROUNDS: mean ${tenths(statistics.meanSource)} · sample SD ${spread(statistics.sampleStandardDeviationSource)} · population SD ${spread(statistics.populationStandardDeviationSource)} · ES ${spread(statistics.extremeSpreadSource)}`,
     ),
   ];
 }

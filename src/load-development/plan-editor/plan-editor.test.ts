@@ -26,6 +26,7 @@ import { enterPoint } from './points';
 import {
   applyProgression,
   enterProgression,
+  enterUnit,
   progressionOf,
   progressionProblem,
   resetProgression,
@@ -106,6 +107,23 @@ test('another strategy asks for other numbers, and forgets what only the old one
   expect(firstStep(negative).analysisRule.maximumVelocitySpreadFps).toBeNull();
   const grouped = chooseStrategy(step.id, 'group_precision_threshold')(state);
   expect(grouped.unappliedInputKeys).toEqual([`step.${step.id}.analysis.minimumCompatibleRuns`]);
+});
+
+test('a chosen unit is that of the points, also of those that form no even ladder', () => {
+  const points = ['20', '59', '95', null].map((value, i) => ({ ...point, id: `t-${i}`, value, unit: '°C' }));
+  const entered = after(
+    changeStep(step.id, () => ({ variable: 'temperature_c', testPoints: points })),
+    ...points.map(({ id, value }) => enterPoint(step.id, id, 'value', value ?? '')),
+    enterUnit(step.id, '°F'),
+  );
+  expect(entered.unappliedInputKeys).toEqual([]);
+  expect(firstStep(entered).testPoints.map(({ quantity, unit }) => [quantity?.enteredText, unit])).toEqual([
+    ['20', '°F'],
+    ['59', '°F'],
+    ['95', '°F'],
+    [undefined, '°F'],
+  ]);
+  expect(firstStep(entered).testPoints[2]?.quantity?.unit).toBe('°F');
 });
 
 test('a ladder fills the points, or is let go', () => {

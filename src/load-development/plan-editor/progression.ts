@@ -13,7 +13,7 @@ import { createDevelopmentId } from '../model/values/ids';
 import { createCanonicalDevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState, ProgressionControls } from '../store/plan-commits/plan-editor-draft';
 import { type Edit, judged } from './inputs';
-import { MOST_SHOTS } from './points';
+import { enterPoint, MOST_SHOTS } from './points';
 import { completeInteger } from './rule-inputs';
 import { changeStep, findStep } from './steps';
 
@@ -132,6 +132,15 @@ export const enterProgression =
     const controls = { ...before, [field]: text, deriveFrom: DERIVE_FROM[field] ?? before.deriveFrom };
     const isLadder = field !== 'shots' && field !== 'unit';
     return changed(step, isLadder ? withDerived(controls) : controls)(state);
+  };
+
+/** The points' numbers as they stand, in another unit: whoever chose it meant them, too. */
+export const enterUnit =
+  (stepId: string, unit: string): Edit =>
+  (state) => {
+    const points = findStep(state, stepId)?.testPoints ?? [];
+    const inUnit = points.reduce((each, { id }) => enterPoint(stepId, id, 'unit', unit)(each), state);
+    return enterProgression(stepId, 'unit', unit)(inUnit);
   };
 
 /** Back to what the points say. */

@@ -1,4 +1,3 @@
-import type { CompleteLabradarImport, LabradarShot } from '../../chronograph/labradar/labradar-types';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import { NONE_TAKEN_BACK, openReference, runWithout, sourceOf } from '../model/evidence/taken-back';
 import { scopeOfRun } from '../model/records/run-scope';
@@ -9,6 +8,7 @@ import { type Instant, isoTime } from '../model/values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../model/values/fingerprint';
 import { stableDevelopmentUuid } from '../model/values/ids';
 import { inFiredOrder } from './firing-order';
+import type { MeasuredRound, MeasuredSession } from './measured-sessions';
 import { highestShotNumber, shotsFired } from './points';
 
 // A chronograph's session for one run: the owner says of each round to which test point it belongs.
@@ -34,10 +34,10 @@ export interface DevelopmentChronographImport {
   readonly schemaVersion: 1;
   readonly id: string;
   readonly scope: DevelopmentChronographScope;
-  readonly source: 'labradar';
+  readonly source: 'labradar' | 'garmin';
   readonly sourceSetSha256: string;
   readonly parsedModelSha256: string;
-  readonly completeImport: CompleteLabradarImport;
+  readonly completeImport: MeasuredSession;
   readonly mappings: readonly ChronographMapping[];
   readonly importedAt: string;
 }
@@ -56,21 +56,21 @@ export function assertDevelopmentChronographScope(
   }
 }
 
-export const roundIdOf = ({ physicalRoundId, seriesId, shotId }: LabradarShot): string =>
+export const roundIdOf = ({ physicalRoundId, seriesId, shotId }: MeasuredRound): string =>
   physicalRoundId || `${seriesId || 'unknown'}:${shotId}`;
 
 /**
  * Tells a session from all others, whichever of its files were read, and how far it had gone. A chronograph can give each day's
  * rounds the same ids.
  */
-export function sessionMark({ shots: [first], parserManifest }: CompleteLabradarImport): string {
+export function sessionMark({ shots: [first], parserManifest }: MeasuredSession): string {
   if (!first) return parserManifest.sourceSetSha256;
   return [roundIdOf(first), first.date, first.time, first.v0Fps].join('|');
 }
 
 export function createDevelopmentChronographImport(entry: {
   run: DevelopmentRun;
-  importData: CompleteLabradarImport;
+  importData: MeasuredSession;
   priorSourceSetHashes?: readonly string[];
   importedAt?: Instant;
 }): DevelopmentChronographImport {
@@ -84,7 +84,7 @@ export function createDevelopmentChronographImport(entry: {
     // Both phones of an owner may read the session before they hear of each other.
     id: stableDevelopmentUuid(`chronograph-import|${run.id}|${sessionMark(importData)}`),
     scope: createDevelopmentChronographScope(run),
-    source: 'labradar',
+    source: importData.source ?? 'labradar',
     sourceSetSha256,
     parsedModelSha256,
     completeImport: importData,

@@ -1,4 +1,3 @@
-import type { CompleteLabradarImport, LabradarShot } from '../../chronograph/labradar/labradar-types';
 import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
@@ -25,6 +24,7 @@ import {
   roundsLeft,
 } from './firing-order';
 import { likelyOrder } from './likely-order';
+import type { MeasuredRound, MeasuredSession } from './measured-sessions';
 import { missedRound, type Turn } from './missed-round';
 import { typedVelocities } from './velocities';
 
@@ -48,13 +48,13 @@ function sessionIn({ kind, payload }: EvidenceEnvelope): DevelopmentChronographI
   return isSession ? (payload as unknown as DevelopmentChronographImport) : null;
 }
 
-const isOfSession = (session: DevelopmentChronographImport | null, importData: CompleteLabradarImport) =>
+const isOfSession = (session: DevelopmentChronographImport | null, importData: MeasuredSession) =>
   session !== null && sessionMark(session.completeImport) === sessionMark(importData);
 
 /** A session as it was reviewed for the run last, or as new to it. It may have gone on since. */
 function sessionOfRun(
   run: DevelopmentRun,
-  importData: CompleteLabradarImport,
+  importData: MeasuredSession,
   evidence: readonly EvidenceEnvelope[],
 ): DevelopmentChronographImport {
   const [last] = evidence
@@ -155,7 +155,7 @@ export interface MissedRound {
 }
 
 /** Many begin a new series with each charge: a handful of rounds doesn't say which one it was. */
-const isOneSeries = ({ shots }: CompleteLabradarImport, ofPoints: readonly PointRounds[]): boolean =>
+const isOneSeries = ({ shots }: MeasuredSession, ofPoints: readonly PointRounds[]): boolean =>
   ofPoints.length > 1 && shots.length > 1 && ofPoints.some(({ loaded }) => shots.length <= loaded);
 
 /**
@@ -184,7 +184,7 @@ const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum +
  */
 export function shareOut(
   fired: FiredRun,
-  importData: CompleteLabradarImport,
+  importData: MeasuredSession,
   { choices = {}, order: toldOrder, typed = {} }: Said = {},
 ): SharedSession {
   const { run, snapshot } = fired;
@@ -199,7 +199,7 @@ export function shareOut(
   );
   const isLeftOut = (id: string) => (id in choices ? choices[id] === null : rejected.has(id));
   const shots = inFiredOrder(session.completeImport.shots);
-  const isOfRun = (shot: LabradarShot) => {
+  const isOfRun = (shot: MeasuredRound) => {
     const id = roundIdOf(shot);
     return counted.has(id) ? counted.get(id) !== null : !isLeftOut(id);
   };
@@ -275,7 +275,7 @@ export function shareOut(
 }
 
 /** Whether rounds of the session that were added to the run seem to stand at other charges than they were fired with. */
-export function seemsMisplaced(fired: FiredRun, importData: CompleteLabradarImport): boolean {
+export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): boolean {
   const { run, snapshot } = fired;
   const isOfRun = snapshot.evidence.some(
     (each) => each.runId === run.id && isOfSession(sessionIn(each), importData),

@@ -1,7 +1,7 @@
-import type { LabradarShot } from '../../chronograph/labradar/labradar-types';
 import { pointsInKeyOrder } from '../model/analysis/point-order';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentPointResult } from '../model/records/run-types';
+import type { MeasuredRound } from './measured-sessions';
 
 /** From the smallest setting to the greatest; those that are no numbers are missing. */
 const settingsOf = (results: readonly DevelopmentPointResult[]) =>
@@ -65,7 +65,7 @@ export function firedPlaces(
 }
 
 /** Some lists begin with the last round. The rounds' numbers tell, unless their times say that these count backwards. */
-export function inFiredOrder(shots: readonly LabradarShot[]): readonly LabradarShot[] {
+export function inFiredOrder(shots: readonly MeasuredRound[]): readonly MeasuredRound[] {
   const numbered = shots.map((shot) => ({ shot, number: Number(shot.shotId) }));
   const isCount = new Set(numbered.map(({ number }) => number)).size === shots.length;
   if (!isCount || numbered.some(({ number }) => !Number.isFinite(number))) return shots;
@@ -76,7 +76,7 @@ export function inFiredOrder(shots: readonly LabradarShot[]): readonly LabradarS
 }
 
 /** How many numbers are missing before each round: the device counted those, and has lost them since. */
-export const missedBefore = (fired: readonly LabradarShot[]): number[] =>
+export const missedBefore = (fired: readonly MeasuredRound[]): number[] =>
   fired.map(({ shotId }, i) => {
     const missed = i === 0 ? 0 : Math.abs(Number(shotId) - Number(fired[i - 1]!.shotId)) - 1;
     return Math.max(missed, 0);

@@ -1,3 +1,4 @@
+import { summedUp } from '../model/analysis/told-velocities';
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
 import { labelText, variedAt, variedText } from '../model/plans/point-words';
 import { type ChargeWarnings, roundCharges, roundName } from '../model/plans/round-charge';
@@ -5,8 +6,8 @@ import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
-import { isAtPoint } from './run-fields';
-import { type ChosenVelocityUnit, typedVelocities, velocityStatistics } from './velocities';
+import { isAtPoint, pointFields } from './run-fields';
+import { type ChosenVelocityUnit, summaryText, typedVelocities, velocityStatistics } from './velocities';
 
 type PointValue = Pick<
   DevelopmentPointResult,
@@ -89,6 +90,22 @@ export const holdsTypedResults = (content: RunContent): boolean =>
     ({ id }) => isTypedAt(content, id) || id in content.draft.cycles || isCycleBegun(cycleOf(content, id)),
   );
 
+/** What the chronograph summed up, also before it is saved; nothing where single velocities tell more. */
+export function chronographSummary(
+  { run, draft: { entries } }: Pick<RunContent, 'run' | 'draft'>,
+  id: string,
+  place: number,
+  units: ChosenVelocityUnit,
+): string {
+  const { shots, device } = pointFields(id, place);
+  const typed = [shots, ...device].reduce((entered, field) => {
+    const entry = entries[field.key];
+    return entry ? field.enter(entered, entry.text) : entered;
+  }, run);
+  const result = typed.results.find((each) => each.id === id);
+  return result && result.summaryAverageVelocityFps !== null ? summaryText(summedUp(result), units) : '';
+}
+
 /** What counts of a point's velocities, with what waits for the save. */
 export function pointSummary(
   { shots }: DevelopmentPointResult,
@@ -96,12 +113,14 @@ export function pointSummary(
   groupSize: string,
   excludedShots: ReadonlySet<string>,
   units?: ChosenVelocityUnit,
+  chronograph = '',
 ): string {
   const counted = shots.filter(({ id }) => !excludedShots.has(id));
   const velocities = [...counted.flatMap(({ velocityFps }) => velocityFps ?? []), ...typedVelocities(typed)];
   const excluded = shots.length - counted.length;
+  const hasSingle = velocities.length > 0 || shots.some(({ velocityFps }) => velocityFps !== null);
   const parts = [
-    velocities.length > 0 && velocityStatistics(velocities, units),
+    hasSingle ? velocities.length > 0 && velocityStatistics(velocities, units) : chronograph,
     excluded > 0 && `${excluded} excluded`,
     groupSize && `${groupSize}\u00a0mm`,
   ];

@@ -4,7 +4,7 @@ import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
 import { measuredVelocityBeside } from '../../shared/units';
 import { developmentNumericSummary, roundDevelopmentMetric } from '../model/analysis/numeric-summary';
-import type { DevelopmentNumericSummary } from '../model/records/outcome-types';
+import type { ToldVelocities } from '../model/analysis/told-velocities';
 
 /** The one reading of a written list of velocities, in its order. What is no number is passed over. */
 export const parseVelocityList = (text: string | null | undefined): number[] =>
@@ -76,7 +76,7 @@ export type ChosenVelocityUnit = Parameters<typeof measuredVelocityBeside>[1];
 const ON_ONE_LINE = '\u00a0·\u00a0';
 
 /** Mean, SD and ES once more, for who chose another unit than fps. */
-export function statisticsBeside(summary: DevelopmentNumericSummary, units: ChosenVelocityUnit): string {
+export function statisticsBeside(summary: ToldVelocities, units: ChosenVelocityUnit): string {
   const { mean, sampleStandardDeviation: deviation, extremeSpread } = summary;
   const spread = deviation === null || extremeSpread === null ? [] : [deviation, extremeSpread];
   return measuredVelocityBeside(mean === null ? [] : [mean, ...spread], units, ON_ONE_LINE);
@@ -87,7 +87,13 @@ export const velocityStatistics = (
   units: ChosenVelocityUnit = { velocityUnit: 'fps' },
 ): string => summaryText(developmentNumericSummary(values), units);
 
-export function summaryText(summary: DevelopmentNumericSummary, units: ChosenVelocityUnit): string {
-  const { n, mean, sampleStandardDeviation, extremeSpread } = summary;
-  return `N ${n} · AVG ${shown(mean)} · SD ${shown(sampleStandardDeviation)} · ES ${shown(extremeSpread)}${statisticsBeside(summary, units)}`;
-}
+/** "SD 9.5 · ES at least 25" */
+export const spreadText = ({
+  sampleStandardDeviation,
+  extremeSpread,
+  isSpreadAtLeast,
+}: ToldVelocities): string =>
+  `SD ${shown(sampleStandardDeviation)} · ES ${isSpreadAtLeast && extremeSpread !== null ? 'at least ' : ''}${shown(extremeSpread)}`;
+
+export const summaryText = (summary: ToldVelocities, units: ChosenVelocityUnit): string =>
+  `N ${summary.n ?? '-'} · AVG ${shown(summary.mean)} · ${spreadText(summary)}${statisticsBeside(summary, units)}`;

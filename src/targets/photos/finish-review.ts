@@ -9,10 +9,8 @@ import {
 } from './evidence/evidence';
 import { conditionsOf, type OpenReview } from './open-review';
 
-type Ledger = LocalData['calibration'];
-
-/** The calibration's own way to take in a result; fails with a sentence. */
-export type AppendDopeObservation = (ledger: Ledger, input: DopeObservationInput) => Ledger;
+/** The calibration's own way to take in a result, with all that is kept of it; fails with a sentence. */
+export type TakeResult = (document: LocalData, input: DopeObservationInput) => LocalData;
 
 /** For whoever sees on a photo that the result of its shot is wrong. */
 export const WAY_TO_CORRECT =
@@ -22,14 +20,14 @@ interface Finish {
   evidenceUse: EvidenceUse;
   confidence: EvidenceConfidence;
   at: string;
-  appendDopeObservation: AppendDopeObservation;
+  takeResult: TakeResult;
 }
 
 /** Turns a review into evidence and, for a calibration, into the result of its shot. */
 export function withReviewFinished(
   document: LocalData,
   { draft, original, shot }: OpenReview,
-  { evidenceUse, confidence, at, appendDopeObservation }: Finish,
+  { evidenceUse, confidence, at, takeResult }: Finish,
 ): LocalData {
   const evidence = finalizeTargetPhotoEvidence({
     ...conditionsOf(shot),
@@ -41,24 +39,23 @@ export function withReviewFinished(
     review: draft,
   });
   const { targetPhotoWorkspace: workspace, calibration } = document;
-  return {
+  const finished = {
     ...document,
     targetPhotoWorkspace: {
       ...workspace,
       drafts: workspace.drafts.filter(({ id }) => id !== draft.id),
       evidenceRecords: [...workspace.evidenceRecords, evidence],
     },
-    calibration:
-      evidenceUse === 'calibration_candidate'
-        ? appendDopeObservation(calibration, resultOf(evidence, shot.id, calibration))
-        : calibration,
   };
+  return evidenceUse === 'calibration_candidate'
+    ? takeResult(finished, resultOf(evidence, shot.id, calibration))
+    : finished;
 }
 
 function resultOf(
   evidence: TargetPhotoEvidence,
   shotEventId: string,
-  { dopeObservations }: Ledger,
+  { dopeObservations }: LocalData['calibration'],
 ): DopeObservationInput {
   if (!evidence.group?.centre) throw new Error('A calibration candidate needs a confirmed group centre.');
   if (dopeObservations.some((observation) => observation.shotEventId === shotEventId)) {

@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { appendMeasuredObservation } from '../../calibration/shots/observation';
+import { withMeasuredResult } from '../../calibration/shots/save-result';
 import { createShooter } from '../../calibration/testing/outing';
 import type { PickedPhoto } from '../../platform/photos';
+import { roundTo } from '../../shared/numbers';
 import { sha256Bytes } from '../../shared/sha256';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createTargets } from '../targets';
@@ -75,12 +76,16 @@ test('a photo becomes the result of the shot that was fired at its sheet', async
   const [original] = document().targetPhotoWorkspace.originals;
   expect(original).toMatchObject({ id: pending!.id, shotEventIds: [shot.id] });
   for (const step of REVIEW_STEPS) photos.review(step);
-  expect(photos.finalize('calibration_candidate', 'high', appendMeasuredObservation)).toBe(true);
+  expect(photos.finalize('calibration_candidate', 'high', withMeasuredResult)).toBe(true);
 
-  const { targetPhotoWorkspace, calibration, pendingSync } = document();
+  const { targetPhotoWorkspace, calibration, dopeRecords, pendingSync } = document();
   expect(targetPhotoWorkspace).toMatchObject({ drafts: [], legacyUnmigrated: [] });
   expect(calibration.dopeObservations).toMatchObject([
     { shotEventId: shot.id, confidence: { level: 'high' }, group: { centre: { source: 'photo_confirmed' } } },
+  ]);
+  const { centre } = calibration.dopeObservations[0]!.group;
+  expect(dopeRecords).toMatchObject([
+    { loadId: shot.snapshot.load.id, distanceM: 300, impactVerticalCm: roundTo(centre!.verticalMm / 10, 6) },
   ]);
   expect(pendingSync).toBe(true);
   expect(shown).toEqual([]);
@@ -93,10 +98,10 @@ test('a photo becomes the result of the shot that was fired at its sheet', async
   expect(document().targetPhotoWorkspace.drafts).toHaveLength(1);
   for (const step of REVIEW_STEPS) photos.review(step);
   const before = document();
-  photos.finalize('calibration_candidate', 'high', appendMeasuredObservation);
+  photos.finalize('calibration_candidate', 'high', withMeasuredResult);
   expect(shown).toMatchObject([{ message: expect.stringContaining('Save this photo as RECORD ONLY.') }]);
   expect(document()).toBe(before);
-  expect(photos.finalize('record_only', 'low', appendMeasuredObservation)).toBe(true);
+  expect(photos.finalize('record_only', 'low', withMeasuredResult)).toBe(true);
   expect(document().targetPhotoWorkspace.evidenceRecords).toHaveLength(2);
 });
 
@@ -112,7 +117,7 @@ test.each([
   for (const step of REVIEW_STEPS) photos.review(step);
   const onOtherPhone = document().targetPhotoWorkspace;
   vi.setSystemTime(Date.parse('2026-05-01T07:30:00.000Z'));
-  expect(photos.finalize('calibration_candidate', 'high', appendMeasuredObservation)).toBe(true);
+  expect(photos.finalize('calibration_candidate', 'high', withMeasuredResult)).toBe(true);
   const { targetPhotoWorkspace, calibration } = document();
   expect(mergeTargetPhotoWorkspaceStates(targetPhotoWorkspace, onOtherPhone).drafts).toEqual([]);
   expect(calibration.dopeObservations[0]!.observedAt > shot.usedAt).toBe(true);
@@ -248,7 +253,7 @@ test('a review that was begun by mistake goes with its photo, one of a measured 
   await capture();
   await resolve();
   const { id, originalUri } = document().targetPhotoWorkspace.originals[1]!;
-  photos.finalize('record_only', 'low', appendMeasuredObservation);
+  photos.finalize('record_only', 'low', withMeasuredResult);
   photos.reviewAgain(id);
   photos.deleteReview();
   expect(document().targetPhotoWorkspace).toMatchObject({ drafts: [], evidenceRecords: [{ photoId: id }] });

@@ -8,7 +8,7 @@ import { errorText } from '../../shared/error-text';
 import { nowAfter, nowIso } from '../../shared/times';
 import type { PendingPhotoCapture } from './capture';
 import type { EvidenceConfidence, EvidenceUse } from './evidence/evidence';
-import { type AppendDopeObservation, withReviewFinished } from './finish-review';
+import { type TakeResult, withReviewFinished } from './finish-review';
 import type { PixelPoint } from './homography';
 import { openDraft, openReview } from './open-review';
 import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
@@ -141,16 +141,12 @@ export function createTargetPhotos(core: Core) {
     },
 
     /** True once the review has become evidence. */
-    finalize(
-      evidenceUse: EvidenceUse,
-      confidence: EvidenceConfidence,
-      appendDopeObservation: AppendDopeObservation,
-    ): boolean {
+    finalize(evidenceUse: EvidenceUse, confidence: EvidenceConfidence, takeResult: TakeResult): boolean {
       const open = openReview(documents.latest(), desk.getState().reviewId);
       if (!open) return false;
       // Evidence that is older than its draft would not end the review on the owner's other phones.
       const at = nowAfter(open.draft.updatedAt);
-      const finish = { evidenceUse, confidence, at, appendDopeObservation };
+      const finish = { evidenceUse, confidence, at, takeResult };
       const isFinished = change(
         'Photo evidence not finalized',
         'Review the blockers below.',

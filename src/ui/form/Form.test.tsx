@@ -225,3 +225,33 @@ test('what keeps a field from being saved stays told there, however the page dra
   await act(() => new Promise((done) => setTimeout(done, 300)));
   expect(screen.getByRole('button', { name: 'Keep 42 as Charge' })).toBeTruthy();
 });
+
+const GROUP = [
+  numberField('distance', 'Distance'),
+  {
+    ...numberField('size', 'Group size'),
+    doubt: (_: number, { distance }: { distance: string }) =>
+      distance ? undefined : { message: 'The distance is missing. Leave it so?' },
+  },
+];
+
+function Group() {
+  const [texts, setTexts] = useState({ distance: '', size: '' });
+  const onEnter = (key: string, text: string) => setTexts((current) => ({ ...current, [key]: text }));
+  const form = useForm({ name: 'group', lines: GROUP, texts, onEnter });
+  return (
+    <Form bar={{ save: { label: 'SAVE batch', onPress: () => form.check() } }} form={form}>
+      <FormFields lines={GROUP} />
+    </Form>
+  );
+}
+
+test('a doubt ends with what raised it, wherever that was typed', async () => {
+  render(<Group />);
+  type('Group size', '0.8');
+  fireEvent.blur(input('Group size'));
+  await screen.findByText('The distance is missing. Leave it so?');
+  type('Distance', '100');
+  fireEvent.blur(input('Distance'));
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+});

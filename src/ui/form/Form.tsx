@@ -48,6 +48,8 @@ export interface FormState extends FormLook, FormTextsAccess {
   guide: FormGuide;
   /** Whether all of it can be saved; if not, it tells beside the fields what is wrong and goes to the first. */
   check(): boolean;
+  /** Tells what there is to say of a field once it is left, and of those that were doubtful beside what it said before. */
+  leave(field: FormField): void;
 }
 
 interface FormDetails extends FormLook {
@@ -116,6 +118,15 @@ const formState = (look: FormLook, guide: FormGuide, access: FormTextsAccess): F
     );
     guide.show(problems);
     return problems.length === 0;
+  },
+  leave(field) {
+    const { problems } = guide.getState();
+    const doubted =
+      access.toCheck?.().filter(({ key }) => key !== field.key && problems[key]?.mayStand) ?? [];
+    for (const each of [field, ...doubted]) {
+      const text = access.textOf(each);
+      guide.tell(each.key, text.trim() ? guide.unanswered(text, access.judge?.(each)) : undefined);
+    }
   },
 });
 

@@ -23,9 +23,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
   const lookAhead = useEvent(() => {
     if (form.nextOpensParts) guide.lookAhead(key, form.order());
   });
-  const leave = useEvent(() =>
-    guide.tell(key, text.trim() ? guide.unanswered(text, form.judge?.(field)) : undefined),
-  );
+  const leave = useEvent(() => form.leave(field));
   const confirm = useEvent(() => guide.confirm(key, text));
   const change = useEvent((meant: string) => {
     // The same text may stay, with another unit beside it.

@@ -1,5 +1,6 @@
 import type { ApparentG7FitResult } from '../../../ballistics/solver/apparent-g7-types';
 import { inWords, spaced } from '../../../shared/words';
+import { fitAlsoHolds } from '../../left-out';
 import type { LabradarReportModel } from '../../report/report-model';
 import { body, muted, type StatusLine, success, warning } from '../../status-line';
 import { StatusLines } from '../StatusLines';
@@ -13,7 +14,7 @@ export function FitEvidence({ model }: { model: LabradarReportModel }) {
   if (!fit) return <StatusLines lines={[muted('No apparent-G7 fit evidence.')]} />;
   return (
     <>
-      <StatusLines lines={fitLines(fit)} />
+      <StatusLines lines={fitLines(fit, model)} />
       <BarGraph
         bars={residualBars(fit.residuals)}
         empty="No retained fit residuals."
@@ -30,13 +31,13 @@ export function FitEvidence({ model }: { model: LabradarReportModel }) {
   );
 }
 
-function fitLines(fit: ApparentG7FitResult): StatusLine[] {
+function fitLines(fit: ApparentG7FitResult, model: LabradarReportModel): StatusLine[] {
   const { status, fittedBcG7, residualRmsFps, acceptedShotCount, acceptedPointCount, rangeSpanM } = fit;
   const verdict = `${status.toUpperCase()} · fitted G7 ${decimals(fittedBcG7, 4)} · residual RMS ${decimals(residualRmsFps, 2)} fps`;
   return [
     status === 'qualified' ? success(verdict) : warning(verdict),
     body(
-      `${acceptedShotCount} accepted round(s) · ${acceptedPointCount} point(s) · span ${decimals(rangeSpanM, 1)} m · confidence ${fit.confidence.level.toUpperCase()}`,
+      `${acceptedShotCount} accepted round(s)${fitAlsoHolds(fit, model.importData, model)} · ${acceptedPointCount} point(s) · span ${decimals(rangeSpanM, 1)} m · confidence ${fit.confidence.level.toUpperCase()}`,
     ),
   ];
 }

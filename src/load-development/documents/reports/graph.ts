@@ -1,7 +1,7 @@
 import { element, escapeHtml } from '../../../paper/markup';
 import { PLOT_INK, plotted } from '../../../paper/plot';
 import { REPORT_COLORS } from '../../../paper/report-pages';
-import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
+import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { developmentQuantityNumber } from '../../model/values/quantity';
 import { twoDecimalText } from './report-page';
 
@@ -32,7 +32,7 @@ interface GraphPoint {
 const exact = (position: number): string => String(position);
 
 /** The means over the test setting, with and without what the owner left out; a notice when there is nothing to join. */
-export function graph(analyses: readonly DevelopmentPointAnalysis[], metric: keyof typeof OVERVIEWS): string {
+export function graph(analyses: readonly ToldPoint[], metric: keyof typeof OVERVIEWS): string {
   const overview = OVERVIEWS[metric];
   const points = analyses.flatMap((point): GraphPoint[] => {
     const setting =

@@ -2,7 +2,7 @@ import type { CellValue } from '../../../paper/workbook/sheet';
 import { writtenCell } from '../../../shared/delimited-text';
 import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { isMeasured } from '../../model/analysis/numeric-summary';
-import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
+import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
 import { fingerprintSteps } from '../../model/values/fingerprint';
 import {
@@ -30,7 +30,7 @@ export interface DevelopmentResultsCsv {
 
 /** A row shows one shot, one capture, or a test point that has neither. */
 interface Row extends PointRow, Pick<RevisionRecords, 'profile' | 'plan' | 'revision' | 'analysis'> {
-  point: DevelopmentPointAnalysis | undefined;
+  point: ToldPoint | undefined;
   shot?: ShotRow;
   capture?: CaptureRow;
 }
@@ -63,8 +63,8 @@ function decimalCell(decimal: string | undefined): string | number | undefined {
 
 /** Columns of one summary; there are none to show without an analysis of the test point. */
 const summaryColumns = (
-  summaryOf: (point: DevelopmentPointAnalysis) => DevelopmentNumericSummary,
-  members: Readonly<Record<string, keyof DevelopmentNumericSummary>>,
+  summaryOf: (point: ToldPoint) => ToldVelocities,
+  members: Readonly<Record<string, 'n' | 'mean' | 'sampleStandardDeviation' | 'extremeSpread'>>,
 ): Columns<Row> =>
   Object.fromEntries(
     Object.entries(members).map(([header, member]) => [
@@ -157,7 +157,8 @@ const WRITING = 0.3;
 export function* createDevelopmentResultsCsv(records: RevisionRecords): ShownSteps<DevelopmentResultsCsv> {
   const { profile, plan, revision, analysis } = records;
   const runs = requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
-  const points = new Map(analysis?.pointAnalyses.map((point) => [point.testPointId, point]));
+  const told = analysis ? toldPoints(analysis, runs, records.dispositions) : [];
+  const points = new Map(told.map((point) => [point.testPointId, point]));
   const recorded = recordedPoints(records, runs);
   const rows = recorded.flatMap(({ run, result, name, shots, captures }): Row[] => {
     const point = run.stepId === analysis?.stepId ? points.get(result.testPointId) : undefined;

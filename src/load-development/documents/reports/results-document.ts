@@ -8,13 +8,13 @@ import { paperTime } from '../../../shared/times';
 import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { stateOf } from '../../model/analysis/run-evidence';
+import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import { labelText, ownWords, variedAt, variedText } from '../../model/plans/point-words';
 import { roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
   DevelopmentAiAudit,
   DevelopmentAnalysis,
   DevelopmentNumericSummary,
-  DevelopmentPointAnalysis,
 } from '../../model/records/outcome-types';
 import { type PointNames, pointNames } from '../../run-editor/points';
 import { shownRunTime } from '../../run-editor/run-times';
@@ -200,17 +200,15 @@ const historyPages = (model: DevelopmentReportModel, units: DocumentSettings): R
   numbered('APPEND-ONLY SUMMARY HISTORY', captureHistoryPages(model, units));
 
 const average = ({ n, mean }: DevelopmentNumericSummary): string => `${n} / ${shown(mean)}`;
-const averageVelocity = ({ n, mean }: DevelopmentNumericSummary, units: DocumentSettings): string =>
-  `${n} / ${velocities([mean], units)}`;
+const averageVelocity = ({ n, mean }: ToldVelocities, units: DocumentSettings): string =>
+  `${n ?? '-'} / ${velocities([mean], units)}`;
 const spread = (
-  { sampleStandardDeviation, extremeSpread }: DevelopmentNumericSummary,
+  { sampleStandardDeviation, extremeSpread, isSpreadAtLeast }: ToldVelocities,
   units: DocumentSettings,
-): string => velocities([sampleStandardDeviation, extremeSpread], units);
+): string =>
+  `${velocities([sampleStandardDeviation, extremeSpread], units)}${isSpreadAtLeast ? ' (ES at least)' : ''}`;
 
-const pointColumns = (
-  names: PointNames,
-  units: DocumentSettings,
-): readonly TextColumn<DevelopmentPointAnalysis>[] => [
+const pointColumns = (names: PointNames, units: DocumentSettings): readonly TextColumn<ToldPoint>[] => [
   { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
   {
     header: 'Value',
@@ -241,28 +239,29 @@ const FORMULAS =
   'Velocity SD is sample SD (n−1) from raw shot velocities; ES is maximum minus minimum and is always shown with n. Summary metrics use the latest/effective capture once, so corrected versions never inflate n. The separate history table retains every superseded capture. Curated applies explicit user dispositions; TallowVane never automatically removes a flyer or statistical outlier.';
 
 const analysisPages = (
-  { revision, warnings: ofCharges }: DevelopmentReportModel,
-  { pointAnalyses, warnings }: DevelopmentAnalysis,
+  { revision, runs, dispositions, warnings: ofCharges }: DevelopmentReportModel,
+  analysis: DevelopmentAnalysis,
   units: DocumentSettings,
+  points = toldPoints(analysis, runs, dispositions),
 ): ReportPage[] => [
   ...titled(
     'RAW + CURATED RESULTS',
     flowing(
       [
-        table(pointColumns(pointNames(revision, ofCharges), units), pointAnalyses, {
+        table(pointColumns(pointNames(revision, ofCharges), units), points, {
           none: 'No results entered.',
         }),
         note(FORMULAS, 'FORMULAS AND PROVENANCE'),
         listPart(
-          warnings.map((text) => ({ text })),
+          analysis.warnings.map((text) => ({ text })),
           { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
         ),
       ],
       BODY_MM.height,
     ),
   ),
-  { title: 'VELOCITY OVERVIEW', body: graph(pointAnalyses, 'velocity') },
-  { title: 'GROUP-SIZE OVERVIEW', body: graph(pointAnalyses, 'group') },
+  { title: 'VELOCITY OVERVIEW', body: graph(points, 'velocity') },
+  { title: 'GROUP-SIZE OVERVIEW', body: graph(points, 'group') },
 ];
 
 function auditParts(

@@ -3,6 +3,7 @@ import type { CellValue, WorkbookSheet } from '../../../paper/workbook/sheet';
 import { workbookSteps, XLSX_MIME } from '../../../paper/workbook/workbook';
 import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { sha256Bytes } from '../../../shared/sha256';
+import { toldPoints } from '../../model/analysis/told-velocities';
 import { stepChargeText } from '../../model/plans/round-charge';
 import { projectileName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -91,7 +92,9 @@ function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[
       'Metrics raw-curated',
       24,
       METRIC_COLUMNS,
-      analysis ? metricRows(analysis, pointNames(revision, warnings)) : [],
+      analysis
+        ? metricRows(analysis, toldPoints(analysis, runs, dispositions), pointNames(revision, warnings))
+        : [],
     ),
     table(
       'Capture provenance',

@@ -1,10 +1,7 @@
+import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { effectiveDevelopmentDispositions, latestChoiceOnShot } from '../../model/evidence/dispositions';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
-import type {
-  DevelopmentAnalysis,
-  DevelopmentNumericSummary,
-  DevelopmentPointAnalysis,
-} from '../../model/records/outcome-types';
+import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
 import { numberedPoint, type PointNames } from '../../run-editor/points';
 import {
@@ -88,7 +85,7 @@ interface Metric {
   unit: string;
   formula: string;
   definition: string;
-  summary: Readonly<Record<View, (point: DevelopmentPointAnalysis) => DevelopmentNumericSummary>>;
+  summary: Readonly<Record<View, (point: ToldPoint) => ToldPoint['rawVelocity']>>;
   limits?: Readonly<Record<View, string>>;
 }
 
@@ -129,15 +126,19 @@ export const METRICS: readonly Metric[] = [
 
 interface MetricRow {
   analysis: DevelopmentAnalysis;
-  point: DevelopmentPointAnalysis;
+  point: ToldPoint;
   name: string;
   view: View;
   metric: Metric;
-  summary: DevelopmentNumericSummary;
+  summary: ToldPoint['rawVelocity'];
 }
 
-export const metricRows = (analysis: DevelopmentAnalysis, names: PointNames): MetricRow[] =>
-  analysis.pointAnalyses.flatMap((point) => {
+export const metricRows = (
+  analysis: DevelopmentAnalysis,
+  points: readonly ToldPoint[],
+  names: PointNames,
+): MetricRow[] =>
+  points.flatMap((point) => {
     const { testPointId, label, quantity, value, unit } = point;
     const name = numberedPoint(
       {
@@ -164,7 +165,9 @@ export const metricRows = (analysis: DevelopmentAnalysis, names: PointNames): Me
 function limitations({ point, view, metric, summary }: MetricRow): string {
   const isCurated = view === 'curated' && (point.excludedVelocityCount || point.excludedImpactCount);
   return [
-    summary.n < 2 && 'Fewer than two observations; sample SD is unavailable.',
+    summary.n !== null && summary.n < 2 && 'Fewer than two observations; sample SD is unavailable.',
+    summary.isSpreadAtLeast &&
+      'Holds shots that only a chronograph summed up: the extreme spread is at least this.',
     metric.limits?.[view],
     isCurated && 'Curated result depends on reversible disposition records.',
   ]

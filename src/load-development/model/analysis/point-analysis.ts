@@ -52,7 +52,7 @@ export function pointAnalysis(
 }
 
 /** What one run says of a test point. */
-interface PointEvidence {
+export interface PointEvidence {
   run: DevelopmentRun;
   result: DevelopmentPointResult;
   /** From the latest to the earliest; the result's own members come last. */
@@ -60,7 +60,7 @@ interface PointEvidence {
   isGroupIncluded: boolean;
 }
 
-function pointEvidence(
+export function pointEvidence(
   runs: readonly DevelopmentRun[],
   testPointId: string,
   effective: EffectiveDispositions,
@@ -109,7 +109,7 @@ function groupSizeMm(group: GroupMeasurements, { distanceM }: DevelopmentRun): n
 
 const MEASURED_OF_SHOT = { velocity: 'velocityFps', impact: 'impactYmm' } as const;
 
-function shotObservations(
+export function shotObservations(
   { run, result }: PointEvidence,
   metric: keyof typeof MEASURED_OF_SHOT,
   effective: EffectiveDispositions,

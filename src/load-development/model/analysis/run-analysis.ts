@@ -57,13 +57,19 @@ export function runDevelopmentAnalysis(
   });
 }
 
+/** With the lists that older runs lack, and without the shots that were taken back. */
+export function countedRuns(
+  runs: readonly DevelopmentRun[],
+  dispositions: readonly DevelopmentDisposition[],
+): DevelopmentRun[] {
+  const takenBack = mistakenShots(dispositions);
+  return runs.map((run) => runWithout(normalizeDevelopmentRunEvidenceCollections(run), takenBack));
+}
+
 /** Every test point of the step, and the runs with the lists that older ones lack. */
 export function summedUp({ step, runs, dispositions }: AnalysisInput) {
   const effective = effectiveDevelopmentDispositions(dispositions);
-  const takenBack = mistakenShots(dispositions);
-  const completeRuns = runs.map((run) =>
-    runWithout(normalizeDevelopmentRunEvidenceCollections(run), takenBack),
-  );
+  const completeRuns = countedRuns(runs, dispositions);
   const pointAnalyses = step.testPoints.map((point) => pointAnalysis(point, completeRuns, effective));
   return {
     completeRuns,

@@ -29,6 +29,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
           ofStep.some(({ id }) => id === analysisRunId),
         )}
         disabled={isLocked}
+        dispositions={snapshot.dispositions}
         earlier={ofStep}
         notice={<RejectedLoads place={place} />}
         onBack={() => goTo(planRoute(revision))}

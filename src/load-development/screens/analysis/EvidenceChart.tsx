@@ -6,11 +6,8 @@ import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { outdoorColors as colors } from '../../../ui/theme';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
-import type {
-  DevelopmentAnalysis,
-  DevelopmentNumericSummary,
-  DevelopmentPointAnalysis,
-} from '../../model/records/outcome-types';
+import type { ToldPoint } from '../../model/analysis/told-velocities';
+import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { useChosenUnits } from '../chosen-units';
 
 type Measured = 'curatedVelocity' | 'curatedGroupSizeMm' | 'curatedImpactYmm' | 'curatedCentroidYmm';
@@ -31,11 +28,15 @@ const MOST_LABELS = 8;
 
 /** What was measured along the ladder. The points that a candidate rests on stand out. */
 export function EvidenceChart({
-  analysis: { pointAnalyses: points, candidates },
+  analysis: { candidates },
+  points,
 }: {
   analysis: DevelopmentAnalysis;
+  points: readonly ToldPoint[];
 }) {
-  const measured = CHARTS.filter(([measure]) => points.filter((point) => point[measure].n > 0).length > 1);
+  const measured = CHARTS.filter(
+    ([measure]) => points.filter((point) => point[measure].mean !== null).length > 1,
+  );
   if (measured.length === 0) return null;
   const candidateIds = new Set(candidates.flatMap(({ testPointIds }) => testPointIds));
   return (
@@ -56,7 +57,7 @@ export function EvidenceChart({
 }
 
 interface ChartProps {
-  points: readonly DevelopmentPointAnalysis[];
+  points: readonly ToldPoint[];
   measure: Measured;
   tell: Tell;
   color: string;
@@ -98,13 +99,14 @@ function Chart({ points, measure, tell, color, candidateIds }: ChartProps) {
 }
 
 const spoken = (
-  { label }: DevelopmentPointAnalysis,
-  { mean, n }: DevelopmentNumericSummary,
+  { label }: ToldPoint,
+  { mean, n }: ToldPoint[Measured],
   tell: (mean: number) => string,
-): string => (mean === null ? `${label}: not measured` : `${label}: mean ${tell(mean)} of ${n}`);
+): string =>
+  mean === null ? `${label}: not measured` : `${label}: mean ${tell(mean)}${n === null ? '' : ` of ${n}`}`;
 
 interface ColumnProps {
-  summary: DevelopmentNumericSummary;
+  summary: ToldPoint[Measured];
   color: string;
   /** In percent of the chart. */
   heightOf: (value: number) => number;

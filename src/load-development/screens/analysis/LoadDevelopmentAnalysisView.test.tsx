@@ -93,6 +93,16 @@ test('shows what was found, what it rests on, and what was decided', () => {
   expect(places).toEqual([...places].sort((a, b) => a - b));
 });
 
+test('what a chronograph summed up is told with its shots, and how the rules count it', () => {
+  const sum = { actualShotsFired: 5, summaryAverageVelocityFps: 2700, summaryEsFps: 25, summarySdFps: 9.5 };
+  const summedUp = shootStep(step, [[sum, velocities(2740)]]);
+  open({ ...summedUp, analysis: runDevelopmentAnalysis(summedUp) });
+  press('Show FIGURES OF 2 POINTS');
+  screen.getByText('2700 fps · N 5 · SD 9.5 · ES 25');
+  screen.getByText('2740 fps · N 1 · SD - · ES -');
+  screen.getByText(/^What a chronograph summed up counts as one velocity here/);
+});
+
 test('runs that differ in distance are not analysed together', () => {
   const { onGenerate } = open({ analysis: null, runs: [first!, { ...second!, distanceM: 200 }] });
   expect(screen.getByText(/^Selected runs are not compatible.* Distance: 100 m \/ 200 m\.$/)).toBeTruthy();

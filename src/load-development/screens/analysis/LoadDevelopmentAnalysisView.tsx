@@ -1,9 +1,11 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
 import { type ChargeWarnings, roundCharges } from '../../model/plans/round-charge';
+import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type {
   DecisionChoice,
   DevelopmentAnalysis,
@@ -22,6 +24,14 @@ const STEP_ABSENT = 'The selected analysis step is absent from this frozen revis
 
 const NO_ANALYSIS = 'No frozen analysis yet. Runs may remain empty or partial; analysis is optional.';
 
+const COUNTED_ONCE =
+  'What a chronograph summed up counts as one velocity here, however many shots it was of. Single velocities tell more.';
+
+const isSummedUp =
+  ({ pointAnalyses }: DevelopmentAnalysis) =>
+  ({ rawVelocity }: ToldPoint, i: number): boolean =>
+    rawVelocity.n !== pointAnalyses[i]!.rawVelocity.n;
+
 interface LoadDevelopmentAnalysisViewProps {
   revision: DevelopmentRevision;
   stepId: string;
@@ -32,6 +42,8 @@ interface LoadDevelopmentAnalysisViewProps {
   analysisStale?: boolean;
   /** Those on the step's analyses. */
   decisions: readonly DevelopmentDecision[];
+  /** What the owner left out of the runs. */
+  dispositions?: readonly DevelopmentDisposition[];
   disabled?: boolean;
   /** The analyses before this one: decisions on them stay in sight. */
   earlier?: readonly DevelopmentAnalysis[];
@@ -57,6 +69,7 @@ export function LoadDevelopmentAnalysisView({
   analysis,
   analysisStale = false,
   decisions,
+  dispositions,
   earlier = [],
   notice,
   warnings,
@@ -65,6 +78,10 @@ export function LoadDevelopmentAnalysisView({
   ...actions
 }: LoadDevelopmentAnalysisViewProps) {
   const [note, setNote] = useState('');
+  const points = useMemo(
+    () => (analysis ? toldPoints(analysis, runs, dispositions) : []),
+    [analysis, runs, dispositions],
+  );
   const step = revision.steps.find(({ id }) => id === stepId);
   if (!step) {
     return <LdNotice warning>{STEP_ABSENT}</LdNotice>;
@@ -86,13 +103,18 @@ export function LoadDevelopmentAnalysisView({
       />
       {analysis ? (
         <>
-          <EvidenceChart analysis={analysis} />
+          <EvidenceChart analysis={analysis} points={points} />
           <CandidateReview
             analysis={analysis}
             charges={charges}
             disabled={disabled}
             note={note}
-            notice={notice}
+            notice={
+              <>
+                {notice}
+                {points.some(isSummedUp(analysis)) && <Text style={common.muted}>{COUNTED_ONCE}</Text>}
+              </>
+            }
             onDecision={actions.onDecision}
             onNote={setNote}
             remarksOn={remarksOn}
@@ -112,7 +134,7 @@ export function LoadDevelopmentAnalysisView({
               />
             </LdSection>
           )}
-          <PointEvidence charges={charges} points={analysis.pointAnalyses} />
+          <PointEvidence charges={charges} points={points} />
           {actions.onOpenAudit && (
             <LdSection eyebrow="OPTIONAL · READ ONLY" title="AI audit and suggestions">
               <Text style={common.text}>

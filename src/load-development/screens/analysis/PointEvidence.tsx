@@ -3,16 +3,16 @@ import { chartColors } from '../../../ui/chart-colors';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { labelText, variedAt } from '../../model/plans/point-words';
 import { type RoundCharge, roundName } from '../../model/plans/round-charge';
-import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
-import { statisticsBeside } from '../../run-editor/velocities';
+import { spreadText, statisticsBeside } from '../../run-editor/velocities';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { styles } from './styles';
 
 interface PointEvidenceProps {
-  points: readonly DevelopmentPointAnalysis[];
+  points: readonly ToldPoint[];
   charges: readonly RoundCharge[];
 }
 
@@ -47,7 +47,7 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
                 color={chartColors.seriesBlue}
                 label="VELOCITY"
                 share={(velocity.mean ?? 0) / velocityScale}
-                text={`${shown(velocity.mean)} fps · N ${velocity.n} · SD ${shown(velocity.sampleStandardDeviation)} · ES ${shown(velocity.extremeSpread)}${statisticsBeside(velocity, units)}`}
+                text={`${shown(velocity.mean)} fps · N ${velocity.n ?? '-'} · ${spreadText(velocity)}${statisticsBeside(velocity, units)}`}
               />
               <Measure
                 color={chartColors.seriesTeal}

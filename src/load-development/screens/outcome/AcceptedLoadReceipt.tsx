@@ -5,12 +5,14 @@ import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
+import { counted } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { toldPoints } from '../../model/analysis/told-velocities';
 import type { Remark } from '../../model/evidence/remarks';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -46,7 +48,7 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
         <Text style={common.text}>{provenance.userInterpretation}</Text>
       )}
       {inCabinet ? (
-        <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis)} />
+        <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis, place)} />
       ) : (
         // Another phone, or a full one, may have kept it from the cabinet.
         <LdButton
@@ -61,12 +63,17 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
 
 interface Measured {
   fps: number | null;
-  shots: number;
+  shots: number | null;
 }
 
-function velocityAt(testPointId: string | null, { pointAnalyses }: DevelopmentAnalysis): Measured {
-  const velocity = pointAnalyses.find((point) => point.testPointId === testPointId)?.curatedVelocity;
-  return { fps: roundDevelopmentMetric(velocity?.mean, 1), shots: velocity?.n ?? 0 };
+function velocityAt(
+  testPointId: string | null,
+  analysis: DevelopmentAnalysis,
+  { snapshot: { runs, dispositions } }: Places['step'],
+): Measured {
+  const points = toldPoints(analysis, runs, dispositions);
+  const velocity = points.find((point) => point.testPointId === testPointId)?.curatedVelocity;
+  return { fps: roundDevelopmentMetric(velocity?.mean, 1), shots: velocity?.n ?? null };
 }
 
 function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; measured: Measured }) {
@@ -84,9 +91,12 @@ function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; meas
   return (
     <>
       <Text style={common.text}>{`${where}. A firing solution still needs: ${missing.join(' · ')}.`}</Text>
-      {shots > 0 && (
+      {fps !== null && (
         <Text style={common.text}>
-          {withChosenUnits(`Measured at this point: ${fps} fps over ${shots} shots.`, units)}
+          {withChosenUnits(
+            `Measured at this point: ${fps} fps${shots === null ? '' : ` over ${counted(shots, 'shot')}`}.`,
+            units,
+          )}
         </Text>
       )}
       <LdButton

@@ -16,9 +16,10 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { pointsOf } from '../../model/analysis/decisions';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
 import { ownWords } from '../../model/plans/point-words';
 import { mostPublished, roundCharges, roundName } from '../../model/plans/round-charge';
-import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
+import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { type ChosenVelocityUnit, summaryText } from '../../run-editor/velocities';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
@@ -161,9 +162,11 @@ function OtherPoints({ place, analysis, isOff }: ChoiceProps & { analysis: Devel
   const [chosenId, choose] = useState('');
   // A candidate of several points is no single load: each of them can be chosen by itself.
   const named = new Set(analysis.candidates.map(pointsOf).flatMap((ids) => (ids.length === 1 ? ids : [])));
-  const points = analysis.pointAnalyses.filter(
+  const { runs, dispositions } = place.snapshot;
+  const points = toldPoints(analysis, runs, dispositions).filter(
     ({ testPointId, rawVelocity, rawGroupSizeMm, rawImpactYmm, functionAttemptCount }) =>
-      !named.has(testPointId) && rawVelocity.n + rawGroupSizeMm.n + rawImpactYmm.n + functionAttemptCount > 0,
+      !named.has(testPointId) &&
+      (rawVelocity.mean !== null || rawGroupSizeMm.n + rawImpactYmm.n + functionAttemptCount > 0),
   );
   const chosen = points.find(({ testPointId }) => testPointId === chosenId);
   if (points.length === 0) return null;
@@ -198,11 +201,11 @@ function OtherPoints({ place, analysis, isOff }: ChoiceProps & { analysis: Devel
 }
 
 const pointFigures = (
-  { curatedVelocity, curatedGroupSizeMm: { n, mean } }: DevelopmentPointAnalysis,
+  { curatedVelocity, curatedGroupSizeMm: { n, mean } }: ToldPoint,
   units: ChosenVelocityUnit,
 ): string =>
   [
-    curatedVelocity.n > 0 && summaryText(curatedVelocity, units),
+    curatedVelocity.mean !== null && summaryText(curatedVelocity, units),
     n > 0 && `Groups ${roundDevelopmentMetric(mean, 1)} mm on average`,
   ]
     .filter(Boolean)

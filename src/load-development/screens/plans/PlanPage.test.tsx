@@ -4,6 +4,7 @@ import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import { LOAD_DEVELOPMENT_SAFETY_NOTICE } from '../../model/plans/safety-notice';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { ladder } from '../../model/testing/plan-fixture';
+import { createCanonicalDevelopmentQuantity as quantityOf } from '../../model/values/quantity';
 import { requirePlace } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
 import { openedPlan } from '../testing/opened-plan';
@@ -29,6 +30,27 @@ test('a new plan asks about a slip, names all that it lacks, and shows what is t
   }
   screen.getByText(LOAD_DEVELOPMENT_SAFETY_NOTICE);
   screen.getByRole('button', { name: 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE' });
+});
+
+test('a chosen unit is that of the numbers which stand there, once their owner says so', async () => {
+  const variable = 'temperature_c';
+  const step = ladder(['20', '59', '95']);
+  const inCelsius = step.testPoints.map((point) => {
+    const enteredText = String(point.value);
+    return { ...point, unit: '°C', quantity: quantityOf({ enteredText, unit: '°C', variable }) };
+  });
+  const { answer, shown } = await openedPlan({ step: { ...step, variable, testPoints: inCelsius } });
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  const isChosen = (unit: string) => screen.getByRole('button', { name: unit }).ariaSelected;
+  await press('Show 1. Charge ladder');
+  await press('°F');
+  expect(shown.at(-1)?.message).toContain('they will say 20, 59, 95 °F');
+  await act(async () => answer('NO, IN °C'));
+  expect([isChosen('°C'), isChosen('°F')]).toEqual(['true', 'false']);
+  await press('°F');
+  await act(async () => answer('YES, IN °F'));
+  expect([isChosen('°C'), isChosen('°F')]).toEqual(['false', 'true']);
+  expect(screen.queryByRole('button', { name: 'LEAVE THE POINTS AS THEY ARE' })).toBeNull();
 });
 
 test('whoever has a plan open that another phone saves sees which charges count now, and keeps what they typed', async () => {

@@ -1,5 +1,7 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
+import { isConfirmed, type Question } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -11,6 +13,7 @@ import { progressionFields } from '../../plan-editor/fields';
 import {
   applyProgression,
   enterProgression,
+  enterUnit,
   isProgressionPending,
   progressionOf,
   progressionProblem,
@@ -24,6 +27,13 @@ const HELP = [
   'Editing End derives the inclusive point count. Editing Number of points derives End. Start and Increment recalculate the currently authoritative field without rounding.',
 ];
 
+const unitQuestion = (numbers: readonly (string | number)[], from: string, to: string): Question => ({
+  title: `Are these numbers in ${to}?`,
+  message: `The points say ${numbers.join(', ')} ${from}. Numbers are never converted: they will say ${numbers.join(', ')} ${to}.`,
+  confirm: `YES, IN ${to}`,
+  cancel: `NO, IN ${from}`,
+});
+
 /** Fills a step's points with an even ladder. */
 export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { edit } = usePlanEditor();
@@ -34,6 +44,16 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
   const controls = progressionOf({ progressionByStepId, unappliedInputKeys }, step);
   const isPending = isProgressionPending({ unappliedInputKeys }, id);
   const problem = isPending ? progressionProblem(controls) : null;
+  const { dialogs } = useCore().platform;
+  const numbers = step.testPoints.flatMap(({ value }) => value ?? []);
+  async function chooseUnit(unit: string) {
+    if (unit === controls.unit) return;
+    // A ladder that is still being typed takes its unit along once it is applied.
+    if (isPending) return edit(enterProgression(id, 'unit', unit));
+    if (numbers.length === 0 || (await isConfirmed(dialogs, unitQuestion(numbers, controls.unit, unit)))) {
+      edit(enterUnit(id, unit));
+    }
+  }
   const units = [...new Set([...progressionUnitOptions(variable), controls.unit])].filter(Boolean);
   return (
     <>
@@ -47,7 +67,7 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
             disabled={isOff}
             key={unit}
             label={unit}
-            onPress={() => edit(enterProgression(id, 'unit', unit))}
+            onPress={() => void chooseUnit(unit)}
             selected={unit === controls.unit}
           />
         ))}

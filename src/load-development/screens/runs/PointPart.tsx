@@ -10,7 +10,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { inVelocityUnit, ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
-import { pointSummary } from '../../run-editor/points';
+import { chronographSummary, pointSummary } from '../../run-editor/points';
 import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
 import { useChosenUnits } from '../chosen-units';
@@ -44,9 +44,10 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   const size = useMemo(() => ofRun(pointFields(id, place).groupSize), [id, place]);
   const typed = useRunContent(({ draft }) => draft.velocities[id] ?? '');
   const groupSize = useRunContent((content) => (size.problemIn(content) ? '' : size.load(content)));
+  const chronograph = useRunContent((content) => chronographSummary(content, id, place, units));
   const summary = useMemo(
-    () => pointSummary(result, typed, groupSize, excludedShots, units),
-    [result, typed, groupSize, excludedShots, units],
+    () => pointSummary(result, typed, groupSize, excludedShots, units, chronograph),
+    [result, typed, groupSize, excludedShots, units, chronograph],
   );
   // The points of every run look alike: the open one says whose it is, where its fields tell the rest.
   const heading = result.shots.length > 0 ? `${runName} · ${summary}` : runName;

@@ -7,16 +7,16 @@ import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
 /** The tab with a new plan, which waits for its first touch. */
-export async function openedPlan({ isOffline = false } = {}) {
-  const { core, connection } = await connectedApp();
+export async function openedPlan({ isOffline = false, step = ladder(['41', '41.5']) } = {}) {
+  const { core, connection, answer, shown } = await connectedApp();
   const { workbench, planEditors } = await openedBench(core);
   if (isOffline) {
     connection.isLost = true;
     core.session.happened({ type: 'serverLost' });
   }
   await workbench.do.openWorkspace(rifle, projectile);
-  await workbench.do.createPlan('Find the charge', { steps: [ladder(['41', '41.5'])] });
+  await workbench.do.createPlan('Find the charge', { steps: [step] });
   renderIn(core, <LoadDevelopmentTab />);
   await act(() => vi.waitUntil(() => planEditors.getState().editor && !workbench.getState().isResting));
-  return { core, workbench };
+  return { core, workbench, answer, shown };
 }

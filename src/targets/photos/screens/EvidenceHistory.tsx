@@ -6,7 +6,7 @@ import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { hasBecomeResult } from '../evidence/dope-observation';
-import { roleNote } from '../review-texts';
+import { groupTexts, roleNote } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 
@@ -27,6 +27,7 @@ export const evidenceTitle = ({ targetId, evidenceUse }: Evidence): string =>
 /** The newest evidence, and the way to another look at its photo. */
 export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
+  const settings = useDocument((document) => document.settings);
   const { shotEvents, dopeObservations } = useDocument(({ calibration }) => calibration);
   const noteOf = (evidence: Evidence) => {
     const shot = shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
@@ -54,6 +55,12 @@ export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistory
               <Text style={textStyles.cardMeta}>
                 {evidence.group?.shotCount ?? 0} shots · {localTimeText(evidence.finalizedAt)}
               </Text>
+              {evidence.group &&
+                groupTexts(evidence.group, settings).lines.map((line) => (
+                  <Text key={line} style={textStyles.cardMeta}>
+                    {line}
+                  </Text>
+                ))}
               {note && <Text style={textStyles.smallMuted}>{note}</Text>}
               <Button
                 label="REVIEW ORIGINAL AGAIN"

@@ -8,7 +8,7 @@ import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { TargetPhotoGroup } from '../evidence/group';
-import type { AppendDopeObservation } from '../finish-review';
+import type { TakeResult } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
 import { eligibilityTexts, groupTexts, roleNote } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
@@ -22,11 +22,11 @@ const CONFIDENCES = [
 
 export interface ResultStepProps {
   open: OpenReview;
-  appendDopeObservation: AppendDopeObservation;
+  takeResult: TakeResult;
   onFinished: () => void;
 }
 
-export function ResultStep({ open, appendDopeObservation, onFinished }: ResultStepProps) {
+export function ResultStep({ open, takeResult, onFinished }: ResultStepProps) {
   const photos = useSubject(createTargetPhotos);
   const [confidence, setConfidence] = useState<string>('medium');
   const { draft, original, shot } = open;
@@ -34,7 +34,7 @@ export function ResultStep({ open, appendDopeObservation, onFinished }: ResultSt
   const { isEligible, text, remedy } = eligibilityTexts(result);
   const note = roleNote(shot);
   function finalize(use: EvidenceUse) {
-    if (photos.finalize(use, confidence as EvidenceConfidence, appendDopeObservation)) onFinished();
+    if (photos.finalize(use, confidence as EvidenceConfidence, takeResult)) onFinished();
   }
   return (
     <Step title="4 · REVIEW DETERMINISTIC RESULT">

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
-import { appendMeasuredObservation } from '../../../calibration/shots/observation';
+import { withMeasuredResult } from '../../../calibration/shots/save-result';
 import { createShooter } from '../../../calibration/testing/outing';
 import { useDocument } from '../../../core/core-context';
 import { renderIn } from '../../../testing/render-in';
@@ -11,7 +11,7 @@ import { TargetPhotoWorkflow } from './TargetPhotoWorkflow';
 function Page() {
   return (
     <TargetPhotoWorkflow
-      appendDopeObservation={appendMeasuredObservation}
+      takeResult={withMeasuredResult}
       document={useDocument((document) => document)}
       selectedShot={undefined}
     />
@@ -47,4 +47,5 @@ test('without its photo a review goes on with what was measured on the paper', a
   await press('FINALIZE RECORD ONLY');
   screen.getByText('Immutable photo evidence saved as RECORD ONLY.');
   screen.getByText(`${photo.target.targetId} · RECORD ONLY`);
+  screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 });

@@ -14,7 +14,7 @@ import { DisclosureSection } from '../../../ui/DisclosureSection';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { type AppendDopeObservation, WAY_TO_CORRECT } from '../finish-review';
+import { type TakeResult, WAY_TO_CORRECT } from '../finish-review';
 import { openDraft, openReview } from '../open-review';
 import type { PhotographedShot } from '../photographed-shot';
 import { createTargetPhotos } from '../target-photos';
@@ -31,15 +31,11 @@ export interface TargetPhotoWorkflowProps {
   document: LocalData;
   /** The shot whose result comes next: a new photo is tied to it. None while no shot waits for its result. */
   selectedShot: PhotographedShot | undefined;
-  appendDopeObservation: AppendDopeObservation;
+  takeResult: TakeResult;
 }
 
 /** From the photo of a shot target to a measured group that counts as evidence. */
-export function TargetPhotoWorkflow({
-  document,
-  selectedShot,
-  appendDopeObservation,
-}: TargetPhotoWorkflowProps) {
+export function TargetPhotoWorkflow({ document, selectedShot, takeResult }: TargetPhotoWorkflowProps) {
   const photos = useSubject(createTargetPhotos);
   const { pending, reviewId, status: news } = useStore(photos);
   const draft = openDraft(document, reviewId);
@@ -68,7 +64,7 @@ export function TargetPhotoWorkflow({
       <Capture selectedShot={selectedShot} statusRef={status} />
       {pending && <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} />}
       {workspace.drafts.length > 1 && <OpenReviews openId={draft!.id} workspace={workspace} />}
-      {open && <Review appendDopeObservation={appendDopeObservation} onFinished={showOutcome} open={open} />}
+      {open && <Review takeResult={takeResult} onFinished={showOutcome} open={open} />}
       {draft && (
         <Button label="DELETE THIS REVIEW" onPress={() => photos.deleteReview(showOutcome)} variant="ghost" />
       )}

@@ -1,0 +1,142 @@
+import { type EffectiveDispositions, effectiveDevelopmentDispositions } from '../evidence/dispositions';
+import type { DevelopmentDisposition } from '../records/evidence-types';
+import type {
+  DevelopmentAnalysis,
+  DevelopmentNumericSummary,
+  DevelopmentPointAnalysis,
+} from '../records/outcome-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
+import { developmentNumericSummary, isMeasured, spreadOf } from './numeric-summary';
+import { type PointEvidence, pointEvidence, shotObservations } from './point-analysis';
+import { countedRuns } from './run-analysis';
+
+// An analysis counts the average that a chronograph showed as one value. People read how many shots that was of, and how far
+// they spread.
+
+export interface ToldVelocities
+  extends Pick<DevelopmentNumericSummary, 'mean' | 'sampleStandardDeviation' | 'extremeSpread'> {
+  /** Null where nobody wrote down how many shots a chronograph summed up. */
+  n: number | null;
+  /** Of shots that are only known by their average, the extremes aren't. */
+  isSpreadAtLeast?: boolean;
+}
+
+type Extremes = Pick<DevelopmentNumericSummary, 'minimum' | 'maximum'>;
+
+export interface ToldPoint extends Omit<DevelopmentPointAnalysis, 'rawVelocity' | 'curatedVelocity'> {
+  rawVelocity: ToldVelocities & Extremes;
+  curatedVelocity: ToldVelocities & Extremes;
+}
+
+/** The test points of an analysis, as they are shown and printed. What its runs no longer say stays as it was analysed. */
+export function toldPoints(
+  { pointAnalyses, selectedRunIds }: Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds'>,
+  runs: readonly DevelopmentRun[],
+  dispositions: readonly DevelopmentDisposition[] = [],
+): ToldPoint[] {
+  const analysed = countedRuns(
+    runs.filter(({ id }) => selectedRunIds.includes(id)),
+    dispositions,
+  );
+  const effective = effectiveDevelopmentDispositions(
+    dispositions.filter(({ runId }) => selectedRunIds.includes(runId)),
+  );
+  return pointAnalyses.map((point) => {
+    const evidence = pointEvidence(analysed, point.testPointId, effective);
+    const told = (counted: DevelopmentNumericSummary, isCurated: boolean) =>
+      toldVelocities(
+        counted,
+        evidence.flatMap((each) => velocitiesOf(each, effective, isCurated)),
+      );
+    return {
+      ...point,
+      rawVelocity: told(point.rawVelocity, false),
+      curatedVelocity: told(point.curatedVelocity, true),
+    };
+  });
+}
+
+/** The velocities of one run at a test point: those of its shots, or what its chronograph said of them all. */
+interface Velocities {
+  /** As an analysis counts them. */
+  counted: readonly number[];
+  summedUp?: ToldVelocities;
+}
+
+function velocitiesOf(
+  evidence: PointEvidence,
+  effective: EffectiveDispositions,
+  isCurated: boolean,
+): Velocities[] {
+  const shots = shotObservations(evidence, 'velocity', effective);
+  if (shots.length > 0) {
+    const counted = shots.flatMap(({ value, isIncluded }) => (isIncluded || !isCurated ? (value ?? []) : []));
+    return counted.length > 0 ? [{ counted }] : [];
+  }
+  const shown = evidence.measurements.find((each) => isMeasured(each.summaryAverageVelocityFps));
+  if (!shown || (isCurated && !evidence.isGroupIncluded)) return [];
+  return [
+    {
+      counted: [shown.summaryAverageVelocityFps!],
+      summedUp: summedUp({ ...shown, actualShotsFired: evidence.result.actualShotsFired }),
+    },
+  ];
+}
+
+type Shown = Pick<
+  DevelopmentPointResult,
+  'actualShotsFired' | 'summaryAverageVelocityFps' | 'summarySdFps' | 'summaryEsFps'
+>;
+
+/** What a chronograph's display said of all shots of a test point; one shot alone has no spread. */
+export function summedUp(shown: Shown): ToldVelocities {
+  const isOne = shown.actualShotsFired === 1;
+  return {
+    n: shown.actualShotsFired || null,
+    mean: shown.summaryAverageVelocityFps,
+    sampleStandardDeviation: isOne ? null : shown.summarySdFps,
+    extremeSpread: isOne ? null : shown.summaryEsFps,
+  };
+}
+
+function toldVelocities(
+  counted: DevelopmentNumericSummary,
+  velocities: readonly Velocities[],
+): ToldVelocities & Extremes {
+  const [first, ...others] = velocities;
+  const isAsAnalysed =
+    developmentNumericSummary(velocities.flatMap((each) => each.counted)).mean === counted.mean;
+  if (!isAsAnalysed || !velocities.some((each) => each.summedUp)) {
+    return counted.n === 1 ? { ...counted, extremeSpread: null } : counted;
+  }
+  return { ...counted, ...(others.length === 0 ? first!.summedUp : pooled(velocities)) };
+}
+
+/** Each run weighs as much as it has shots; one that nobody counted, as much as a single one. */
+function pooled(velocities: readonly Velocities[]): ToldVelocities {
+  const samples = velocities.map(
+    (each): ToldVelocities => each.summedUp ?? developmentNumericSummary(each.counted),
+  );
+  const sumOf = (read: (sample: (typeof samples)[number], shots: number) => number) =>
+    samples.reduce((sum, sample) => sum + read(sample, sample.n ?? 1), 0);
+  const shots = sumOf((_, n) => n);
+  const mean = sumOf((sample, n) => n * sample.mean!) / shots;
+  const squares = sumOf(
+    (sample, n) => (n - 1) * (sample.sampleStandardDeviation ?? 0) ** 2 + n * (sample.mean! - mean) ** 2,
+  );
+  const isCounted = samples.every(({ n }) => n !== null);
+  const hasDeviations = samples.every(
+    ({ n, sampleStandardDeviation }) => n === 1 || sampleStandardDeviation !== null,
+  );
+  const least = Math.max(
+    spreadOf(velocities.flatMap(({ counted }) => counted)),
+    ...samples.map(({ extremeSpread }) => extremeSpread ?? 0),
+  );
+  return {
+    n: isCounted ? shots : null,
+    mean,
+    sampleStandardDeviation: isCounted && hasDeviations ? Math.sqrt(squares / (shots - 1)) : null,
+    extremeSpread: least || null,
+    isSpreadAtLeast: true,
+  };
+}

@@ -1,0 +1,42 @@
+import type { LabradarParserManifest, LabradarShot } from '../../chronograph/labradar/labradar-types';
+import { isCompleteLabradarImport } from '../../chronograph/labradar/parse-labradar';
+import type { EvidenceSession } from '../../chronograph/session/evidence-session';
+import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
+import type { ChronographSession } from '../../records/chronograph-session';
+
+export type MeasuredRound = Pick<
+  LabradarShot,
+  'physicalRoundId' | 'seriesId' | 'shotId' | 'date' | 'time' | 'v0Fps'
+>;
+
+/** What is shared out of a chronograph's file. That of a LabRadar is kept whole, with its traces. */
+export interface MeasuredSession {
+  readonly source?: 'garmin';
+  readonly shots: readonly MeasuredRound[];
+  readonly parserManifest: Pick<LabradarParserManifest, 'sourceSetSha256' | 'parsedModelSha256'>;
+}
+
+/** Null where not every round is known: older releases kept less, and other files hold only velocities. */
+export function measuredSession(session: ChronographSession): MeasuredSession | null {
+  const { labradarImport, garminShotViewImport: garmin, facts } = session as EvidenceSession;
+  if (isCompleteLabradarImport(labradarImport)) return labradarImport;
+  return garmin?.rounds?.length && garmin.parserManifest ? ofGarmin(garmin, facts?.firedOn ?? '') : null;
+}
+
+function ofGarmin({ rounds, parserManifest }: GarminShotViewImport, date: string): MeasuredSession {
+  const { sourceSha256, parsedModelSha256 } = parserManifest;
+  // Every file numbers its rounds from 1: without a time, only the file itself tells them from another session's.
+  const isTimed = Boolean(date && rounds[0]!.time);
+  return {
+    source: 'garmin',
+    shots: rounds.map(({ physicalRoundId, shotNumber, time, velocityFps }) => ({
+      physicalRoundId: isTimed ? physicalRoundId : `${sourceSha256.slice(0, 12)}:${physicalRoundId}`,
+      seriesId: '',
+      shotId: String(shotNumber),
+      date,
+      time,
+      v0Fps: velocityFps,
+    })),
+    parserManifest: { sourceSetSha256: sourceSha256, parsedModelSha256 },
+  };
+}
