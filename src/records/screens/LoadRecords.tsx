@@ -4,8 +4,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
-import { bcText, inGrains, velocityBeside } from '../../shared/units';
-import { bareName, listed } from '../../shared/words';
+import { bcText, velocityBeside } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
@@ -19,6 +18,7 @@ import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
+import { changedSinceAccepted } from '../changed-since-accepted';
 import type { ChronographSession } from '../chronograph-session';
 import {
   emptyLoadForm,
@@ -308,28 +308,4 @@ function AcceptedRecipe({ load }: { load: LoadProfile }) {
       </Text>
     </>
   );
-}
-
-/** Whoever reads "accepted" must not take an edited recipe for the one that was tested. */
-function changedSinceAccepted(load: LoadProfile): string {
-  const { recipe, bulletWeightGrains: testedWeight } = load.acceptedLoadProvenance ?? {};
-  const tested = membersOf(recipe);
-  const labelOf = (part: 'powder' | 'primer' | 'brass') => textOf(membersOf(tested[part]).label);
-  const isOther = (part: 'powder' | 'primer' | 'brass') => {
-    const now = bareName(load[part]);
-    // Brass that was fired once more is the same brass: only its name counts.
-    if (part === 'brass') return !now.startsWith(bareName(labelOf(part).split(/[,;(\d]|\bfired/i, 1)[0]!));
-    const before = bareName(labelOf(part));
-    return before !== '' && now !== before;
-  };
-  const { canonicalDecimal, enteredText, unit } = membersOf(tested.powderCharge);
-  const grains = inGrains(Number(canonicalDecimal), textOf(unit));
-  const isOtherCharge = Math.abs(grains - load.powderChargeGrains) > 0.0005;
-  const others = [
-    testedWeight && testedWeight !== load.bulletWeightGrains ? `a bullet of ${testedWeight} gr` : '',
-    ...(['primer', 'brass'] as const).map((part) => (isOther(part) ? `${part} ${labelOf(part)}` : '')),
-  ].filter(Boolean);
-  if (!isOtherCharge && !isOther('powder') && others.length === 0) return '';
-  const charge = [enteredText, unit, labelOf('powder')].map(textOf).filter(Boolean).join(' ');
-  return `Not the load that was tested and accepted any more: that had ${listed([charge, ...others])}.`;
 }

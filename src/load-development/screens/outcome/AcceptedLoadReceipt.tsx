@@ -1,8 +1,10 @@
 import { Text } from 'react-native';
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
+import { roundTo } from '../../../shared/numbers';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
 import { counted } from '../../../shared/words';
@@ -85,11 +87,20 @@ function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; meas
   }
   const missing = LOAD_FACTS.filter(({ isRecorded }) => !isRecorded(load)).map(({ fact }) => fact);
   const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
+  const changed = changedSinceAccepted(load);
+  const now = `In your cabinet it has ${roundTo(load.powderChargeGrains, 3)} gr ${load.powder} by now. ${changed}`;
+  const changes = changed !== '' && <LdNotice warning>{now}</LdNotice>;
   if (missing.length === 0) {
-    return <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>;
+    return (
+      <>
+        {changes}
+        <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>
+      </>
+    );
   }
   return (
     <>
+      {changes}
       <Text style={common.text}>{`${where}. A firing solution still needs: ${missing.join(' · ')}.`}</Text>
       {fps !== null && (
         <Text style={common.text}>
