@@ -1,4 +1,6 @@
 import type { DocumentSettings } from '../document/local-data';
+import { grouped } from '../shared/grouped';
+import { remembered } from '../shared/remembered';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { velocityText } from '../shared/units';
 import type { LoadProfile } from './record-types';
@@ -14,8 +16,10 @@ export function chargeAndVelocity(
 
 /** What a load is called where one is chosen by its name: with its charge, where its rifle has another one of this name. */
 export function nameAmong(loads: readonly LoadProfile[], load: LoadProfile): string {
-  const { id, rifleId, name, powderChargeGrains: charge } = load;
-  const isNamesake = (other: LoadProfile) =>
-    other.id !== id && other.rifleId === rifleId && other.name.trim() === name.trim();
-  return charge && loads.some(isNamesake) ? `${name} (${charge}\u00a0gr)` : name;
+  const { name, powderChargeGrains: charge } = load;
+  const isShared = (namesakesIn(loads).get(nameInRifle(load)) ?? []).length > 1;
+  return charge && isShared ? `${name} (${charge}\u00a0gr)` : name;
 }
+
+const nameInRifle = ({ rifleId, name }: LoadProfile): string => `${rifleId} ${name.trim()}`;
+const namesakesIn = remembered((loads: readonly LoadProfile[]) => grouped(loads, nameInRifle));

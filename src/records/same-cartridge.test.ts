@@ -7,6 +7,8 @@ test.each<[string, string, boolean]>([
   ['.308 Winchester', '.308 Win.', true],
   ['.308 Winchester', 'Winchester 308', true],
   ['.308 Winchester', '7,62×51 mm NATO', true],
+  ['.308 Winchester', '7.62 NATO', true],
+  ['.308 Winchester', '7.62', false],
   ['6.5 Creedmoor', '6.5x48', true],
   ['300WM', '.300 Winchester Magnum', true],
   ['8x58R Danish Krag', '8 x 58 R Danish-Krag', true],

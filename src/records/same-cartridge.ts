@@ -8,7 +8,7 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
   ['6.5x55 se', '6.5x55'],
   ['6.5x55 swedish', '6.5x55'],
   ['7 rem mag', '7mm rem mag'],
-  ['7.62', '308 win'],
+  ['7.62 nato', '308 win'],
   ['7.62x51', '308 win'],
   ['7.62x63', '30-06 springfield'],
   ['30-06', '30-06 springfield'],
@@ -28,7 +28,7 @@ function plainName(cartridge: string | null | undefined): string {
     .replace(/(\d)(?=(?:w|win|wm|lm|rem)\b)/g, '$1 ')
     .replace(/\bw\b/g, 'win')
     .replace(/(x\d+)mm\b/g, '$1')
-    .replace(/ nato$/, '')
+    .replace(/(x\d+) nato$/, '$1')
     .replace(/^(win|rem) (\d+)$/, '$2 $1');
   return SHORT_NAMES.get(name) ?? name;
 }

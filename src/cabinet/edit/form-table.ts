@@ -2,41 +2,21 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
-import {
-  type KnownCharge,
-  knownWhileEdited,
-  maximumNotice,
-  moreThanKnown,
-  nameDoubt,
-  notesDoubt,
-  partDoubt,
-  powderDoubt,
-} from '../../records/known-charge';
-import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
-import {
-  chargeDoubt,
-  diameterDoubt,
-  g7Doubt,
-  type LoadValues,
-  valuesOfLoad,
-  velocityDoubt,
-} from '../../records/plausible-load';
+import { maximumNotice, moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
+import { chargeDoubt, diameterDoubt, g7Doubt, velocityDoubt } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
-import type { EquipmentSettingRecord, LoadProfile } from '../../records/record-types';
-import { settingDoubt, settingNotice, settingUse } from '../../records/tool-setting';
+import type { EquipmentSettingRecord } from '../../records/record-types';
+import { settingNotice } from '../../records/tool-setting';
 import { parseTwist } from '../../records/twist';
-import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { greatestCharge, loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
-import { knownForRounds } from '../../reloading/editor/value-doubts';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
-import type { Doubt, FormOption } from '../../ui/form/fields';
+import type { FormOption } from '../../ui/form/fields';
 import {
   choice,
-  type Draft,
   date,
   type EditField,
   NOTES,
@@ -46,6 +26,16 @@ import {
   velocities,
   yesOrNo,
 } from './fields';
+import {
+  besideCharge,
+  besideItsUse,
+  clickOf,
+  knownOfBatch,
+  knownOfLoad,
+  ofLoad,
+  PART,
+  POWDER,
+} from './judged-fields';
 import { readSettingLinks, SETTING_LINKS, settingLinkProblem } from './setting-links';
 import { readSpecifications, specificationFields, specificationProblem } from './specifications';
 
@@ -104,28 +94,6 @@ const POSITIVE = { min: 0.000001 };
 const G7_BC = { ...POSITIVE, max: 2 };
 const NOT_NEGATIVE = { min: 0 };
 
-/** One click of a turret, judged beside its unit, which an answer may change. */
-const clickOf = (field: EditField, unitKey: string): EditField => ({
-  ...field,
-  doubt: (value, rifle) => clickDoubt(numberOr(value, 0), rifle[unitKey] === 'mil' ? 'mil' : 'moa'),
-  alsoSets(entered): Draft {
-    const told = clickWithUnit(entered);
-    return told ? { [unitKey]: told.unit, [field.key]: told.value } : {};
-  },
-});
-
-const PART: Partial<EditField> = { doubt: (name) => partDoubt(textOf(name)) };
-const POWDER: Partial<EditField> = { doubt: (name) => powderDoubt(textOf(name)) };
-
-/** A value that is judged beside the others of its load. */
-const ofLoad = (
-  field: EditField,
-  doubt: (value: number, load: LoadValues) => Doubt | undefined,
-): EditField => ({
-  ...field,
-  doubt: (value, load) => doubt(numberOr(value, 0), valuesOfLoad(load)),
-});
-
 /** A batch begins with its load's charge, and keeps it whatever its rounds were measured to have. */
 function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | undefined {
   const batch = normalizeReloadRecordBatch(recordV2);
@@ -134,37 +102,6 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
   const begun = String(roundTo(numberOr(powderChargeGrains, 0), 3));
   return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
 }
-
-function knownOfLoad(item: Stored, { loads, publishedCharges }: LocalData): KnownCharge {
-  const load = item as unknown as LoadProfile;
-  return knownWhileEdited(
-    load,
-    loads.find(({ id }) => id === load.id),
-    publishedCharges,
-  );
-}
-
-const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
-  knownForRounds(batch as unknown as ReloadBatchRow, document);
-
-/** Names and notes are judged beside the charge that stands there now. */
-const besideCharge =
-  (
-    judge: typeof nameDoubt,
-    knownOf: (item: Stored, document: LocalData) => KnownCharge,
-  ): EditField['doubtAmong'] =>
-  (words, item, document) =>
-    judge(textOf(words), { ...knownOf(item, document), ofLoad: numberOr(item.powderChargeGrains, 0) });
-
-/** The words of a tool's setting, beside what it is for. */
-const besideItsUse =
-  (wordsOf = (words: unknown, _setting: Stored) => textOf(words)): EditField['doubtAmong'] =>
-  (words, setting, document) =>
-    settingDoubt(
-      wordsOf(words, setting),
-      settingUse(setting as unknown as EquipmentSettingRecord, document),
-      document.publishedCharges,
-    );
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
 

@@ -1,6 +1,7 @@
 import { findItem } from '../../document/items/items';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { nameAmong } from '../../records/load-words';
 import { type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
 import { choice, type Draft, type EditField } from './fields';
@@ -21,10 +22,10 @@ const rifleOptions = ({ rifles }: LocalData, { rifleId }: Draft): FormOption[] =
   }));
 
 const loadOptions = (document: LocalData, { loadId }: Draft): FormOption[] =>
-  offered(document.loads, loadId).map(({ id, name, rifleId, cartridge }) => ({
-    value: id,
-    label: name,
-    hint: `${nameOfRifle(document, rifleId) || 'Unknown rifle'} · ${cartridge}`,
+  offered(document.loads, loadId).map((load) => ({
+    value: load.id,
+    label: nameAmong(document.loads, load),
+    hint: `${nameOfRifle(document, load.rifleId) || 'Unknown rifle'} · ${load.cartridge}`,
   }));
 
 /** What an equipment setting is used with: anything, one rifle, or one load with its rifle. */

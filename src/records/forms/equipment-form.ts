@@ -1,6 +1,8 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowIso } from '../../shared/times';
+import type { FormOption } from '../../ui/form/fields';
 import { nameAmong } from '../load-words';
 import type { PublishedCharge } from '../published-charges';
 import { RECORD_FIELDS } from '../record-fields';
@@ -171,7 +173,7 @@ function settingRecord(form: EquipmentSettingForm, id: string, createdAt?: strin
 }
 
 /** What a setting can be recorded for. */
-export function settingLinkChoices({ rifles, loads }: LocalData): { value: string; label: string }[] {
+export const settingLinkChoices = remembered(({ rifles, loads }: LocalData): FormOption[] => {
   const visibleRifles = rifles.filter(isPersonalItemVisible);
   const visibleLoads = loads.filter(isPersonalItemVisible);
   const rifleName = (rifleId: string) => visibleRifles.find(({ id }) => id === rifleId)?.name ?? 'Rifle';
@@ -183,4 +185,4 @@ export function settingLinkChoices({ rifles, loads }: LocalData): { value: strin
       label: `Load - ${nameAmong(visibleLoads, load)} / ${rifleName(load.rifleId)}`,
     })),
   ];
-}
+});

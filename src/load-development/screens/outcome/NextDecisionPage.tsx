@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDraft } from '../../../core/core-context';
 import { notesDoubt } from '../../../records/known-charge';
@@ -213,7 +213,7 @@ const pointFigures = (
 
 function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
   const { snapshot, step } = place;
-  const published = mostPublished(roundsByNow(place, step));
+  const published = useMemo(() => mostPublished(roundsByNow(place, step)), [place, step]);
   const { do: bench } = useWorkbench();
   const telling = useTelling();
   const isLocked = useIsLocked();

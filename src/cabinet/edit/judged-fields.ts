@@ -1,0 +1,72 @@
+import type { LocalData } from '../../document/local-data';
+import {
+  type KnownCharge,
+  knownWhileEdited,
+  type nameDoubt,
+  partDoubt,
+  powderDoubt,
+} from '../../records/known-charge';
+import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
+import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
+import type { EquipmentSettingRecord, LoadProfile } from '../../records/record-types';
+import { settingDoubt, settingUse } from '../../records/tool-setting';
+import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
+import { knownForRounds } from '../../reloading/editor/value-doubts';
+import { numberOr, type Stored, textOf } from '../../shared/stored-values';
+import type { Doubt } from '../../ui/form/fields';
+import type { Draft, EditField } from './fields';
+
+// Fields whose values are judged beside others of their record, or beside other records.
+
+/** One click of a turret, judged beside its unit, which an answer may change. */
+export const clickOf = (field: EditField, unitKey: string): EditField => ({
+  ...field,
+  doubt: (value, rifle) => clickDoubt(numberOr(value, 0), rifle[unitKey] === 'mil' ? 'mil' : 'moa'),
+  alsoSets(entered): Draft {
+    const told = clickWithUnit(entered);
+    return told ? { [unitKey]: told.unit, [field.key]: told.value } : {};
+  },
+});
+
+export const PART: Partial<EditField> = { doubt: (name) => partDoubt(textOf(name)) };
+export const POWDER: Partial<EditField> = { doubt: (name) => powderDoubt(textOf(name)) };
+
+/** A value that is judged beside the others of its load. */
+export const ofLoad = (
+  field: EditField,
+  doubt: (value: number, load: LoadValues) => Doubt | undefined,
+): EditField => ({
+  ...field,
+  doubt: (value, load) => doubt(numberOr(value, 0), valuesOfLoad(load)),
+});
+
+export function knownOfLoad(item: Stored, { loads, publishedCharges }: LocalData): KnownCharge {
+  const load = item as unknown as LoadProfile;
+  return knownWhileEdited(
+    load,
+    loads.find(({ id }) => id === load.id),
+    publishedCharges,
+  );
+}
+
+export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
+  knownForRounds(batch as unknown as ReloadBatchRow, document);
+
+/** Names and notes are judged beside the charge that stands there now. */
+export const besideCharge =
+  (
+    judge: typeof nameDoubt,
+    knownOf: (item: Stored, document: LocalData) => KnownCharge,
+  ): EditField['doubtAmong'] =>
+  (words, item, document) =>
+    judge(textOf(words), { ...knownOf(item, document), ofLoad: numberOr(item.powderChargeGrains, 0) });
+
+/** The words of a tool's setting, beside what it is for. */
+export const besideItsUse =
+  (wordsOf = (words: unknown, _setting: Stored) => textOf(words)): EditField['doubtAmong'] =>
+  (words, setting, document) =>
+    settingDoubt(
+      wordsOf(words, setting),
+      settingUse(setting as unknown as EquipmentSettingRecord, document),
+      document.publishedCharges,
+    );
