@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { buildPage, buildPhoneForm, fail, installChromium, installPackages, root, run } from './tools.mjs';
 
 installPackages();
@@ -12,6 +12,11 @@ run('npx', ['biome', 'check', '.'], { or: 'The style check found faults' });
 
 const results = mkdtempSync(join(tmpdir(), 'tallowvane-tests-'));
 const count = { passed: 0, failed: 0 };
+/** Told last: what is printed on the way is long, and its beginning may be lost. */
+const failures = [];
+
+const tellFailure = (path, test, message) =>
+  failures.push(`${relative(root, path)}: ${test}\n${message.split('\n').slice(0, 12).join('\n')}`);
 
 function runTests(name, args) {
   const file = join(results, `${name}.json`);
@@ -21,10 +26,21 @@ function runTests(name, args) {
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });
-  const { numPassedTests, numFailedTests, numTotalTests } = JSON.parse(readFileSync(file, 'utf8'));
+  const { numPassedTests, numFailedTests, numTotalTests, testResults } = JSON.parse(
+    readFileSync(file, 'utf8'),
+  );
   count.passed += numPassedTests;
   count.failed += numFailedTests;
-  if (status !== 0 && numFailedTests === 0) count.failed += 1;
+  for (const { name: path, assertionResults, message } of testResults) {
+    const failed = assertionResults.filter((test) => test.status === 'failed');
+    for (const { fullName, failureMessages } of failed)
+      tellFailure(path, fullName, failureMessages.join('\n'));
+    if (failed.length === 0 && message) tellFailure(path, 'the file itself', message);
+  }
+  if (status !== 0 && numFailedTests === 0) {
+    count.failed += 1;
+    failures.push(`"${name}" ended with an error outside its tests.`);
+  }
   if (numTotalTests === 0) fail(`No test ran in "${name}".`);
 }
 
@@ -37,5 +53,6 @@ try {
   rmSync(results, { recursive: true, force: true });
 }
 
+for (const failure of failures) console.log(`\n${failure}`);
 console.log(`\n${count.passed} passed, ${count.failed} failed`);
 process.exit(count.failed === 0 ? 0 : 1);

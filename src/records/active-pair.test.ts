@@ -9,7 +9,7 @@ const trashed = { ...match, cartridge: '', trashedAt: '2026-05-01T08:00:00.000Z'
 test.each<[rifle: RifleProfile, loads: LoadProfile[], title: string | undefined, wayOut?: string]>([
   [{ ...tikka, caliber: 'Unknown caliber' }, [match], 'Tikka has no caliber yet', 'enter its caliber.'],
   [tikka, [{ ...match, cartridge: ' ' }], 'Match has no cartridge yet', "takes over the rifle's chambering."],
-  [tikka, [{ ...match, cartridge: '.308 Win' }], 'Match does not fit Tikka', 'the rifle'],
+  [tikka, [{ ...match, cartridge: '.308 Win' }], 'Match does not fit Tikka', 'say so there.'],
   [tikka, [match], undefined],
   [tikka, [trashed, { ...match, rifleId: 'r2' }], undefined],
 ])('what keeps %j from being shot with %j', (rifle, loads, title, wayOut) => {

@@ -51,7 +51,7 @@ export function misfitNotice(rifle: RifleProfile, load: LoadProfile): Misfit | u
     title: candidateChambering
       ? `${load.name} does not fit ${rifle.name}`
       : `${load.name} has no cartridge yet`,
-    message: `${warnings.join(' ')}\n\nIf it is made for this rifle after all, open it with EDIT and save it: it then takes over the rifle's chambering.`,
+    message: `${warnings.join(' ')}\n\nIf it is made for this rifle after all, open it with EDIT and ${candidateChambering ? 'say so there' : "save it: it then takes over the rifle's chambering"}.`,
   };
 }
 

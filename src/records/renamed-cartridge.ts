@@ -13,8 +13,8 @@ type Renamed = Pick<RifleProfile, 'id' | 'caliber'>;
 type IsMeant = (load: LoadProfile) => boolean;
 
 /** A load that was saved before anybody knew the caliber fits whatever is entered now. */
-const isSurelyFor =
-  (caliber: string): IsMeant =>
+export const isSurelyFor =
+  (caliber: string): ((load: Pick<LoadProfile, 'cartridge'>) => boolean) =>
   ({ cartridge }) =>
     isSameCartridge(cartridge, caliber) ||
     (cartridge !== '' && knownCaliber({ caliber: cartridge }) === null);

@@ -55,6 +55,8 @@ export const PUBLISHED: Readonly<Partial<Record<FormKind, { choose: RegExp; word
 
 /** Fills in a new load with what another one is made of. */
 export const SAME = /^SAME BULLET AND POWDER AS /;
+/** Says that a load is made for what its rifle has by now. */
+export const FOR_THIS_BARREL = /^IT IS MADE FOR /;
 /** What a value that looks like a slip is answered with. */
 export const DOUBT = /^Keep .* as /;
 /** Opens the fields of a rifle. */

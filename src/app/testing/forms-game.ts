@@ -5,8 +5,8 @@ import { createLocalServer } from '../../../local-server/server';
 import { createWorld } from '../../account/record-sync/testing/world';
 import { COMPLETE, developLoad } from './develop-load';
 import { openNew } from './doors';
-import { NAME, NEEDED, WORDS } from './form-words';
-import { FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
+import { FOR_THIS_BARREL, NAME, NEEDED, WORDS } from './form-words';
+import { type Entry, FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { createPerson, type Work } from './person';
 
 const STEPS = 40;
@@ -38,7 +38,7 @@ export async function simulate(seed: number, steps = STEPS) {
   function invent(kind: FormKind, keys: Iterable<string>): Texts {
     const measured: Texts = {
       barrel: `${between(500, 700)}`,
-      caliber: '6.5 Creedmoor',
+      caliber: pick(['6.5 Creedmoor', '6.5 CM', '6.5x47 Lapua', '.308 Winchester'])!,
       charge: `4${between(0, 2)}.${between(1, 9)}`,
       velocity: `${between(2650, 2750)}`,
       weight: '140',
@@ -53,9 +53,7 @@ export async function simulate(seed: number, steps = STEPS) {
     return Object.fromEntries(said.map((key) => [key, textOf(key)]));
   }
 
-  /** Nobody gives a rifle another caliber. */
-  const someFields = (kind: FormKind) =>
-    Object.keys(MEMBERS[kind]).filter((key) => key !== 'caliber' && chance(0.4));
+  const someFields = (kind: FormKind) => Object.keys(MEMBERS[kind]).filter(() => chance(0.4));
 
   const canBeMade = (kind: FormKind) => {
     if (kind === 'load') return ledger.pair().rifle !== '';
@@ -106,18 +104,32 @@ export async function simulate(seed: number, steps = STEPS) {
   /** The records whose cards are on the screen: not all of many, and the loads of the rifle that the page is about. */
   const cards = (kind: FormKind) => inUse(kind).filter((entry) => phone().reads(nameOf(entry)));
 
-  /** Opens a record by the EDIT of its card, and changes a little of it, or makes another one out of it. */
-  async function correct(): Promise<void> {
-    const kind = pick(['rifle', 'load', 'component'] as const)!;
-    if (!(await toPage(WORDS[kind].page))) return;
+  /** Opens a record by the EDIT of its card. */
+  async function openCard(kind: FormKind): Promise<Entry | undefined> {
+    if (!(await toPage(WORDS[kind].page))) return undefined;
     const chosen = pick(cards(kind));
-    if (!chosen) return;
+    if (!chosen) return undefined;
     tell(`corrects ${nameOf(chosen)}`);
     await phone().pressOnCard(nameOf(chosen), 'EDIT');
-    if (!(await person.answer())) return;
+    return (await person.answer()) ? chosen : undefined;
+  }
+
+  /** Another barrel, or another name for the same cartridge; then they look at a load of it. */
+  async function renameCartridge(): Promise<void> {
+    const rifle = await openCard('rifle');
+    if (!rifle) return;
+    await save(await change(rifle.id, ['caliber']));
+    await correct('load');
+  }
+
+  /** Changes a little of a record, or makes another one out of it. */
+  async function correct(kind = pick(['rifle', 'load', 'component'] as const)!): Promise<void> {
+    const chosen = await openCard(kind);
+    if (!chosen) return;
     const keys = someFields(kind).slice(0, 2);
     if (keys.length === 0) return;
     const work = await change(chosen.id, keys);
+    if (phone().sees(FOR_THIS_BARREL) && chance(0.3)) await person.claim(work);
     if (keys.includes(NAME[kind]) && chance(0.4)) {
       work.id = null;
       await save(work, 'SAVE AS A NEW RECORD');
@@ -214,9 +226,8 @@ export async function simulate(seed: number, steps = STEPS) {
     tell(`uses ${nameOf(chosen)}`);
     await phone().pressOnCard(nameOf(chosen), /^(USE RIFLE|USE LOAD|ACTIVE)$/);
     await person.answer();
-    ledger.choose(
-      kind === 'rifle' ? { rifle: chosen.id, load: '' } : { rifle: chosen.owner, load: chosen.id },
-    );
+    if (kind === 'rifle') ledger.choose({ rifle: chosen.id, load: '' });
+    else if (ledger.fits(chosen)) ledger.choose({ rifle: chosen.owner, load: chosen.id });
   }
 
   /** Puts a record away, brings it back, or writes a note into it, all of it in the cabinet. */
@@ -262,6 +273,7 @@ export async function simulate(seed: number, steps = STEPS) {
   const moves: [weight: number, move: () => Promise<void>][] = [
     [10, add],
     [6, correct],
+    [2, renameCartridge],
     [2, complete],
     [2, choose],
     [3, () => (spokenOf ? enterSpoken() : speak())],

@@ -2,6 +2,7 @@ import { COLLECTION_OF_KIND } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
+import { isSameCartridge } from '../../records/same-cartridge';
 import { membersOf, textOf } from '../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */
@@ -41,6 +42,8 @@ export interface Entry {
   state: 'active' | 'archived' | 'trashed';
   /** The record that this one belongs to: a load's rifle, a setting's tool. */
   owner: string;
+  /** What a load was made for, whatever barrel its rifle has by now. */
+  cartridge: string;
 }
 
 /** An empty measure counts as 0 until it is taken. */
@@ -59,12 +62,13 @@ export function recordsIn(document: LocalData): Entry[] {
         texts: Object.fromEntries(texts),
         state: lifecycleOf(item).state,
         owner: kind === 'load' || kind === 'equipmentSetting' ? ownerOf(record) : '',
+        cartridge: kind === 'load' ? textOf(record.cartridge) : '',
       };
     }),
   );
 }
 
-export const pairIn = (document: LocalData) => ({
+const pairIn = (document: LocalData) => ({
   rifle: activeRifle(document)?.id ?? '',
   load: activeLoad(document)?.id ?? '',
 });
@@ -72,8 +76,18 @@ export const pairIn = (document: LocalData) => ({
 /** What a person typed for which record, and which rifle and load they chose. */
 export function createLedger() {
   const entries = new Map<string, Entry>();
-  let pair = { rifle: '', load: '' };
+  let chosen = { rifle: '', load: '' };
   const nameOf = (id: string) => entries.get(id)?.texts.name ?? (id || 'none');
+
+  /** Nobody can fire a load that was made for another barrel. */
+  function fits(load: Entry): boolean {
+    return isSameCartridge(load.cartridge, entries.get(load.owner)?.texts.caliber);
+  }
+
+  function pair(): typeof chosen {
+    const load = entries.get(chosen.load);
+    return load && !fits(load) ? { ...chosen, load: '' } : chosen;
+  }
 
   function faultsOf(entry: Entry, found: Entry | undefined): string[] {
     const name = `${entry.kind} ${entry.texts.name ?? entry.texts.title}`;
@@ -83,17 +97,25 @@ export function createLedger() {
       .map(([key, text]) => `${name}: ${key} is “${found.texts[key]}”, not “${text}”.`);
     if (found.state !== entry.state) faults.push(`${name} is ${found.state}, not ${entry.state}.`);
     if (found.owner !== entry.owner) faults.push(`${name} belongs to ${nameOf(found.owner)}.`);
+    if (entry.cartridge && !isSameCartridge(found.cartridge, entry.cartridge)) {
+      faults.push(`${name} is for ${found.cartridge}, not ${entry.cartridge}.`);
+    }
     return faults;
   }
 
   return {
     entries: () => [...entries.values()],
     get: (id: string) => entries.get(id),
-    pair: () => pair,
+    fits,
+    pair,
     strike: (id: string) => void entries.delete(id),
     write: (entry: Entry) => void entries.set(entry.id, entry),
-    choose(chosen: Partial<typeof pair>) {
-      pair = { ...pair, ...chosen };
+    choose(next: Partial<typeof chosen>) {
+      chosen = { ...chosen, ...next };
+    },
+    /** Goes on with what this phone has in use. */
+    takeUp({ activeRifleId, activeLoadId }: LocalData) {
+      chosen = { rifle: activeRifleId, load: activeLoadId };
     },
 
     /** What the record says otherwise than the person meant it. */
@@ -102,13 +124,13 @@ export function createLedger() {
       const byId = new Map(records.map((record) => [record.id, record]));
       // Saving a rifle or load makes parts by itself.
       const unknown = records.filter(({ kind, id }) => kind !== 'component' && !entries.has(id));
-      const now = pairIn(document);
+      const [now, meant] = [pairIn(document), pair()];
       return [
         ...[...entries.values()].flatMap((entry) => faultsOf(entry, byId.get(entry.id))),
         ...unknown.map(({ kind, texts }) => `Nobody made the ${kind} ${texts.name ?? texts.title}.`),
         ...(['rifle', 'load'] as const)
-          .filter((kind) => now[kind] !== pair[kind])
-          .map((kind) => `The active ${kind} is ${nameOf(now[kind])}, not ${nameOf(pair[kind])}.`),
+          .filter((kind) => now[kind] !== meant[kind])
+          .map((kind) => `The active ${kind} is ${nameOf(now[kind])}, not ${nameOf(meant[kind])}.`),
       ];
     },
   };

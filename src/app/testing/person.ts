@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import type { LocalServer } from '../../../local-server/server';
 import type { World } from '../../account/record-sync/testing/world';
-import { BY_HAND, DOUBT, NAME, PUBLISHED, SAME, WORDS } from './form-words';
-import { createLedger, type Entry, type FormKind, MEMBERS, pairIn, recordsIn, type Texts } from './ledger';
+import { isSameCartridge } from '../../records/same-cartridge';
+import { BY_HAND, DOUBT, FOR_THIS_BARREL, NAME, PUBLISHED, SAME, WORDS } from './form-words';
+import { createLedger, type Entry, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { phoneInHand } from './phone-in-hand';
 
 const OWNER = { 'Email address': 'owner@example.com', Password: 'a long enough phrase' };
@@ -19,6 +20,10 @@ export interface Work {
   found: Texts;
   /** The form belongs to a stored record, so leaving it is asked about. */
   isGuarded: boolean;
+  /** The rifle's new caliber is only another name for the former one. */
+  isRenamed?: boolean;
+  /** The load is made for the barrel that its rifle has by now. */
+  isForThisBarrel?: boolean;
 }
 
 /** What somebody with two phones can do at their screens, and how they answer what they are asked. */
@@ -71,16 +76,27 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       if (id === null && (key === 'velocity' || key === 'zero') && !(key in typed)) return [key, text];
       return [key, key in typed || text !== found[key] ? known : text];
     });
-    ledger.write({
+    const entry = {
       ...saved,
       texts: Object.fromEntries(meant),
-      state: 'active',
+      state: 'active' as const,
       owner: before?.owner ?? owner,
-    });
+    };
+    const barrel = ledger.get(entry.owner)?.texts.caliber ?? '';
+    entry.cartridge = work.isForThisBarrel || !before ? barrel : before.cartridge;
+    ledger.write(entry);
+    if (kind === 'rifle' && before && work.isRenamed) renameLoads(before, entry.texts.caliber!);
     if (isLeaving) return;
     const { rifle, load } = ledger.pair();
-    if (kind === 'load') ledger.choose({ rifle: saved.owner, load: saved.id });
+    if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
     if (kind === 'rifle') ledger.choose({ rifle: saved.id, load: rifle === saved.id ? load : '' });
+  }
+
+  function renameLoads(rifle: Entry, cartridge: string): void {
+    for (const load of ledger.entries()) {
+      const isMeant = load.owner === rifle.id && isSameCartridge(load.cartridge, rifle.texts.caliber);
+      if (isMeant) ledger.write({ ...load, cartridge });
+    }
   }
 
   /** Answers what is asked. False: the person stays with what they were at. */
@@ -89,6 +105,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const guarded = phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
       if (asked.title === 'Change it, or add a new one?') {
         await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
+      } else if (asked.title === 'The same cartridge?') {
+        const label = chance(0.5) ? 'SAME CARTRIDGE' : 'ANOTHER BARREL';
+        tell(label);
+        if (work) work.isRenamed = label === 'SAME CARTRIDGE';
+        await phone.answer(label);
       } else if (asked.title === 'Save your changes?' || asked.title === 'Discard unsaved changes?') {
         const label = pick(asked.buttons!)!.label;
         tell(`${asked.title} ${label}`);
@@ -167,6 +188,13 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     await book(work, false);
   }
 
+  /** Says of the load in the form that it fits its rifle after all. */
+  async function claim(work: Work): Promise<void> {
+    tell('says that it is for this barrel');
+    await phone.press(FOR_THIS_BARREL);
+    work.isForThisBarrel = true;
+  }
+
   async function until(what: string, isSo: () => boolean | Promise<boolean>): Promise<void> {
     for (let tries = 0; tries < 100; tries += 1) {
       if (await isSo()) return;
@@ -230,6 +258,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     choosePublished,
     chooseSame,
     save,
+    claim,
     drop,
     begin: () => signIn('CREATE ACCOUNT'),
 
@@ -253,7 +282,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       }
       await until('The other phone’s record', async () => {
         const document = await phone.stored();
-        ledger.choose(pairIn(document));
+        ledger.takeUp(document);
         return ledger.faults(document).length === 0;
       });
     },

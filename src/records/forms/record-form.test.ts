@@ -247,7 +247,7 @@ test.each([
 
 test.each([
   [rifleSaving, emptyRifleForm()],
-  [loadSaving, emptyLoadForm({ id: 'r', caliber: '308' })],
+  [loadSaving, emptyLoadForm({ id: 'r' })],
   [componentSaving, emptyComponentForm()],
   [equipmentSaving, emptyEquipmentForm()],
   [settingSaving, emptySettingForm('e')],

@@ -8,7 +8,14 @@ import type { Dialogs } from '../../platform/dialogs';
 import { makeId } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
-import { type FormField, type FormLine, mayBeBlank, numberField, textField } from '../../ui/form/fields';
+import {
+  type FormField,
+  type FormLine,
+  fieldsIn,
+  mayBeBlank,
+  numberField,
+  textField,
+} from '../../ui/form/fields';
 import { activeLoad, activeRifle } from '../active-pair';
 import { fieldsOfKind } from '../record-fields';
 import { withReplaced } from '../replaced-values';
@@ -133,8 +140,6 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   judgedBeside?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): unknown;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
-  /** What the save will put right by itself. */
-  correction?(form: Form, document: LocalData): string | undefined;
   /** Goes on to the save with what becomes of the records that belong to this one; where that is in doubt, the user is asked. */
   settle?(
     draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>,
@@ -269,7 +274,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   const told = news.length === 0 && draft.outcome?.saved && draft.outcome.message;
   const message =
     told || [`${name} saved on this device. Server sync is tracked separately.`, ...news].join(' ');
-  const form = { ...saving.formOf(record), ...textsOf(draft.form) };
+  const form = { ...saving.formOf(record), ...typedTexts(draft.form, saving.lines) };
   return {
     ...draftOf(form, recordId),
     record,
@@ -300,9 +305,11 @@ function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): strin
   return `Solutions are calculated for it${isOtherRifle ? `, with ${rifle.name},` : ''} from now on.`;
 }
 
-/** What was typed or chosen. The rest of a form, such as attached parts, is as the save left it. */
-const textsOf = <Form extends object>(form: Form): Partial<Form> =>
-  Object.fromEntries(Object.entries(form).filter(([, value]) => typeof value === 'string')) as Partial<Form>;
+/** The fields as they were typed. The rest of a form, such as attached parts, is as the save left it. */
+const typedTexts = <Form extends object>(
+  form: Form,
+  lines: RecordSaving<Form, never>['lines'],
+): Partial<Form> => Object.fromEntries(fieldsIn(lines).map(({ key }) => [key, form[key]])) as Partial<Form>;
 
 /** The same entries for a new record, as far as they can be true of it. One that was deleted meanwhile is made again. */
 export const asNewRecord = <Form, Item extends PersonalRecord>(

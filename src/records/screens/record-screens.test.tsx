@@ -172,7 +172,7 @@ test.each<[string, Partial<LoadProfile>, string]>([
   expect(more).toEqual([]);
 });
 
-test('a load of another chambering doesn’t push out the active one, until it is saved for this rifle', () => {
+test('a load of another chambering doesn’t push out the active one, until its owner says that it fits', () => {
   const other = { ...match, id: 'l2', name: 'Other', cartridge: '.308 Winchester' };
   const records = { rifles: [tikka], loads: [match, other], activeRifleId: 'r1', activeLoadId: 'l1' };
   const { latest, dialogs } = openRecords(LoadRecords, records);
@@ -182,6 +182,13 @@ test('a load of another chambering doesn’t push out the active one, until it i
     { title: 'Other does not fit Tikka', message: expect.stringMatching(/^Load cartridge .308 Winchester/) },
   ]);
   fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[1]!);
+  type('Notes', 'For the former barrel');
+  press('SAVE CHANGES');
+  expect(latest()).toMatchObject({
+    activeLoadId: 'l1',
+    loads: [{}, { cartridge: '.308 Winchester', notes: 'For the former barrel' }],
+  });
+  press('IT IS MADE FOR 6.5 CREEDMOOR');
   press('SAVE CHANGES');
   expect(latest()).toMatchObject({ activeLoadId: 'l2', loads: [{}, { cartridge: '6.5 Creedmoor' }] });
 });
