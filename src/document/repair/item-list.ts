@@ -1,5 +1,6 @@
 import { preferStored } from '../../shared/prefer-stored';
 import { isRecord, type Stored } from '../../shared/stored-values';
+import type { PersonalRecord } from '../items/kinds';
 import { withLifecycleOf } from '../items/lifecycle';
 
 /** Brings one stored record into its normal form; null when it can't stand. */
@@ -44,6 +45,14 @@ export function listNormalizer<Item extends object, Context = void>(
     return normal;
   };
 }
+
+/**
+ * A record with each member of its kind named, be it without a value: where a repair names all that it keeps, a member that
+ * it forgets is a type error.
+ */
+export type WithEvery<Item extends PersonalRecord> = Item & {
+  [Member in keyof Required<Omit<Item, keyof PersonalRecord>>]: Item[Member & keyof Item];
+};
 
 /** The same for the kinds of record that the cabinet archives and trashes: they keep their lifecycle and their fields' times. */
 export function personalListNormalizer<Item extends object, Context = void>(

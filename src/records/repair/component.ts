@@ -1,4 +1,4 @@
-import { entriesOf, personalListNormalizer } from '../../document/repair/item-list';
+import { entriesOf, personalListNormalizer, type WithEvery } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { type Stored, textOf } from '../../shared/stored-values';
@@ -6,7 +6,7 @@ import { nowIso } from '../../shared/times';
 import { COMPONENT_VALUE_ORIGINS, type ComponentRecord, type ComponentValue } from '../record-types';
 import { normalizeCatalogReference } from './catalog-references';
 
-export const normalizeComponents = personalListNormalizer((stored): ComponentRecord | null => {
+export const normalizeComponents = personalListNormalizer((stored): WithEvery<ComponentRecord> | null => {
   const name = textOf(stored.name);
   if (!name) return null;
   return {

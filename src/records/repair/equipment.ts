@@ -1,4 +1,4 @@
-import { personalListNormalizer } from '../../document/repair/item-list';
+import { personalListNormalizer, type WithEvery } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { remembered } from '../../shared/remembered';
@@ -6,7 +6,7 @@ import { textOf } from '../../shared/stored-values';
 import { localDateOnly } from '../../shared/times';
 import type { EquipmentRecord, EquipmentSettingRecord, LoadProfile, RifleProfile } from '../record-types';
 
-export const normalizeEquipment = personalListNormalizer((stored): EquipmentRecord | null => {
+export const normalizeEquipment = personalListNormalizer((stored): WithEvery<EquipmentRecord> | null => {
   const name = textOf(stored.name);
   if (!name) return null;
   return {
@@ -27,7 +27,7 @@ interface Linkable {
 
 /** A setting outlives its rifle and load; only the link to them ends. */
 export const normalizeEquipmentSettings = personalListNormalizer(
-  (stored, _position, { rifles, loads }: Linkable): EquipmentSettingRecord | null => {
+  (stored, _position, { rifles, loads }: Linkable): WithEvery<EquipmentSettingRecord> | null => {
     const equipmentId = textOf(stored.equipmentId);
     const title = textOf(stored.title);
     const value = textOf(stored.value);
