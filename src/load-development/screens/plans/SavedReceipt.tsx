@@ -53,7 +53,7 @@ export function SavedReceipt({ place }: PlaceProps<'plan'>) {
     <View ref={view}>
       <LdSection eyebrow="PLAN SAVED · IMMUTABLE RECEIPT" title="Continue with this exact revision">
         <Text style={common.text}>
-          {`Revision ${revision.revisionNumber} was saved at ${new Date(savedAt).toLocaleTimeString()}. Choose a committed step to open its prefilled ammunition workspace.`}
+          {`Revision ${revision.revisionNumber} was saved at ${new Date(savedAt).toLocaleTimeString()}.${isAnyReady ? ' Choose a committed step to open its prefilled ammunition workspace.' : ''}`}
         </Text>
         {[...told].map((reason) => (
           <Text key={reason} style={common.warning}>
