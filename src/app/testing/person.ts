@@ -44,6 +44,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   const inUse = (kind: FormKind) =>
     ledger.entries().filter((entry) => entry.kind === kind && entry.state === 'active');
   const nameOf = ({ kind, texts }: Pick<Entry, 'kind' | 'texts'>) => texts[NAME[kind]] ?? '';
+  const isCalled = (entry: Entry, texts: Texts) => nameOf(entry) === nameOf({ kind: entry.kind, texts });
   const drop = (...works: Work[]) => {
     phone.works = phone.works.filter((other) => !works.includes(other));
   };
@@ -82,8 +83,10 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       state: 'active' as const,
       owner: before?.owner ?? owner,
     };
+    // A new load that is made out of a stored one is for what that was for.
+    const madeOf = before ?? ledger.entries().find((other) => other.kind === kind && isCalled(other, found));
     const barrel = ledger.get(entry.owner)?.texts.caliber ?? '';
-    entry.cartridge = work.isForThisBarrel || !before ? barrel : before.cartridge;
+    entry.cartridge = work.isForThisBarrel || !madeOf ? barrel : madeOf.cartridge;
     ledger.write(entry);
     if (kind === 'rifle' && before && work.isRenamed) renameLoads(before, entry.texts.caliber!);
     if (isLeaving) return;
