@@ -55,6 +55,8 @@ export const numbersAbove = (words: string, most: number, upTo?: number): string
 interface Beside {
   bulletGrains?: number;
   powder?: string;
+  /** Nothing says that the words are about a charge: a bare number may be anything. */
+  onlyWithUnit?: boolean;
 }
 
 const WORD = /\p{L}+|\d+/gu;
@@ -67,19 +69,19 @@ const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? []
 export function chargeAbove(
   words: string,
   most: number,
-  { bulletGrains = 0, powder = '' }: Beside = {},
+  { bulletGrains = 0, powder = '', onlyWithUnit = false }: Beside = {},
 ): string | undefined {
   const isBullet = (grains: number) => grains === bulletGrains;
   const weight = weightsIn(words).find(({ grains }) => isAbove(grains, most, HOT) && !isBullet(grains));
+  if (weight || onlyWithUnit) return weight?.shown;
   const ofPowder = partsOf(powder);
   const parts = partsOf(words);
   const isBare = parts.every((part) => /^\d/.test(part) || ofPowder.includes(part));
   const followsPowder = (number: string) => ofPowder.includes(parts[parts.indexOf(number) - 1] ?? '');
-  const number = numbersAbove(words, most, HOT).find(
+  return numbersAbove(words, most, HOT).find(
     (each) =>
       (isBare || /[.,]/.test(each) || followsPowder(each)) &&
       !isBullet(decimal(each)) &&
       !ofPowder.includes(each),
   );
-  return weight?.shown ?? number;
 }

@@ -19,6 +19,8 @@ export interface KnownCharge {
   similar?: Published & { otherCartridge?: string };
   bulletWeightGrains?: number;
   powder?: string;
+  /** Words are held to it that may be about anything: only a weight with its unit counts. */
+  onlyWithUnit?: boolean;
 }
 
 type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains'>;
@@ -132,11 +134,13 @@ const weighed = (grains: number): string => `${Number(grains.toFixed(2))} gr`;
 /** What in these words reads like more powder than is published. */
 export const writtenAbove = (
   words: readonly unknown[],
-  { published, bulletWeightGrains: bulletGrains, powder }: Omit<KnownBesideWords, 'ofLoad'>,
+  { published, bulletWeightGrains: bulletGrains, powder, onlyWithUnit }: Omit<KnownBesideWords, 'ofLoad'>,
 ): string | undefined =>
   published &&
   words
-    .map((text) => chargeAbove(textOf(text), published.mostGrains + WEIGHED, { bulletGrains, powder }))
+    .map((text) =>
+      chargeAbove(textOf(text), published.mostGrains + WEIGHED, { bulletGrains, powder, onlyWithUnit }),
+    )
     .find(Boolean);
 
 /**
@@ -145,7 +149,7 @@ export const writtenAbove = (
  */
 export function maximumNotice(
   grains: number,
-  known: Pick<KnownCharge, 'published' | 'bulletWeightGrains' | 'powder'>,
+  known: Omit<KnownCharge, 'ofLoad'>,
   words: readonly unknown[] = [],
 ): string {
   const { published } = known;
@@ -171,20 +175,21 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
   return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${where}. Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
 
-interface KnownBesideWords extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGrains' | 'powder'> {
+interface KnownBesideWords
+  extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'> {
   published?: Pick<Published, 'mostGrains'>;
 }
 
 /** Why a name looks as if the rounds held more than their record says: whoever takes a box by its name goes by that. */
 export function nameDoubt(
   words: string,
-  { ofLoad, published, bulletWeightGrains: bulletGrains, powder }: KnownBesideWords,
+  { ofLoad, published, bulletWeightGrains: bulletGrains, powder, onlyWithUnit }: KnownBesideWords,
 ): Doubt | undefined {
   const mostGrains = published?.mostGrains ?? Number.POSITIVE_INFINITY;
   const isOwnLower = ofLoad > 0 && ofLoad < mostGrains;
   const most = isOwnLower ? ofLoad : mostGrains;
   const charge = Number.isFinite(most)
-    ? chargeAbove(words, most + WEIGHED, { bulletGrains, powder })
+    ? chargeAbove(words, most + WEIGHED, { bulletGrains, powder, onlyWithUnit })
     : undefined;
   const known = isOwnLower
     ? `this load has ${weighed(most)}`

@@ -90,9 +90,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     ledger.write(entry);
     if (kind === 'rifle' && before && work.isRenamed) renameLoads(before, entry.texts.caliber!);
     if (isLeaving) return;
-    const { rifle, load } = ledger.pair();
     if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
-    if (kind === 'rifle') ledger.choose({ rifle: saved.id, load: rifle === saved.id ? load : '' });
+    if (kind === 'rifle' && ledger.pair().rifle !== saved.id) ledger.choose({ rifle: saved.id, load: '' });
   }
 
   function renameLoads(rifle: Entry, cartridge: string): void {

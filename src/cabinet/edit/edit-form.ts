@@ -8,6 +8,7 @@ import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/s
 import { withChosenUnits } from '../../shared/units';
 import type { FormField, FormLine } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
 
@@ -125,7 +126,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
       )
       .filter((line) => line.length > 0),
     note: kind.note?.(item),
-    warning: kind.warning?.(item, document) ?? '',
+    warning: chargeWarning(target.kind, item, document),
     readOnlyReason: kind.readOnlyReason?.(item),
   };
 }

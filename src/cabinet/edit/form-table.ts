@@ -2,19 +2,18 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
-import { maximumNotice, moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
+import { moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
 import { chargeDoubt, diameterDoubt, g7Doubt, velocityDoubt } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
-import type { EquipmentSettingRecord } from '../../records/record-types';
-import { settingNotice } from '../../records/tool-setting';
 import { parseTwist } from '../../records/twist';
-import { greatestCharge, loadedChargeText } from '../../reloading/batch/charge';
+import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
+import { ABOUT, knownOfBatch, knownOfLoad } from '../charge-limits';
 import {
   choice,
   date,
@@ -26,16 +25,7 @@ import {
   velocities,
   yesOrNo,
 } from './fields';
-import {
-  besideCharge,
-  besideItsUse,
-  clickOf,
-  knownOfBatch,
-  knownOfLoad,
-  ofLoad,
-  PART,
-  POWDER,
-} from './judged-fields';
+import { besideCharge, besidePublished, clickOf, ofLoad, PART, POWDER } from './judged-fields';
 import { readSettingLinks, SETTING_LINKS, settingLinkProblem } from './setting-links';
 import { readSpecifications, specificationFields, specificationProblem } from './specifications';
 
@@ -54,8 +44,6 @@ export interface EditKind {
   /** The same for values that were read and can't stand. */
   checkFirst?: readonly string[];
   note?(item: Stored): string | undefined;
-  /** What stands there as long as the record does: its charge may be above the published maximum by now. */
-  warning?(item: Stored, document: LocalData): string;
   /** Why the record can only be looked at. */
   readOnlyReason?(item: Stored): string | undefined;
   /** Makes the record's members of what the fields gave. */
@@ -105,11 +93,16 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
 
+const OF_RIFLE = besidePublished(ABOUT.rifle);
+const OF_PART = besidePublished(ABOUT.component);
+const OF_TOOL = besidePublished(ABOUT.equipment);
+const OF_SETTING = besidePublished(ABOUT.equipmentSetting);
+
 export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   rifle: {
     title: 'Edit rifle',
     lines: [
-      text('name', 'Profile name', 'Rifle name is required.'),
+      text('name', 'Profile name', 'Rifle name is required.', { doubtAmong: OF_RIFLE }),
       text('make', 'Manufacturer'),
       text('model', 'Model'),
       text('caliber', 'Caliber / chambering', 'Caliber or chambering is required.'),
@@ -150,7 +143,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         number('clickValue', 'Confirmed click value', 'Confirmed click value', { ...POSITIVE, max: 10 }),
         'clickUnit',
       ),
-      NOTES,
+      { ...NOTES, doubtAmong: OF_RIFLE },
     ],
     checkFirst: [
       'name',
@@ -169,11 +162,6 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   load: {
     title: 'Edit load',
-    warning: (item, document) =>
-      maximumNotice(numberOr(item.powderChargeGrains, 0), knownOfLoad(item, document), [
-        item.name,
-        item.notes,
-      ]),
     context: { label: 'Rifle', value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId) },
     links: ['rifleId'],
     lines: [
@@ -227,12 +215,12 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           // A part that came with a rifle keeps the catalogue's own code.
           read: (typed) => (typed.trim() === kind ? item.categoryCode : typed.trim()),
         }),
-        text('name', 'Item name', 'Component name is required.'),
+        text('name', 'Item name', 'Component name is required.', { doubtAmong: OF_PART }),
         text('manufacturer', 'Manufacturer'),
         text('model', 'Model'),
         text('partNumber', 'Part number / SKU'),
         ...(specifications.length > 0 ? ['Specifications and measurements', ...specifications] : []),
-        NOTES,
+        { ...NOTES, doubtAmong: OF_PART },
       ];
     },
     complete: readSpecifications,
@@ -242,25 +230,24 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     title: 'Edit reloading equipment',
     lines: [
       text('category', 'Equipment category', 'Equipment category is required.'),
-      text('name', 'Equipment name', 'Equipment name is required.'),
+      text('name', 'Equipment name', 'Equipment name is required.', { doubtAmong: OF_TOOL }),
       text('makeModel', 'Make and model'),
       text('serialNumber', 'Serial number'),
-      NOTES,
+      { ...NOTES, doubtAmong: OF_TOOL },
     ],
   },
   equipmentSetting: {
     title: 'Edit equipment setting',
-    warning: (item, document) => settingNotice(item as unknown as EquipmentSettingRecord, document),
     context: {
       label: 'Equipment',
       value: ({ equipmentId }, document) => nameOf(document, 'equipment', equipmentId),
     },
     links: ['equipmentId'],
     lines: [
-      text('title', 'Setting title', 'Setting title is required.', { doubtAmong: besideItsUse() }),
+      text('title', 'Setting title', 'Setting title is required.', { doubtAmong: OF_SETTING }),
       [
         text('value', 'Value', 'Setting value is required.', {
-          doubtAmong: besideItsUse((value, { unit }) => `${textOf(value)} ${textOf(unit)}`),
+          doubtAmong: besidePublished(ABOUT.equipmentSetting, 'unit'),
         }),
         text('unit', 'Unit'),
       ],
@@ -269,18 +256,13 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       }),
       'Use this setting with',
       ...SETTING_LINKS,
-      { ...NOTES, doubtAmong: besideItsUse() },
+      { ...NOTES, doubtAmong: OF_SETTING },
     ],
     complete: readSettingLinks,
     problem: settingLinkProblem,
   },
   reloadBatch: {
     title: 'Edit reload batch',
-    warning(item, document) {
-      const batch = normalizeReloadRecordBatch(item.recordV2);
-      const grains = batch ? greatestCharge(batch) : numberOr(item.powderChargeGrains, 0);
-      return maximumNotice(grains ?? 0, knownOfBatch(item, document), [item.lot, item.notes]);
-    },
     context: LOAD_CONTEXT,
     links: ['loadId'],
     lines: remembered((item: Stored) => [

@@ -1,17 +1,8 @@
 import type { LocalData } from '../../document/local-data';
-import {
-  type KnownCharge,
-  knownWhileEdited,
-  type nameDoubt,
-  partDoubt,
-  powderDoubt,
-} from '../../records/known-charge';
+import { type KnownCharge, type nameDoubt, partDoubt, powderDoubt } from '../../records/known-charge';
 import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
-import type { EquipmentSettingRecord, LoadProfile } from '../../records/record-types';
-import { settingDoubt, settingUse } from '../../records/tool-setting';
-import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
-import { knownForRounds } from '../../reloading/editor/value-doubts';
+import { type Subject, writtenDoubt } from '../../records/written-charges';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
 import type { Draft, EditField } from './fields';
@@ -40,18 +31,6 @@ export const ofLoad = (
   doubt: (value, load) => doubt(numberOr(value, 0), valuesOfLoad(load)),
 });
 
-export function knownOfLoad(item: Stored, { loads, publishedCharges }: LocalData): KnownCharge {
-  const load = item as unknown as LoadProfile;
-  return knownWhileEdited(
-    load,
-    loads.find(({ id }) => id === load.id),
-    publishedCharges,
-  );
-}
-
-export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
-  knownForRounds(batch as unknown as ReloadBatchRow, document);
-
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =
   (
@@ -61,12 +40,14 @@ export const besideCharge =
   (words, item, document) =>
     judge(textOf(words), { ...knownOf(item, document), ofLoad: numberOr(item.powderChargeGrains, 0) });
 
-/** The words of a tool's setting, beside what it is for. */
-export const besideItsUse =
-  (wordsOf = (words: unknown, _setting: Stored) => textOf(words)): EditField['doubtAmong'] =>
-  (words, setting, document) =>
-    settingDoubt(
-      wordsOf(words, setting),
-      settingUse(setting as unknown as EquipmentSettingRecord, document),
-      document.publishedCharges,
-    );
+/** Such words, beside what is published. A value is read with its unit. */
+export const besidePublished =
+  (
+    aboutOf: (item: Stored, document: LocalData) => Subject | undefined,
+    unitKey = '',
+  ): EditField['doubtAmong'] =>
+  (value, item, document) => {
+    const about = aboutOf(item, document);
+    const words = [value, item[unitKey]].map(textOf).join(' ').trim();
+    return about && writtenDoubt(words, about, document.publishedCharges);
+  };

@@ -3,7 +3,9 @@ import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-value
 import { spaced } from '../../shared/words';
 import { numberProblem } from '../../ui/form/fields';
 import { parseEditorNumber } from '../../ui/form/typed-number';
+import { ABOUT } from '../charge-limits';
 import { type EditField, text } from './fields';
+import { besidePublished } from './judged-fields';
 
 const YES = ['true', 'yes', 'y', 'ja', '1'];
 const NO = ['false', 'no', 'n', 'nee', '0'];
@@ -16,6 +18,7 @@ export function specificationFields(component: Stored): EditField[][] {
     text(`componentValue.${i}`, specificationName(specification), undefined, {
       hint: `Origin: ${spaced(textOf(specification.origin))}`,
       keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
+      doubtAmong: besidePublished(ABOUT.component, `componentUnit.${i}`),
       load: () => textOf(specification.value),
       read: (typed) => readValue(typed, specification),
     }),

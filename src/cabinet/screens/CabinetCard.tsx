@@ -22,6 +22,8 @@ interface CabinetCardProps extends CardActions {
   pendingKey: string | null;
   selected: boolean;
   expanded: boolean;
+  /** What nobody may overlook who loads by this record. */
+  warning: string;
   onToggleSelected: (key: string) => void;
   onToggleExpanded: (key: string) => void;
 }
@@ -35,6 +37,7 @@ export const CabinetCard = memo(function CabinetCard({
   pendingKey,
   selected,
   expanded,
+  warning,
   onToggleSelected,
   onToggleExpanded,
   ...actions
@@ -44,7 +47,7 @@ export const CabinetCard = memo(function CabinetCard({
   const busy = pendingKey !== null && (pendingKey.startsWith(`${key}:`) || pendingKey.startsWith('bulk:'));
   const badge = STATE_ROWS.find((row) => row.state === state)?.badge;
   const detail = detailLine(item.detail);
-  const spoken = [label, badge, detail, linkedRecordsText(item)].filter(Boolean);
+  const spoken = [label, badge, warning, detail, linkedRecordsText(item)].filter(Boolean);
   return (
     <View
       style={[
@@ -82,6 +85,8 @@ export const CabinetCard = memo(function CabinetCard({
           {state !== 'active' && <Text style={[styles.badge, stateBadges[state]]}>{badge}</Text>}
         </View>
       </View>
+
+      {warning !== '' && <Text style={styles.cardWarning}>{warning}</Text>}
 
       <View style={styles.cardTools}>
         <Pressable

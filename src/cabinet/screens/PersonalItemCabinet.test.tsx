@@ -49,6 +49,19 @@ test('words and kinds narrow the list, and leave the counts of the filters', asy
   screen.getByText('No archived loads');
 });
 
+test('a record by which somebody would load too much says so in the list', () => {
+  const { id: rifleId, caliber: cartridge } = exampleRifle;
+  const load = { ...exampleLoad, powder: 'N 140', powderChargeGrains: 41.5 };
+  const { bullet, bulletWeightGrains, powder } = load;
+  const plan = { planId: 'p', plan: 'Winter', rifleId, cartridge, bullet, bulletWeightGrains, powder };
+  const { show } = openCabinet();
+  const warnings = () => screen.queryAllByText(/(exceeds|is the most that is) .*published/);
+  expect(warnings()).toEqual([]);
+  const noted = { ...exampleRifle, name: 'Veld', notes: `${powder} 41.5 gr` };
+  show({ ...record, rifles: [noted], loads: [load], publishedCharges: [{ ...plan, mostGrains: 41 }] });
+  expect(warnings()).toHaveLength(2);
+});
+
 test('the selection follows what is listed', () => {
   const { show } = openCabinet();
   names.forEach(select);

@@ -1,9 +1,12 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { SectionList, Text, View } from 'react-native';
+import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { membersOf } from '../../shared/stored-values';
 import { Title } from '../../ui/Title';
 import { useEvent } from '../../ui/use-event';
+import { chargeWarning } from '../charge-limits';
 import { type CabinetItem, searchQuery } from '../view-model';
 import { ActionButton } from './ActionButton';
 import { CabinetCard } from './CabinetCard';
@@ -93,6 +96,7 @@ export function PersonalItemCabinet({
               expanded={expanded.has(key)}
               item={item}
               selected={selection.includes(key)}
+              warning={chargeWarning(item.ref.kind, membersOf(findItem(data, item.ref)), data)}
             />
           );
         }}

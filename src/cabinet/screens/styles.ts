@@ -125,6 +125,7 @@ export const cabinetStyles = StyleSheet.create({
   cardCopy: { flexBasis: 150, flexGrow: 1, flexShrink: 1, gap: 2 },
   cardLabel: { ...title(18, 22), color: colors.text },
   cardDetail: { ...body(14, 19), color: colors.textMuted },
+  cardWarning: { ...strong(14, 0, '700'), color: colors.warningText },
   badges: { alignItems: 'flex-end', gap: 4 },
   badge: {
     ...strong(11, 0.6),

@@ -14,6 +14,7 @@ import {
 } from '../components';
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
+import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
 import { NOTES, type RecordSaving, withRecord } from './record-form';
 import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
 
@@ -41,8 +42,8 @@ const IDENTITY = [
   text('manufacturer', 'Manufacturer'),
   text('model', 'Model / variant'),
   text('partNumber', 'Part / SKU'),
-];
-const REMARKS = [line('notes', NOTES)];
+].map((field) => heldToPublished(field));
+const REMARKS = [heldToPublished(line('notes', NOTES))];
 const TOLD = [...IDENTITY, ...REMARKS];
 
 /** A part of the user's own as it is typed, with the first of its values. */
@@ -52,10 +53,12 @@ interface ComponentForm extends ComponentValueTexts, TextsOf<(typeof TOLD)[numbe
 
 export const COMPONENT_FIELDS = [
   ...IDENTITY,
-  textField('specification', 'One key specification', {
-    placeholder: 'Specification or reference label',
-  }),
-  textField('value', 'Specification value', { keyboard: 'decimal' }),
+  heldToPublished(
+    textField('specification', 'One key specification', {
+      placeholder: 'Specification or reference label',
+    }),
+  ),
+  heldToPublished(textField('value', 'Specification value', { keyboard: 'decimal' }), withUnit),
   textField('unit', 'Unit'),
   ...REMARKS,
 ];
@@ -79,6 +82,12 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   idPrefix: 'component',
   lines: COMPONENT_FIELDS,
   identity: ['name'],
+  // Of a bullet, a weight is told, and no charge.
+  judgedBeside: ({ form }, { publishedCharges }): SeenWords => ({
+    ...form,
+    about: form.categoryCode === 'projectile' ? undefined : { title: form.name },
+    publishedCharges,
+  }),
   refusal: (form) =>
     form.name.trim()
       ? undefined

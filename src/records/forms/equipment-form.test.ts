@@ -57,10 +57,12 @@ test('a setting can be for everything, a rifle or a load', () => {
   ]);
 });
 
+const ofOther = { planId: 'q', plan: 'Summer', rifleId: 'r:2', cartridge: '.308 Win', bullet: 'HPBT 168' };
 const published = { planId: 'p', plan: 'Winter', rifleId: 'r:1', cartridge: '6.5 CM', bullet: 'HPBT' };
 const publishedCharges = [
   { ...published, bulletWeightGrains: 140, powder: 'N 140', mostGrains: 42 },
   { ...published, bulletWeightGrains: 140, powder: 'N 160', mostGrains: 47 },
+  { ...ofOther, bulletWeightGrains: 168, powder: 'N 140', mostGrains: 46 },
 ];
 
 test.each([
@@ -78,9 +80,17 @@ test.each([
     '“48 gr” is written here, and 42 gr is the most that is published. Is it right?',
   ],
   ['rifle:r:1', 'Pulver N140', '42 gr', undefined],
-  ['general', 'Pulver N140', '44,5 gr', undefined],
+  [
+    'general',
+    'Pulver N140',
+    '44,5 gr',
+    '“44,5 gr” is written here, and 42 gr is the most that is published. Is it right?',
+  ],
+  ['general', 'Pulver N140 .308 Win', '44,5 gr', undefined],
+  ['general', 'Pulver N140', '44,5 mm', undefined],
+  ['general', 'Pulver', '48 gr', undefined],
 ])(
-  'a setting for %s named “%s” of %s is held to what is published for that rifle',
+  'a setting for %s named “%s” of %s is held to what is published for that',
   (appliesTo, title, value, message) => {
     const documents = memoryDocuments({ rifles, publishedCharges });
     const form = { ...emptySettingForm('press', appliesTo), title, value };

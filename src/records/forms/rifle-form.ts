@@ -10,15 +10,15 @@ import {
   validClickValue,
 } from '../scope-click';
 import { parseTwist } from '../twist';
+import { heldToPublished } from '../written-charges';
 import { measure, NOTES } from './record-form';
 import { linesOf, type TextsOf, textsOfRecord } from './record-lines';
 
 const { line, text } = linesOf<RifleProfile>();
 
-export const RIFLE_NAME = text('name', 'Profile name', {
-  placeholder: 'My 6.5 Creedmoor',
-  missing: 'Enter a rifle name.',
-});
+export const RIFLE_NAME = heldToPublished(
+  text('name', 'Profile name', { placeholder: 'My 6.5 Creedmoor', missing: 'Enter a rifle name.' }),
+);
 
 export const RIFLE_SETUP = [
   text('make', 'Make'),
@@ -41,9 +41,10 @@ export const RIFLE_SETUP = [
 ];
 
 export const SCOPE = text('scope', 'Scope');
+const REMARKS = heldToPublished(line('notes', NOTES));
 
 /** The lines whose texts are what the record says. A click has a choice and a unit besides. */
-export const TOLD = [RIFLE_NAME, ...RIFLE_SETUP, SCOPE, line('notes', NOTES)];
+export const TOLD = [RIFLE_NAME, ...RIFLE_SETUP, SCOPE, REMARKS];
 
 /** A rifle as it is typed: texts, in millimetres, inches and metres whatever the display units. */
 export interface RifleForm extends TextsOf<(typeof TOLD)[number]> {
@@ -91,7 +92,7 @@ export const CUSTOM_CLICK = mayBeBlank(
   null,
 );
 
-export const RIFLE_LINES = [RIFLE_NAME, RIFLE_SETUP, CUSTOM_CLICK, SCOPE, NOTES] as const;
+export const RIFLE_LINES = [RIFLE_NAME, RIFLE_SETUP, CUSTOM_CLICK, SCOPE, REMARKS] as const;
 
 export function rifleFormOf(rifle: RifleProfile): RifleForm {
   const manual = enteredClick(rifle);

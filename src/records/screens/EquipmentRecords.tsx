@@ -21,7 +21,7 @@ import {
   settingSaving,
 } from '../forms/equipment-form';
 import { nameAmong } from '../load-words';
-import { settingNotice } from '../tool-setting';
+import { settingNotice } from '../written-charges';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';

@@ -1,0 +1,116 @@
+import type { LocalData } from '../document/local-data';
+import { membersOf, textOf } from '../shared/stored-values';
+import { bareName } from '../shared/words';
+import type { Doubt, FormField } from '../ui/form/fields';
+import { normalizeChambering } from './chambering';
+import { weightsIn } from './charge-words';
+import {
+  isPublishedFor,
+  type KnownCharge,
+  knownCharge,
+  maximumNotice,
+  nameDoubt,
+  notesDoubt,
+  type Recipe,
+} from './known-charge';
+import { powderKinship } from './powder-names';
+import type { PublishedCharge } from './published-charges';
+import type { EquipmentSettingRecord, RifleProfile } from './record-types';
+
+// Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
+
+/** What the words are about: a load, whatever is loaded for a rifle, or anything. */
+export interface Subject {
+  load?: Recipe;
+  rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
+  /** A tool is set to bare numbers. Elsewhere only a weight with its unit is taken for a charge. */
+  isSetting?: boolean;
+  /** It may name the powder. */
+  title: string;
+}
+
+type Linked = Pick<EquipmentSettingRecord, 'title' | 'rifleId' | 'loadId'>;
+
+export const subjectOfSetting = (
+  { title, rifleId, loadId }: Linked,
+  { rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>,
+): Subject => ({
+  title,
+  load: loads.find(({ id }) => id === loadId),
+  rifle: rifles.find(({ id }) => id === rifleId),
+  isSetting: true,
+});
+
+/** The entries that the words are about by name; all of them where they name none. */
+function namedIn<Said>(said: readonly Said[], isNamed: (each: Said) => boolean): readonly Said[] {
+  const named = said.filter(isNamed);
+  return named.length > 0 ? named : said;
+}
+
+function heldTo(
+  words: string,
+  { load, rifle, isSetting = false }: Subject,
+  publishedCharges: readonly PublishedCharge[],
+): KnownCharge[] {
+  if (load) return [knownCharge(load, publishedCharges)];
+  const isPowderNamed = ({ powder }: PublishedCharge) => powderKinship(words, powder) !== 'other';
+  const plain = (text: string) => bareName(normalizeChambering(text));
+  const isCartridgeNamed = ({ cartridge }: PublishedCharge) =>
+    cartridge !== '' && plain(words).includes(plain(cartridge));
+  const held = rifle
+    ? namedIn(publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)), isPowderNamed)
+    : namedIn(publishedCharges.filter(isPowderNamed), isCartridgeNamed);
+  const onlyWithUnit = !rifle || !isSetting;
+  return held.map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit }));
+}
+
+/**
+ * Why words look as if they gave more powder than they may. A die, too, is set to bare numbers: these may only not exceed what is
+ * published.
+ */
+export function writtenDoubt(
+  words: string,
+  subject: Subject,
+  publishedCharges: readonly PublishedCharge[],
+): Doubt | undefined {
+  const judge = weightsIn(words).length > 0 ? nameDoubt : notesDoubt;
+  return heldTo(`${subject.title} ${words}`, subject, publishedCharges)
+    .map((known) => judge(words, known))
+    .find(Boolean);
+}
+
+/** What stands at a record whose words give more than is published by now; empty below it. */
+export const writtenNotice = (
+  words: readonly string[],
+  subject: Subject,
+  publishedCharges: readonly PublishedCharge[],
+): string =>
+  heldTo([subject.title, ...words].join(' '), subject, publishedCharges)
+    .map((known) => maximumNotice(0, known, words))
+    .find(Boolean) ?? '';
+
+export const settingNotice = (setting: EquipmentSettingRecord, document: LocalData): string =>
+  writtenNotice(
+    [setting.title, `${setting.value} ${setting.unit}`, setting.notes],
+    subjectOfSetting(setting, document),
+    document.publishedCharges,
+  );
+
+/** What a form's words are looked at beside. Those about a bullet tell of its weight. */
+export interface SeenWords {
+  about: Subject | undefined;
+  publishedCharges: readonly PublishedCharge[];
+}
+
+/** A value is read with the unit beside it. */
+export const withUnit = (value: string, seen: object): string => `${value} ${textOf(membersOf(seen).unit)}`;
+
+/** A text in which somebody may write a charge; `wordsOf` says what is read of it together. */
+export const heldToPublished = <Key extends string, Line extends FormField<Key, string>>(
+  line: Line,
+  wordsOf = (text: string, _seen: object) => text,
+): Line => ({
+  ...line,
+  doubt: (text: string, seen: SeenWords) =>
+    seen.about && writtenDoubt(wordsOf(text, seen), seen.about, seen.publishedCharges),
+});
