@@ -127,6 +127,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         // What had been begun for the rifle in use gave way.
         person.drop(...begun.filter(({ owner }) => owner === rifle));
         work.owner = rifle;
+        work.barrel = undefined;
         return own;
       },
     },

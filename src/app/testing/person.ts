@@ -22,8 +22,8 @@ export interface Work {
   isGuarded: boolean;
   /** The rifle's new caliber is only another name for the former one. */
   isRenamed?: boolean;
-  /** The load is made for the barrel that its rifle has by now. */
-  isForThisBarrel?: boolean;
+  /** What a load's rifle had when they began the load, or said that it fits. */
+  barrel?: string;
 }
 
 /** What somebody with two phones can do at their screens, and how they answer what they are asked. */
@@ -45,6 +45,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     ledger.entries().filter((entry) => entry.kind === kind && entry.state === 'active');
   const nameOf = ({ kind, texts }: Pick<Entry, 'kind' | 'texts'>) => texts[NAME[kind]] ?? '';
   const isCalled = (entry: Entry, texts: Texts) => nameOf(entry) === nameOf({ kind: entry.kind, texts });
+  const barrelOf = ({ owner }: Work) => ledger.get(owner)?.texts.caliber;
   const drop = (...works: Work[]) => {
     phone.works = phone.works.filter((other) => !works.includes(other));
   };
@@ -85,8 +86,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     };
     // A new load that is made out of a stored one is for what that was for.
     const madeOf = before ?? ledger.entries().find((other) => other.kind === kind && isCalled(other, found));
-    const barrel = ledger.get(entry.owner)?.texts.caliber ?? '';
-    entry.cartridge = work.isForThisBarrel || !madeOf ? barrel : madeOf.cartridge;
+    entry.cartridge = work.barrel ?? madeOf?.cartridge ?? '';
     ledger.write(entry);
     if (kind === 'rifle' && before && work.isRenamed) renameLoads(before, entry.texts.caliber!);
     if (isLeaving) return;
@@ -156,6 +156,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (kind === 'rifle' && !phone.sees('rifle-name')) await phone.press(BY_HAND);
     for (const [key, text] of Object.entries(texts)) await phone.type(`${kind}-${key}`, text);
     work.typed = { ...work.typed, ...texts };
+    if (!isGuarded) work.barrel ??= barrelOf(work);
     // One form holds one stored record: what was begun there before is part of this now, or gone.
     drop(work, ...phone.works.filter((other) => isGuarded && other.isGuarded && other.kind === kind));
     phone.works = [...phone.works, work];
@@ -194,7 +195,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   async function claim(work: Work): Promise<void> {
     tell('says that it is for this barrel');
     await phone.press(FOR_THIS_BARREL);
-    work.isForThisBarrel = true;
+    work.barrel = barrelOf(work);
   }
 
   async function until(what: string, isSo: () => boolean | Promise<boolean>): Promise<void> {

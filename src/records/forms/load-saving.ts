@@ -67,9 +67,9 @@ export function canSavePinnedLoadForm(activeRifleId: string, pinnedRifleId: stri
 }
 
 /** The same entries for a load of this rifle, without what was found out with the other one. */
-export function loadForRifle(form: LoadForm, { id }: RifleProfile, velocity: string): LoadForm {
+export function loadForRifle(form: LoadForm, { id, caliber }: RifleProfile, velocity: string): LoadForm {
   const { cartridge: _, ...catalogReferences } = form.catalogReferences;
-  return { ...form, rifleId: id, cartridge: '', velocity, catalogReferences, unshown: {} };
+  return { ...form, rifleId: id, cartridge: caliber, velocity, catalogReferences, unshown: {} };
 }
 
 /** Whether the load was made for another cartridge than its rifle has by now. */

@@ -247,7 +247,7 @@ test.each([
 
 test.each([
   [rifleSaving, emptyRifleForm()],
-  [loadSaving, emptyLoadForm({ id: 'r' })],
+  [loadSaving, emptyLoadForm({ id: 'r', caliber: '308' })],
   [componentSaving, emptyComponentForm()],
   [equipmentSaving, emptyEquipmentForm()],
   [settingSaving, emptySettingForm('e')],

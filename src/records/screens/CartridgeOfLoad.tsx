@@ -14,21 +14,21 @@ interface CartridgeOfLoadProps {
 
 /** Says that a load was made for another cartridge than its rifle has, and lets the owner say otherwise. */
 export function CartridgeOfLoad({ recordForm: { draft, take }, document }: CartridgeOfLoadProps) {
-  const { form } = draft;
+  const { form, isStored } = draft;
   const rifle = pinnedRifle(form, document);
   const caliber = rifle && knownCaliber(rifle);
   if (!caliber || !isOfFormerBarrel(form, document)) return null;
   return (
     <>
       <Text aria-live="polite" style={recordStyles.warning}>
-        This load was made for {form.cartridge}, and {rifle.name} has {caliber} by now. It stays as it is, and
-        can’t be used with this rifle.
+        {isStored ? 'This load was made' : 'You began this load'} for {form.cartridge}, and {rifle.name} has{' '}
+        {caliber} by now. It stays as it is, and can’t be used with this rifle.
       </Text>
       <Button
         label={`IT IS MADE FOR ${caliber.toUpperCase()}`}
         onPress={() =>
           take({
-            form: { ...form, cartridge: '' },
+            form: { ...form, cartridge: caliber },
             status: 'Load chambering corrected to match the selected rifle.',
           })
         }

@@ -77,7 +77,8 @@ export function LoadRecords(screen: RecordScreenProps) {
   const isUntouched = isSameContent(form, draft.untouched);
   const isMeant = !isUntouched || (isStored && draft.openedBeside === document.activeRifleId);
   const rifleId = bindUnownedLoadDraft(isMeant ? form.rifleId : '', rifle?.id ?? '');
-  if (rifleId !== form.rifleId) recordForm.followUse(emptyLoadForm(rifle));
+  const isForFormerBarrel = isUntouched && !isStored && form.cartridge !== (rifle?.caliber ?? '');
+  if (rifleId !== form.rifleId || isForFormerBarrel) recordForm.followUse(emptyLoadForm(rifle));
 
   const activate = useEvent((load: LoadProfile) => {
     const misfit = rifle && misfitNotice(rifle, load);

@@ -193,6 +193,20 @@ test('a load of another chambering doesn’t push out the active one, until its 
   expect(latest()).toMatchObject({ activeLoadId: 'l2', loads: [{}, { cartridge: '6.5 Creedmoor' }] });
 });
 
+test('a load that was begun before its rifle got another barrel isn’t one for that', () => {
+  const { latest, update } = openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1' });
+  const rebarrel = (caliber: string) =>
+    act(() => update((document) => ({ ...document, rifles: [{ ...tikka, caliber }] })));
+  rebarrel('.260 Remington');
+  type('Load name', 'Spring');
+  rebarrel('.223 Remington');
+  press('ADD LOAD');
+  expect(latest()).toMatchObject({ activeLoadId: '', loads: [{ cartridge: '.260 Remington' }] });
+  press('IT IS MADE FOR .223 REMINGTON');
+  press('SAVE CHANGES');
+  expect(latest().loads).toMatchObject([{ id: latest().activeLoadId, cartridge: '.223 Remington' }]);
+});
+
 test('a half-filled new load outlives an edit and the app’s end, until it is given up', () => {
   const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1' };
   const unsavedForms = memoryForms();
