@@ -88,9 +88,12 @@ export function createBatchEditor(
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
   const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
+  /** Also of "41,5" where 41.5 is stored. */
   function isAsStored(input: BatchInput): boolean {
     const stored = storedBatch();
-    return stored !== null && input.load(stored) === inputText(store.getState(), input);
+    const text = inputText(store.getState(), input);
+    if (!stored || fieldProblem(input, text, stored)) return false;
+    return input.load(input.enter(stored, text)) === input.load(stored);
   }
 
   function takeStored(): void {
