@@ -103,6 +103,14 @@ describe('the files of chronographs', () => {
 describe('to which test point a row belongs', () => {
   test.each([
     ['a charge', charges, 'Charge', ['41.5', '41', '42'], ['point-2', 'point-1', 'point-3'], 0.98],
+    [
+      'a charge whose unit stands in the header',
+      charges,
+      'Charge (gr)',
+      ['41.5', '42'],
+      ['point-2', 'point-3'],
+      0.98,
+    ],
     ['a charge with its unit and a decimal comma', charges, 'Charge;x', ['"41,5 gr"'], ['point-2'], 0.98],
     ['a label', charges, 'Series', ['42 gr'], ['point-3'], 0.98],
     [
