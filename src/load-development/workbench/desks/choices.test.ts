@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
+import { normalizeComponents } from '../../../records/repair/component';
 import { normalizeRifles } from '../../../records/repair/rifle';
-import type { DevelopmentPlan } from '../../model/records/plan-types';
+import type { DevelopmentPlan, DevelopmentProjectile } from '../../model/records/plan-types';
 import { createWorkspace } from '../../model/testing/plan-fixture';
 import { developmentProjectiles, developmentRifles, pairInUse, projectileLabel } from './choices';
 
@@ -43,5 +44,23 @@ test('a bullet that was typed for two loads is told apart by their names', () =>
     'User recorded Match 140 gr · Spring',
     'User recorded Match 140 gr · Autumn',
     'User recorded Soft point 140 gr',
+  ]);
+});
+
+test('bullets of one name and several weights are as many projectiles', () => {
+  const component = normalizeComponents([{ id: 'match', categoryCode: 'projectile', name: 'Match' }]);
+  const componentAttachments = [{ role: 'projectile', componentId: 'match', attachedAt: '' }];
+  const loads = [168, 175, 175, 168].map((bulletWeightGrains, i) => ({
+    ...exampleLoad,
+    id: `load ${i}`,
+    bulletWeightGrains,
+    componentAttachments,
+  }));
+  const document = { ...createDefaultData(), rifles: [exampleRifle], components: component, loads };
+  const known = (projectiles: DevelopmentProjectile[]) =>
+    projectiles.map(({ key, weightGrains }) => [key, weightGrains]);
+  expect(known(developmentProjectiles(document))).toEqual([
+    ['match', 168],
+    ['load 1', 175],
   ]);
 });

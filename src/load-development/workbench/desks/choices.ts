@@ -68,14 +68,20 @@ export const loadOfWorkspace = (
   );
 
 /** What is known of a load's projectile. The first key names it; a load without parts may get them later. */
-function sourceOf(load: LoadProfile, { components }: LocalData) {
+function sourceOf(load: LoadProfile, { components, loads }: LocalData) {
   const component = components.find(({ id }) => id === attachedTo(load, 'projectile'));
   const reference = load.catalogReferences?.projectile ?? component?.catalogReference;
-  return {
-    component,
-    reference,
-    keys: [component?.id, reference?.researchKey, load.id].flatMap((key) => key ?? []),
-  };
+  // Bullets of one name are one part, whatever they weigh: the others are known by the first load that has them.
+  const [first, ...others] = loads.filter(
+    (other) =>
+      component && other.rifleId === load.rifleId && attachedTo(other, 'projectile') === component.id,
+  );
+  const isLike = ({ bulletWeightGrains }: LoadProfile) => bulletWeightGrains === load.bulletWeightGrains;
+  const keys =
+    !first || isLike(first)
+      ? [component?.id, reference?.researchKey, load.id]
+      : [others.find(isLike)?.id, load.id];
+  return { component, reference, keys: keys.flatMap((key) => key ?? []) };
 }
 
 function projectileOf(load: LoadProfile, document: LocalData): DevelopmentProjectile {
