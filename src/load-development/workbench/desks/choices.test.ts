@@ -7,6 +7,8 @@ import type { DevelopmentPlan, DevelopmentProjectile } from '../../model/records
 import { createWorkspace } from '../../model/testing/plan-fixture';
 import { developmentProjectiles, developmentRifles, pairInUse, projectileLabel } from './choices';
 
+const none = { plans: [], profiles: [] };
+
 test('a workspace waits for its rifle’s calibre, and never keeps the words for a missing one', () => {
   const rifles = normalizeRifles([{ name: 'Tikka' }, { name: 'Howa', caliber: '.308 Win' }]);
   const chosen = developmentRifles({ ...createDefaultData(), rifles });
@@ -26,10 +28,27 @@ test('development begins with the active load’s projectile, also where that lo
   const keyFor = (activeLoadId: string) =>
     pairInUse({ ...document, activeLoadId }, { plans: [plan], profiles: [profile] }).projectileKey;
   expect([exampleLoad.id, accepted.id, ''].map(keyFor)).toEqual([
-    developmentProjectiles(document)[0]?.key,
+    developmentProjectiles(document, none)[0]?.key,
     profile.projectile.key,
     undefined,
   ]);
+});
+
+test('an accepted load that was imported with its rifle can be developed further', () => {
+  const profile = createWorkspace();
+  const plan = { id: 'plan-1', rifleProjectileProfileId: profile.id } as DevelopmentPlan;
+  const accepted = { ...exampleLoad, acceptedLoadProvenance: { planId: plan.id } };
+  const developedFor = (rifleId: string) =>
+    developmentProjectiles(
+      {
+        ...createDefaultData(),
+        rifles: [{ ...exampleRifle, id: rifleId }],
+        loads: [{ ...accepted, rifleId }],
+      },
+      { plans: [plan], profiles: [profile] },
+    );
+  expect(developedFor(profile.rifle.id)).toEqual([]);
+  expect(developedFor('imported')).toHaveLength(1);
 });
 
 test('a bullet that was typed for two loads is told apart by their names', () => {
@@ -39,7 +58,7 @@ test('a bullet that was typed for two loads is told apart by their names', () =>
     { ...exampleLoad, id: 'c', name: 'Hunt', bullet: 'Soft point' },
   ].map((load) => ({ ...load, bulletWeightGrains: 140 }));
   const document = { ...createDefaultData(), rifles: [exampleRifle], loads };
-  const projectiles = developmentProjectiles(document);
+  const projectiles = developmentProjectiles(document, none);
   expect(projectiles.map((projectile) => projectileLabel(projectile, projectiles, document))).toEqual([
     'User recorded Match 140 gr · Spring',
     'User recorded Match 140 gr · Autumn',
@@ -59,7 +78,7 @@ test('bullets of one name and several weights are as many projectiles', () => {
   const document = { ...createDefaultData(), rifles: [exampleRifle], components: component, loads };
   const known = (projectiles: DevelopmentProjectile[]) =>
     projectiles.map(({ key, weightGrains }) => [key, weightGrains]);
-  expect(known(developmentProjectiles(document))).toEqual([
+  expect(known(developmentProjectiles(document, none))).toEqual([
     ['match', 168],
     ['load 1', 175],
   ]);
