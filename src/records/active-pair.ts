@@ -30,7 +30,7 @@ export function activeLoad(document: LocalData): LoadProfile | undefined {
   return isUsable ? load : undefined;
 }
 
-export interface Misfit extends Notice {
+interface Misfit extends Notice {
   /** The record in which it is mended. */
   toMend: { kind: 'rifle' | 'load'; id: string };
 }

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { Modal, Platform, Pressable, Text, View } from 'react-native';
 import { useDocument } from '../../core/core-context';
-import { misfitOfRifle } from '../../records/active-pair';
 import { chargeAndVelocity } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { Button } from '../../ui/Button';
@@ -150,25 +149,17 @@ function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: Rifl
           <Text accessibilityRole="header" style={styles.chooserStepTitle}>
             2 · LOAD FOR {rifle.name.toUpperCase()}
           </Text>
-          <LoadChoices
-            loads={loads.filter(({ rifleId }) => rifleId === rifle.id)}
-            rifle={rifle}
-            {...choice}
-          />
+          <LoadChoices loads={loads.filter(({ rifleId }) => rifleId === rifle.id)} {...choice} />
         </View>
       )}
     </>
   );
 }
 
-type LoadChoicesProps = Pick<
-  RifleChoiceProps,
-  'rifle' | 'loads' | 'activeLoadId' | 'onChooseLoad' | 'onCreateLoad'
->;
+type LoadChoicesProps = Pick<RifleChoiceProps, 'loads' | 'activeLoadId' | 'onChooseLoad' | 'onCreateLoad'>;
 
-function LoadChoices({ rifle, loads, activeLoadId, onChooseLoad, onCreateLoad }: LoadChoicesProps) {
+function LoadChoices({ loads, activeLoadId, onChooseLoad, onCreateLoad }: LoadChoicesProps) {
   const settings = useDocument((document) => document.settings);
-  const misfit = useDocument((document) => misfitOfRifle(document, rifle.id)?.title);
   return (
     <>
       {loads.map((load) => (
@@ -184,11 +175,7 @@ function LoadChoices({ rifle, loads, activeLoadId, onChooseLoad, onCreateLoad }:
           onPress={() => onChooseLoad(load.id)}
         />
       ))}
-      {loads.length === 0 && (
-        <Text style={textStyles.cardBody}>
-          {misfit ? `${misfit}.` : 'This rifle has no load profile yet.'}
-        </Text>
-      )}
+      {loads.length === 0 && <Text style={textStyles.cardBody}>This rifle has no load profile yet.</Text>}
       <Button label="+ CREATE LOAD FOR THIS RIFLE" onPress={onCreateLoad} variant="ghost" />
     </>
   );

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { type Misfit, misfitOfRifle } from '../../records/active-pair';
+import { misfitOfRifle } from '../../records/active-pair';
 import { nameAmong } from '../../records/load-words';
 import type { RifleProfile } from '../../records/record-types';
 import { recordStyles } from '../../records/screens/styles';
@@ -67,8 +67,6 @@ interface ChooseLoadPromptProps {
   onSelectRifle: (rifleId: string) => void;
   onSelectLoad: (loadId: string) => void;
   onCreateLoad: () => void;
-  /** Opens the record that keeps the rifle's loads from being used. */
-  onMend: (record: Misfit['toMend']) => void;
 }
 
 /** The active rifle has no load chosen yet. */
@@ -79,7 +77,6 @@ export function ChooseLoadPrompt({
   onSelectRifle,
   onSelectLoad,
   onCreateLoad,
-  onMend,
 }: ChooseLoadPromptProps) {
   const loads = context.compatibleLoads.filter(({ rifleId }) => rifleId === rifle.id);
   const hasLoads = loads.length > 0;
@@ -101,16 +98,7 @@ export function ChooseLoadPrompt({
           onChange={onSelectRifle}
           value={rifle.id}
         />
-        {misfit && (
-          <>
-            <Text style={recordStyles.warning}>{`${misfit.title}. ${misfit.message}`}</Text>
-            <Button
-              label={misfit.toMend.kind === 'rifle' ? 'OPEN THIS RIFLE' : 'OPEN THIS LOAD'}
-              onPress={() => onMend(misfit.toMend)}
-              variant="secondary"
-            />
-          </>
-        )}
+        {misfit && <Text style={recordStyles.warning}>{`${misfit.title}. ${misfit.message}`}</Text>}
         {hasLoads ? (
           <ChoiceRow
             choices={loads.map((load) => ({ value: load.id, label: nameAmong(loads, load) }))}
