@@ -5,6 +5,7 @@ import { partKind } from '../../records/catalog/categories';
 import { moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
 import { chargeDoubt, diameterDoubt, g7Doubt, velocityDoubt } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
+import { ABOUT } from '../../records/record-words';
 import { parseTwist } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
@@ -13,7 +14,7 @@ import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
-import { ABOUT, knownOfBatch, knownOfLoad } from '../charge-limits';
+import { knownOfBatch, knownOfLoad } from '../charge-limits';
 import {
   choice,
   date,
