@@ -127,7 +127,8 @@ export function LoadRecords(screen: RecordScreenProps) {
     );
   }
 
-  const like = own.find(({ id }) => id === document.activeLoadId) ?? own.at(-1);
+  const fitting = own.filter((load) => rifle && !misfitNotice(rifle, load));
+  const like = fitting.find(({ id }) => id === document.activeLoadId) ?? fitting.at(-1);
   const values = valuedLoadOf(draft);
   const proven = provenValues(values, document.chronographSessions);
   const references = Object.entries(form.catalogReferences);
