@@ -165,6 +165,13 @@ export function maximumNotice(
   return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
 }
 
+/** The same of a load, wherever somebody may load or choose by it. */
+export const loadNotice = (
+  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes'>>,
+  publishedCharges: readonly PublishedCharge[],
+): string =>
+  maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges), [load.name, load.notes]);
+
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
   if (!similar || !isAboveMaximum(grains, similar.mostGrains) || grains <= ofLoad) return '';
