@@ -46,11 +46,13 @@ export const HOT = 1.25;
 /** "60 thou" is no charge, and neither are 800 m/s or the 25.12.2031. */
 const NUMBER = /(?<![\d.,])\d+(?:[.,]\d+)?(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/giu;
 
+const numbersIn = (words: string): string[] => [
+  ...new Set(spellingsOf(words).flatMap((text) => text.match(NUMBER) ?? [])),
+];
+
 /** The numbers that may mean more powder than this. */
-export const numbersAbove = (words: string, most: number, upTo?: number): string[] => {
-  const numbers = spellingsOf(words).flatMap((text) => text.match(NUMBER) ?? []);
-  return [...new Set(numbers)].filter((number) => isAbove(decimal(number), most, upTo));
-};
+export const numbersAbove = (words: string, most: number, upTo?: number): string[] =>
+  numbersIn(words).filter((number) => isAbove(decimal(number), most, upTo));
 
 interface Beside {
   bulletGrains?: number;
@@ -63,25 +65,39 @@ const WORD = /\p{L}+|\d+/gu;
 const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
 
 /**
- * What reads like a charge above this, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A light
- * bullet may weigh little more than its powder.
+ * What reads like such a charge, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A light bullet
+ * may weigh little more than its powder.
  */
-export function chargeAbove(
+function chargeIn(
   words: string,
-  most: number,
-  { bulletGrains = 0, powder = '', onlyWithUnit = false }: Beside = {},
+  isSuch: (grains: number) => boolean,
+  { bulletGrains = 0, powder = '', onlyWithUnit = false }: Beside,
 ): string | undefined {
-  const isBullet = (grains: number) => grains === bulletGrains;
-  const weight = weightsIn(words).find(({ grains }) => isAbove(grains, most, HOT) && !isBullet(grains));
+  const isMeant = (grains: number) => isSuch(grains) && grains !== bulletGrains;
+  const weight = weightsIn(words).find(({ grains }) => isMeant(grains));
   if (weight || onlyWithUnit) return weight?.shown;
   const ofPowder = partsOf(powder);
   const parts = partsOf(words);
   const isBare = parts.every((part) => /^\d/.test(part) || ofPowder.includes(part));
   const followsPowder = (number: string) => ofPowder.includes(parts[parts.indexOf(number) - 1] ?? '');
-  return numbersAbove(words, most, HOT).find(
+  return numbersIn(words).find(
     (each) =>
+      isMeant(decimal(each)) &&
       (isBare || /[.,]/.test(each) || followsPowder(each)) &&
-      !isBullet(decimal(each)) &&
       !ofPowder.includes(each),
   );
 }
+
+export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
+  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside);
+
+/** Grams that were typed as grains have more digits than anybody can weigh. */
+const SAME = 0.05;
+
+/** What reads like another charge than this one, be it more or less: "40,9" beside 39.2 gr. */
+export const chargeBeside = (words: string, charge: number, beside: Beside = {}): string | undefined =>
+  chargeIn(
+    words,
+    (grains) => Math.abs(grains - charge) > SAME && grains * HOT > charge && grains < charge * HOT,
+    beside,
+  );

@@ -20,6 +20,7 @@ import {
   doubtfulWords,
   getsRecipeCharge,
   isSameChargeOpen,
+  otherChargeNamed,
   valuesText,
   weightAboveMaximum,
   withSameCharge,
@@ -58,6 +59,26 @@ export function printedWordsDoubt(
   );
   const known = mostPublished(rounds);
   return known && notesDoubt(words, known);
+}
+
+/**
+ * Why what a point is called reads like another charge than its rounds have. Where the recipe says that one, its owner is asked about the
+ * whole step.
+ */
+export function pointNameDoubt(
+  plan: PowderPlan,
+  pointId: string,
+  name: 'value' | 'label',
+): Doubt | undefined {
+  const round = plan.steps
+    .flatMap((step) => roundCharges(plan, step))
+    .find(({ point }) => point.id === pointId);
+  const other = round && round.by !== 'recipe' && otherChargeNamed(round, name);
+  return other
+    ? {
+        message: `“${other}” is written here, and these rounds have ${developmentQuantityLabel(round.charge)}. Both would be printed. Is it right?`,
+      }
+    : undefined;
 }
 
 const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>

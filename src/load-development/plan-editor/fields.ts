@@ -17,6 +17,7 @@ import {
   inGramsBeside,
   moreThanTested,
   type PowderMember,
+  pointNameDoubt,
   pointPowderText,
   pointsWithLimits,
   powderKey,
@@ -99,6 +100,10 @@ function quantityField(input: QuantityInput): PlanField {
 
 const printedBeside = (stepOrPointId?: string) => ({
   doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),
+});
+
+const calledAt = (pointId: string, name: 'value' | 'label') => ({
+  doubt: (_: string, state: PlanEditorState) => pointNameDoubt(state, pointId, name),
 });
 
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
@@ -294,9 +299,14 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
   const named = (label: string) => ({ fullName: `Point ${place}, ${label}` });
   const { id: stepId } = step;
   return {
-    label: { ...pointText(stepId, pointId, 'label', 'Printed label'), ...named('printed label') },
+    label: {
+      ...pointText(stepId, pointId, 'label', 'Printed label'),
+      ...named('printed label'),
+      ...calledAt(pointId, 'label'),
+    },
     value: pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
       ...named('value'),
+      ...calledAt(pointId, 'value'),
       ...(mustBeNumber(step) && { keyboard: 'decimal', unapplied: NO_NUMBER }),
     }),
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
@@ -351,10 +361,11 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
     const { name, instructions } = stepFields(step.id);
-    const notes = step.testPoints.flatMap((point, i) =>
-      point.notes ? pointFields(step, point.id, i + 1).notes : [],
-    );
-    return [name, instructions, ...notes];
+    const written = step.testPoints.flatMap(({ id }, i) => {
+      const { value, label, notes } = pointFields(step, id, i + 1);
+      return [value, label, notes];
+    });
+    return [name, instructions, ...written];
   }),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
     const withLimits = pointsWithLimits(state, step);

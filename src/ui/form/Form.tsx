@@ -9,6 +9,7 @@ import {
   type FormTexts,
   fieldsIn,
   judgeField,
+  judgeKnownField,
   typedIn,
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
@@ -88,10 +89,9 @@ export function useForm({
       const field = fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
       const text = typedIn(texts, field.key);
       const isKnown = text === typedIn(known, field.key);
-      const problem = judgeField(field, text, subject, isKnown && knownSubject === undefined);
-      if (!isKnown || !problem?.mayStand) return problem;
-      const before = judgeField(field, text, knownSubject, false);
-      return before?.message === problem.message ? undefined : problem;
+      return isKnown && knownSubject !== undefined
+        ? judgeKnownField(field, text, subject, knownSubject)
+        : judgeField(field, text, subject, isKnown);
     },
     toCheck: () => fieldsIn(lines),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
-import { judgeField } from '../../../ui/form/fields';
+import { judgeField, judgeKnownField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -70,7 +70,9 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       problemOf: (field) => problemOf(content(), field),
       judge(field) {
         const text = field.load(content());
-        return judgeField(field, text, content(), text === field.load(saved));
+        return text === field.load(saved)
+          ? judgeKnownField(field, text, content(), saved)
+          : judgeField(field, text, content(), false);
       },
       toCheck: () => measuredFields(content()),
       order: () => keysInOrder(content()),
