@@ -8,7 +8,7 @@ const WEIGHT =
   /(\d+(?:[.,]\d+)?)[\s.-]*(mg|gms?|gram\p{L}*|г|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn|g)(?![\p{L}\d])/giu;
 
 /** "43.5 gr", also out of "4 3.5 gr". */
-export const weightsIn = (text: string): { shown: string; grains: number }[] =>
+export const weightsIn = (text: string): WrittenCharge[] =>
   spellingsOf(text).flatMap((spelling) =>
     [...spelling.matchAll(WEIGHT)].map(([shown, number = '', unit = '']) => ({
       shown,
@@ -64,6 +64,11 @@ interface Beside {
 const WORD = /\p{L}+|\d+/gu;
 const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
 
+export interface WrittenCharge {
+  shown: string;
+  grains: number;
+}
+
 /**
  * What reads like such a charge, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A light bullet
  * may weigh little more than its powder.
@@ -72,32 +77,32 @@ function chargeIn(
   words: string,
   isSuch: (grains: number) => boolean,
   { bulletGrains = 0, powder = '', onlyWithUnit = false }: Beside,
-): string | undefined {
-  const isMeant = (grains: number) => isSuch(grains) && grains !== bulletGrains;
-  const weight = weightsIn(words).find(({ grains }) => isMeant(grains));
-  if (weight || onlyWithUnit) return weight?.shown;
+): WrittenCharge | undefined {
+  const isMeant = ({ grains }: WrittenCharge) => isSuch(grains) && grains !== bulletGrains;
+  const weight = weightsIn(words).find(isMeant);
+  if (weight || onlyWithUnit) return weight;
   const ofPowder = partsOf(powder);
   const parts = partsOf(words);
   const isBare = parts.every((part) => /^\d/.test(part) || ofPowder.includes(part));
   const followsPowder = (number: string) => ofPowder.includes(parts[parts.indexOf(number) - 1] ?? '');
-  return numbersIn(words).find(
-    (each) =>
-      isMeant(decimal(each)) &&
-      (isBare || /[.,]/.test(each) || followsPowder(each)) &&
-      !ofPowder.includes(each),
-  );
+  return numbersIn(words)
+    .filter((each) => (isBare || /[.,]/.test(each) || followsPowder(each)) && !ofPowder.includes(each))
+    .map((shown) => ({ shown, grains: decimal(shown) }))
+    .find(isMeant);
 }
 
 export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
-  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside);
+  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown;
 
 /** Grams that were typed as grains have more digits than anybody can weigh. */
-const SAME = 0.05;
+export const isSameCharge = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05;
 
-/** What reads like another charge than this one, be it more or less: "40,9" beside 39.2 gr. */
+const isNear = (grains: number, charge: number) => grains * HOT > charge && grains < charge * HOT;
+
+/** What reads like a charge where this one might stand, be it the same, more or less. */
+export const chargeNear = (words: string, charge: number, beside: Beside = {}): WrittenCharge | undefined =>
+  chargeIn(words, (grains) => isNear(grains, charge), beside);
+
+/** What reads like another charge than this one: "40,9" beside 39.2 gr. */
 export const chargeBeside = (words: string, charge: number, beside: Beside = {}): string | undefined =>
-  chargeIn(
-    words,
-    (grains) => Math.abs(grains - charge) > SAME && grains * HOT > charge && grains < charge * HOT,
-    beside,
-  );
+  chargeIn(words, (grains) => isNear(grains, charge) && !isSameCharge(grains, charge), beside)?.shown;
