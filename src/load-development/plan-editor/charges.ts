@@ -51,11 +51,10 @@ export function printedWordsDoubt(
   plan: PowderPlan,
   stepOrPointId?: string,
 ): Doubt | undefined {
-  const isMeant = (step: DevelopmentStep, pointId: string) =>
-    !stepOrPointId ||
-    (step.variable === 'powder_charge_grains' && [step.id, pointId].includes(stepOrPointId));
   const rounds = plan.steps.flatMap((step) =>
-    roundCharges(plan, step).filter(({ point }) => isMeant(step, point.id)),
+    roundCharges(plan, step).filter(
+      ({ point, by }) => !stepOrPointId || (by !== 'recipe' && [step.id, point.id].includes(stepOrPointId)),
+    ),
   );
   const known = mostPublished(rounds);
   return known && notesDoubt(words, known);

@@ -181,7 +181,7 @@ const aside = (
     label,
     (state) => state[member],
     (text) => enterAside(member, text),
-    { placeholder },
+    { placeholder, ...printedBeside() },
   );
 
 export const REASON = aside(
@@ -213,6 +213,7 @@ export const stepFields = (stepId: string) => ({
   }),
   customVariable: stepText(stepId, 'customVariable', 'Custom variable', {
     missing: 'Enter what changes from point to point.',
+    ...printedBeside(stepId),
   }),
   instructions: stepText(stepId, 'instructions', 'Instructions', {
     multiline: true,
@@ -360,12 +361,12 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   SOURCE,
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
-    const { name, instructions } = stepFields(step.id);
+    const { name, customVariable, instructions } = stepFields(step.id);
     const written = step.testPoints.flatMap(({ id }, i) => {
       const { value, label, notes } = pointFields(step, id, i + 1);
       return [value, label, notes];
     });
-    return [name, instructions, ...written];
+    return [name, customVariable, instructions, ...written];
   }),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
     const withLimits = pointsWithLimits(state, step);
@@ -374,6 +375,7 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
       return [...powder, ...(withLimits.includes(id) ? limits : [])];
     });
   }),
+  REASON,
 ];
 
 const requiredFields = ({ steps }: PlanEditorState): PlanField[] => [

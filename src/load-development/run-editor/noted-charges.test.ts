@@ -64,7 +64,7 @@ test('a charge that no test point has is asked about, also once its owner has ch
   expect(chosen.question).toMatchObject({
     title: 'Were these rounds loaded with 41.5 gr?',
     message:
-      'The chronograph’s notes say “43.6 gr” of 2 rounds. 42.5 gr is the most that is published: don’t fire rounds that hold more.',
+      'The notes say “43.6 gr” of 2 rounds. 42.5 gr is the most that is published: don’t fire rounds that hold more.',
   });
   expect(share(notes, { choices: { 0: null, 1: null } }).doubt).toBe('');
 });

@@ -76,7 +76,7 @@ export function notedQuestion(placed: readonly PlacedNote[], powder: PlannedPowd
     : '';
   return {
     title: `Were these rounds loaded with ${planned}?`,
-    message: `The chronograph’s notes say ${said} of ${counted(others.length, 'round')}.${warning}`,
+    message: `The notes say ${said} of ${counted(others.length, 'round')}.${warning}`,
     confirm: `YES, ${planned.toUpperCase()}`,
     cancel: 'LOOK AGAIN',
     isDestructive: true,

@@ -47,8 +47,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
 
 export interface FormState extends FormLook, FormTextsAccess {
   guide: FormGuide;
-  /** Whether all of it can be saved; if not, it tells beside the fields what is wrong and goes to the first. */
-  check(): boolean;
+  /** Whether all of it can be saved, or just these fields; if not, it tells beside them what is wrong and goes to the first. */
+  check(fields?: readonly FormField[]): boolean;
   /** Tells what there is to say of a field once it is left, and of those that were doubtful beside what it said before. */
   leave(field: FormField): void;
 }
@@ -112,8 +112,8 @@ const formState = (look: FormLook, guide: FormGuide, access: FormTextsAccess): F
   ...look,
   ...access,
   guide,
-  check() {
-    const problems = (access.toCheck?.() ?? []).flatMap(
+  check(fields = access.toCheck?.() ?? []) {
+    const problems = fields.flatMap(
       (field) => guide.unanswered(access.textOf(field), access.judge?.(field)) ?? [],
     );
     guide.show(problems);

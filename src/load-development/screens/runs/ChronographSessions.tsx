@@ -28,7 +28,7 @@ import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
-import { usePlannedPowder } from './planned-powder';
+import { usePlannedPowder } from '../written-words';
 import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
 
@@ -139,7 +139,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
   const formName = `development-rounds.v2 ${run.id} ${importData.parserManifest.sourceSetSha256}`;
   const [told, setTold] = useState<Told>(() => ({ ...NOTHING_TOLD, ...membersOf(unsaved.read(formName)) }));
   const typed = useRunContent(({ draft }) => draft.velocities);
-  const powder = usePlannedPowder(place);
+  const powder = usePlannedPowder();
   const { session, order, otherOrder, rounds, isTold, doubt, missed } = useMemo(
     () =>
       shareOut({ run, step, snapshot, powder }, importData, {

@@ -32,7 +32,7 @@ import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
-import { usePlannedPowder } from './planned-powder';
+import { usePlannedPowder, useWrittenWords } from '../written-words';
 
 const REASONS: readonly DispositionReason[] = [
   'called_shooter_error',
@@ -63,9 +63,11 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
   );
   const fired = runWithout(run, takenBackShots(snapshot.dispositions));
   const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
-  const decide: Decide = (decision, targetType, targetId) =>
-    void bench.recordDisposition({ decision, targetType, targetId, reason, note });
-  const powder = usePlannedPowder(place);
+  const { doubtOn, mayKeep } = useWrittenWords();
+  const decide: Decide = async (decision, targetType, targetId) => {
+    if (await mayKeep(note)) await bench.recordDisposition({ decision, targetType, targetId, reason, note });
+  };
+  const powder = usePlannedPowder();
   const move: Move = async (shots, testPointId) => {
     const placed = testPointId
       ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
@@ -90,7 +92,13 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
             options={REASONS}
             value={reason}
           />
-          <LdInput disabled={isOff} label="Disposition note" onChangeText={setNote} value={note} />
+          <LdInput
+            disabled={isOff}
+            error={doubtOn(note)}
+            label="Disposition note"
+            onChangeText={setNote}
+            value={note}
+          />
         </>
       )}
       {shot.map(({ result, at }) => (
@@ -109,7 +117,11 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
   );
 }
 
-type Decide = (decision: 'exclude' | 'include', targetType: DispositionTarget, targetId: string) => void;
+type Decide = (
+  decision: 'exclude' | 'include',
+  targetType: DispositionTarget,
+  targetId: string,
+) => Promise<void>;
 
 /** To another test point; with null, they were no shots. */
 type Move = (shots: readonly DevelopmentShot[], testPointId: string | null) => Promise<void>;
