@@ -6,7 +6,8 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { boxesAbove, boxQuestion, chargesAbove, mistakableFor } from './loaded-boxes';
+import { boxQuestion, chargesAbove, mistakableFor } from './loaded-boxes';
+import { boxesAbove } from './shelf';
 
 test.each([
   ['loaded 42,7 gr', 0, '42,7 gr'],
