@@ -208,6 +208,10 @@ export function nameDoubt(
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
   nameDoubt(notes, { ...known, ofLoad: 0 });
 
+/** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
+export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  notesDoubt(notes, known) ?? nameDoubt(notes, { ...known, onlyWithUnit: true });
+
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);
 
