@@ -7,7 +7,8 @@ import {
 } from './evidence/view-model';
 import type { TargetPhotoOriginal } from './photo-original';
 import type { PhotographedShot } from './photographed-shot';
-import type { TargetPhotoReviewDraft } from './review/draft';
+import { isUntouched, type TargetPhotoReviewDraft } from './review/draft';
+import type { TargetPhotoWorkspace } from './workspace/workspace';
 
 /** A review with the photo and the shot that it is about. */
 export interface OpenReview {
@@ -33,6 +34,17 @@ export function openReview(document: PhotosAndShots, chosenId: string): OpenRevi
   const original = document.targetPhotoWorkspace.originals.find(({ id }) => id === draft?.photoId);
   const shot = document.calibration.shotEvents.find(({ id }) => id === original?.shotEventIds[0]);
   return draft && original && shot?.targetId === original.target.targetId ? { draft, original, shot } : null;
+}
+
+/** What was confirmed on the photo of a new review before, as its newest evidence has it; null where there is nothing to take over. */
+export function earlierMarks(
+  { evidenceRecords }: TargetPhotoWorkspace,
+  draft: TargetPhotoReviewDraft,
+): Partial<TargetPhotoReviewDraft> | null {
+  const earlier = evidenceRecords.findLast(({ photoId }) => photoId === draft.photoId);
+  if (!earlier || !isUntouched(draft)) return null;
+  const { sourceProposalIds, ...marks } = earlier.annotations;
+  return marks;
 }
 
 /** The distance and the turret that the shot was fired with. */

@@ -5,15 +5,16 @@ import { createShooter } from '../../../calibration/testing/outing';
 import { useDocument } from '../../../core/core-context';
 import { renderIn } from '../../../testing/render-in';
 import { signedInApp } from '../../../testing/signed-in-app';
-import { photoOf, review, workspaceWith } from '../testing/photographed-sheet';
-import { TargetPhotoWorkflow } from './TargetPhotoWorkflow';
+import { createTargetPhotos } from '../target-photos';
+import { mm, photoOf, REVIEW_STEPS, review, workspaceWith } from '../testing/photographed-sheet';
+import { TargetPhotoWorkflow, type TargetPhotoWorkflowProps } from './TargetPhotoWorkflow';
 
-function Page() {
+function Page({ selectedShot }: Partial<TargetPhotoWorkflowProps>) {
   return (
     <TargetPhotoWorkflow
       takeResult={withMeasuredResult}
       document={useDocument((document) => document)}
-      selectedShot={undefined}
+      selectedShot={selectedShot}
     />
   );
 }
@@ -48,4 +49,29 @@ test('without its photo a review goes on with what was measured on the paper', a
   screen.getByText('Immutable photo evidence saved as RECORD ONLY.');
   screen.getByText(`${photo.target.targetId} · RECORD ONLY`);
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
+});
+
+test('a hole that was marked twice is asked about, and corrected later without marking all anew', async () => {
+  const shooter = createShooter();
+  const photo = photoOf(shooter.fire(300));
+  const twice = review([...REVIEW_STEPS, { type: 'add_shot_marker', id: 'hole-2', pixel: mm(111, 144) }]);
+  const { core, answer } = signedInApp({
+    calibration: shooter.ledger,
+    targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [twice] }),
+  });
+  renderIn(core, <Page />);
+  await press('FINALIZE RECORD ONLY');
+  await act(async () => answer('LOOK AGAIN'));
+  expect(core.documents.latest().targetPhotoWorkspace.evidenceRecords).toEqual([]);
+  await press('FINALIZE RECORD ONLY');
+  await act(async () => answer('YES, COUNT BOTH'));
+
+  await press('REVIEW ORIGINAL AGAIN');
+  await press('TAKE OVER THE EARLIER MARKS');
+  await act(async () =>
+    core.subject(createTargetPhotos).review({ type: 'remove_shot_marker', id: 'hole-2' }),
+  );
+  screen.getByText('1 SHOTS · CONFIRMED MARKERS');
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  expect(core.documents.latest().calibration.dopeObservations).toMatchObject([{ group: { shotCount: 1 } }]);
 });

@@ -4,8 +4,6 @@ import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
-import { madeAt } from '../../../shared/ids';
-import { localTimeText } from '../../../shared/times';
 import { distanceBeside } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { Button, buttonStyles } from '../../../ui/Button';
@@ -15,8 +13,9 @@ import { useFormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { type TakeResult, WAY_TO_CORRECT } from '../finish-review';
-import { openDraft, openReview } from '../open-review';
+import { earlierMarks, openDraft, openReview } from '../open-review';
 import type { PhotographedShot } from '../photographed-shot';
+import { shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 import { OrientationStep, PrintScaleStep } from './ConfirmSteps';
@@ -85,9 +84,7 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
   return (
     <>
       <Text style={shot ? cardStyles.accepted : recordStyles.warning}>
-        {shot
-          ? `LINK TO: ${shot.target.distanceM} m${distanceBeside(shot.target.distanceM, settings)} · ${shot.snapshot.rifle.name} / ${shot.snapshot.load.name} · fired ${localTimeText(madeAt({ id: shot.id, at: shot.usedAt }))}`
-          : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
+        {shot ? `LINK TO: ${shotLine(shot, settings)}` : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
       </Text>
       <View style={buttonStyles.buttonRow}>
         <Button
@@ -128,6 +125,10 @@ function OpenReviews({ workspace, openId }: { workspace: TargetPhotoWorkspace; o
 
 function Review(props: ResultStepProps) {
   const { draft, original, shot } = props.open;
+  const photos = useSubject(createTargetPhotos);
+  const hasEarlierMarks = useDocument(
+    ({ targetPhotoWorkspace }) => earlierMarks(targetPhotoWorkspace, draft) !== null,
+  );
   const settings = useDocument((document) => document.settings);
   const hasResult = useDocument(({ calibration: { dopeObservations } }) =>
     dopeObservations.some(({ shotEventId }) => shotEventId === shot.id),
@@ -142,6 +143,9 @@ function Review(props: ResultStepProps) {
         QR/TARGET {inWords(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·
         CONFIRMED SHOTS {draft.confirmedShotMarkers.length}
       </Text>
+      {hasEarlierMarks && (
+        <Button label="TAKE OVER THE EARLIER MARKS" onPress={photos.takeOverMarks} variant="secondary" />
+      )}
       {hasResult && (
         <Text style={recordStyles.warning}>
           This shot has its result already, so this review can only be saved as RECORD ONLY. {WAY_TO_CORRECT}
