@@ -27,7 +27,16 @@ export interface ResultStepProps {
   onFinished: () => void;
 }
 
-export function ResultStep({ open, takeResult, onFinished }: ResultStepProps) {
+const WHAT_IS_SAVED =
+  'FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. FINALIZE RECORD ONLY keeps the photo alone: the shot goes on waiting for its result.';
+
+/** `hasResult`: what the photo shows can't become the result of its shot any more. */
+export function ResultStep({
+  open,
+  takeResult,
+  onFinished,
+  hasResult,
+}: ResultStepProps & { hasResult: boolean }) {
   const { dialogs } = useCore().platform;
   const photos = useSubject(createTargetPhotos);
   const [confidence, setConfidence] = useState<string>('medium');
@@ -61,6 +70,7 @@ export function ResultStep({ open, takeResult, onFinished }: ResultStepProps) {
         options={CONFIDENCES}
         value={confidence}
       />
+      {isEligible && !hasResult && <Text style={textStyles.cardBody}>{WHAT_IS_SAVED}</Text>}
       <View style={buttonStyles.buttonRow}>
         <Button
           label="FINALIZE RECORD ONLY"

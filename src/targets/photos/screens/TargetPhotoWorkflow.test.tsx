@@ -65,6 +65,7 @@ test('a hole that was marked twice is asked about, and corrected later without m
   expect(core.documents.latest().targetPhotoWorkspace.evidenceRecords).toEqual([]);
   await press('FINALIZE RECORD ONLY');
   await act(async () => answer('YES, COUNT BOTH'));
+  screen.getByText(/its shot still waits for a result/);
 
   await press('REVIEW ORIGINAL AGAIN');
   await press('TAKE OVER THE EARLIER MARKS');
@@ -74,4 +75,5 @@ test('a hole that was marked twice is asked about, and corrected later without m
   screen.getByText('1 SHOTS · CONFIRMED MARKERS');
   await press('FINALIZE CALIBRATION CANDIDATE');
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([{ group: { shotCount: 1 } }]);
+  expect(screen.queryByText(/still waits for a result/)).toBeNull();
 });

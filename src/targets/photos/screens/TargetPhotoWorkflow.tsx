@@ -155,7 +155,7 @@ function Review(props: ResultStepProps) {
       <MarksStep draft={draft} original={original} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
       <ManualGroupStep draft={draft} key={`group ${draft.id}`} />
-      <ResultStep {...props} />
+      <ResultStep {...props} hasResult={hasResult} />
     </>
   );
 }
