@@ -77,3 +77,12 @@ test('a hole that was marked twice is asked about, and corrected later without m
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([{ group: { shotCount: 1 } }]);
   expect(screen.queryByText(/still waits for a result/)).toBeNull();
 });
+
+test('a shot that was fired at none of our sheets asks for no photo', () => {
+  const shooter = createShooter();
+  const { core } = signedInApp({ calibration: shooter.ledger });
+  renderIn(core, <Page selectedShot={shooter.fire(300, 'QNT-444444444444')} />);
+  screen.getByText(/^FIRED WITHOUT A SHEET: 300 m/);
+  screen.getByText(/Enter its result by hand under Pending results/);
+  expect(screen.queryByRole('button', { name: 'CHOOSE PHOTO' })).toBeNull();
+});

@@ -12,8 +12,10 @@ import { DisclosureSection } from '../../../ui/DisclosureSection';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
+import { createTargets } from '../../targets';
 import { type TakeResult, WAY_TO_CORRECT } from '../finish-review';
 import { earlierMarks, openDraft, openReview } from '../open-review';
+import { NO_SHEET } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
 import { shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
@@ -80,31 +82,42 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
   const photos = useSubject(createTargetPhotos);
   const settings = useDocument((document) => document.settings);
   const { isBusy, status } = useStore(photos);
+  // The sheet in use may be one that the record doesn't know yet.
+  useStore(useSubject(createTargets).inUse);
+  const hasSheet = !shot || photos.sheetOf(shot) !== undefined;
   const isDisabled = isBusy || !shot;
   return (
     <>
-      <Text style={shot ? cardStyles.accepted : recordStyles.warning}>
-        {shot ? `LINK TO: ${shotLine(shot, settings)}` : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
+      <Text style={shot && hasSheet ? cardStyles.accepted : recordStyles.warning}>
+        {shot
+          ? `${hasSheet ? 'LINK TO' : 'FIRED WITHOUT A SHEET'}: ${shotLine(shot, settings)}`
+          : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
       </Text>
-      <View style={buttonStyles.buttonRow}>
-        <Button
-          disabled={isDisabled}
-          label={isBusy ? 'WORKING…' : 'TAKE PHOTO'}
-          onPress={() => void photos.capture('camera', shot)}
-          style={buttonStyles.buttonGrow}
-        />
-        <Button
-          disabled={isDisabled}
-          label="CHOOSE PHOTO"
-          onPress={() => void photos.capture('library', shot)}
-          style={buttonStyles.buttonGrow}
-          variant="secondary"
-        />
-      </View>
+      {hasSheet ? (
+        <View style={buttonStyles.buttonRow}>
+          <Button
+            disabled={isDisabled}
+            label={isBusy ? 'WORKING…' : 'TAKE PHOTO'}
+            onPress={() => void photos.capture('camera', shot)}
+            style={buttonStyles.buttonGrow}
+          />
+          <Button
+            disabled={isDisabled}
+            label="CHOOSE PHOTO"
+            onPress={() => void photos.capture('library', shot)}
+            style={buttonStyles.buttonGrow}
+            variant="secondary"
+          />
+        </View>
+      ) : (
+        <Text style={textStyles.cardBody}>{NO_SHEET.message}</Text>
+      )}
       <View ref={statusRef}>
-        <Text aria-live="polite" style={textStyles.cardMeta}>
-          {status}
-        </Text>
+        {(hasSheet || status !== photos.getInitialState().status) && (
+          <Text aria-live="polite" style={textStyles.cardMeta}>
+            {status}
+          </Text>
+        )}
       </View>
     </>
   );
