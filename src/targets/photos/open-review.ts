@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
+import type { TargetPhotoGroup } from './evidence/group';
 import {
   buildTargetPhotoReviewViewModel,
   type ShotConditions,
@@ -52,6 +53,12 @@ export function conditionsOf({ target, snapshot, actualInitialDial }: Photograph
   const { clickUnit, clickValue } = snapshot.rifle;
   const { scopeTrackingScale } = actualInitialDial;
   return { distanceM: target.distanceM, clickSettings: { clickUnit, clickValue, scopeTrackingScale } };
+}
+
+/** The group that the marks on the photo make by themselves. */
+export function markedGroup({ draft, ...open }: OpenReview): TargetPhotoGroup | null {
+  const result = reviewResult({ ...open, draft: { ...draft, manualGroupMeasurement: null } });
+  return 'failure' in result ? null : result.group;
 }
 
 export type ReviewResult = TargetPhotoReviewViewModel | { failure: string };

@@ -26,7 +26,7 @@ const type = (label: string, text: string) =>
 test('without its photo a review goes on with what was measured on the paper', async () => {
   const shooter = createShooter();
   const photo = photoOf(shooter.fire(300));
-  const { core, shown } = signedInApp({
+  const { core, shown, answer } = signedInApp({
     calibration: shooter.ledger,
     targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review()] }),
   });
@@ -38,11 +38,18 @@ test('without its photo a review goes on with what was measured on the paper', a
   type('Centre +RIGHT / −LEFT mm', '4');
   await press('CONFIRM MANUAL MEASUREMENT');
   type('Centre +HIGH / −LOW mm', '-2,5');
+  screen.getByText(/^Write -2\.5 with a point/);
   await press('CONFIRM MANUAL MEASUREMENT');
   expect(shown.map(({ title }) => title)).toEqual(['Complete group centre', 'Photo review not changed']);
   type('Centre +HIGH / −LOW mm', '-2.5');
   await press('CONFIRM MANUAL MEASUREMENT');
   screen.getByText('1 SHOTS · MANUAL PHYSICAL');
+  screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
+
+  // The marks say 5 mm, so a point was lost.
+  type('Centre +RIGHT / −LEFT mm', '51');
+  await press('CONFIRM MANUAL MEASUREMENT');
+  await act(async () => answer('CHANGE IT'));
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 
   await press('FINALIZE RECORD ONLY');

@@ -167,7 +167,7 @@ function Review(props: ResultStepProps) {
       <OrientationStep draft={draft} key={`top ${draft.id}`} />
       <MarksStep draft={draft} original={original} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
-      <ManualGroupStep draft={draft} key={`group ${draft.id}`} />
+      <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
       <ResultStep {...props} hasResult={hasResult} />
     </>
   );
