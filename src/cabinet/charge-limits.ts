@@ -1,6 +1,6 @@
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import { type KnownCharge, knownWhileEdited, maximumNotice } from '../records/known-charge';
+import { type KnownCharge, knownWhileEdited, loadNotice, maximumNotice } from '../records/known-charge';
 import type { LoadProfile } from '../records/record-types';
 import { ABOUT, wordsNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
@@ -24,8 +24,7 @@ export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
 type Warn = (item: Stored, document: LocalData) => string;
 
 const WARNINGS: Partial<Record<PersonalItemKind, Warn>> = {
-  load: (load, document) =>
-    maximumNotice(numberOr(load.powderChargeGrains, 0), knownOfLoad(load, document), [load.name, load.notes]),
+  load: (load, { publishedCharges }) => loadNotice(load as unknown as LoadProfile, publishedCharges),
   reloadBatch(row, document) {
     const batch = normalizeReloadRecordBatch(row.recordV2);
     const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);

@@ -8,15 +8,22 @@ const WEIGHT =
   /(\d+(?:[.,]\d+)?)[\s.-]*(mg|gms?|gram\p{L}*|г|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn|g)(?![\p{L}\d])/giu;
 
 /** "43.5 gr", also out of "4 3.5 gr". */
-export const weightsIn = (text: string): { shown: string; grains: number }[] =>
+export const weightsIn = (text: string): WrittenCharge[] =>
   spellingsOf(text).flatMap((spelling) =>
-    [...spelling.matchAll(WEIGHT)].map(([shown, number = '', unit = '']) => ({
-      shown,
-      grains: /^mg$/i.test(unit)
-        ? inGrains(decimal(number) / 1000, 'g')
-        : inGrains(decimal(number), /^(gm|gram|[gг]$)/i.test(unit) ? 'g' : 'gr'),
-    })),
+    [...spelling.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
+      weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
+    ),
   );
+
+/** Nobody loads a rifle with fewer grains. */
+const FEWEST_GRAINS = 5;
+
+/** "2.8 gr" may be meant as grams: in some languages that is their short form. */
+function weighedIn(unit: string, weight: number): number[] {
+  if (/^mg$/i.test(unit)) return [inGrains(weight / 1000, 'g')];
+  if (/^(gm|gram|[gг]$)/i.test(unit)) return [inGrains(weight, 'g')];
+  return weight < FEWEST_GRAINS ? [weight, inGrains(weight, 'g')] : [weight];
+}
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
 
@@ -46,11 +53,13 @@ export const HOT = 1.25;
 /** "60 thou" is no charge, and neither are 800 m/s or the 25.12.2031. */
 const NUMBER = /(?<![\d.,])\d+(?:[.,]\d+)?(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/giu;
 
+const numbersIn = (words: string): string[] => [
+  ...new Set(spellingsOf(words).flatMap((text) => text.match(NUMBER) ?? [])),
+];
+
 /** The numbers that may mean more powder than this. */
-export const numbersAbove = (words: string, most: number, upTo?: number): string[] => {
-  const numbers = spellingsOf(words).flatMap((text) => text.match(NUMBER) ?? []);
-  return [...new Set(numbers)].filter((number) => isAbove(decimal(number), most, upTo));
-};
+export const numbersAbove = (words: string, most: number, upTo?: number): string[] =>
+  numbersIn(words).filter((number) => isAbove(decimal(number), most, upTo));
 
 interface Beside {
   bulletGrains?: number;
@@ -62,26 +71,45 @@ interface Beside {
 const WORD = /\p{L}+|\d+/gu;
 const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
 
+export interface WrittenCharge {
+  shown: string;
+  grains: number;
+}
+
 /**
- * What reads like a charge above this, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A light
- * bullet may weigh little more than its powder.
+ * What reads like such a charge, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A light bullet
+ * may weigh little more than its powder.
  */
-export function chargeAbove(
+function chargeIn(
   words: string,
-  most: number,
-  { bulletGrains = 0, powder = '', onlyWithUnit = false }: Beside = {},
-): string | undefined {
-  const isBullet = (grains: number) => grains === bulletGrains;
-  const weight = weightsIn(words).find(({ grains }) => isAbove(grains, most, HOT) && !isBullet(grains));
-  if (weight || onlyWithUnit) return weight?.shown;
+  isSuch: (grains: number) => boolean,
+  { bulletGrains = 0, powder = '', onlyWithUnit = false }: Beside,
+): WrittenCharge | undefined {
+  const isMeant = ({ grains }: WrittenCharge) => isSuch(grains) && grains !== bulletGrains;
+  const weight = weightsIn(words).find(isMeant);
+  if (weight || onlyWithUnit) return weight;
   const ofPowder = partsOf(powder);
   const parts = partsOf(words);
   const isBare = parts.every((part) => /^\d/.test(part) || ofPowder.includes(part));
   const followsPowder = (number: string) => ofPowder.includes(parts[parts.indexOf(number) - 1] ?? '');
-  return numbersAbove(words, most, HOT).find(
-    (each) =>
-      (isBare || /[.,]/.test(each) || followsPowder(each)) &&
-      !isBullet(decimal(each)) &&
-      !ofPowder.includes(each),
-  );
+  return numbersIn(words)
+    .filter((each) => (isBare || /[.,]/.test(each) || followsPowder(each)) && !ofPowder.includes(each))
+    .map((shown) => ({ shown, grains: decimal(shown) }))
+    .find(isMeant);
 }
+
+export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
+  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown;
+
+/** Grams that were typed as grains have more digits than anybody can weigh. */
+export const isSameCharge = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05;
+
+const isNear = (grains: number, charge: number) => grains * HOT > charge && grains < charge * HOT;
+
+/** What reads like a charge where this one might stand, be it the same, more or less. */
+export const chargeNear = (words: string, charge: number, beside: Beside = {}): WrittenCharge | undefined =>
+  chargeIn(words, (grains) => isNear(grains, charge), beside);
+
+/** What reads like another charge than this one: "40,9" beside 39.2 gr. */
+export const chargeBeside = (words: string, charge: number, beside: Beside = {}): string | undefined =>
+  chargeIn(words, (grains) => isNear(grains, charge) && !isSameCharge(grains, charge), beside)?.shown;

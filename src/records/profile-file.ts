@@ -4,7 +4,7 @@ import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../
 import { nowIso } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
-import { knownCharge, maximumNotice } from './known-charge';
+import { knownCharge, loadNotice } from './known-charge';
 import { isPublishedCharge } from './published-charges';
 import type {
   ComponentAttachment,
@@ -104,9 +104,7 @@ export function chargeNotices(carried: Carried): string[] {
     ...carried.equipmentSettings.map((item) => [item.title, 'equipmentSetting', item] as const),
   ];
   return [
-    ...carried.loads.map((load) =>
-      maximumNotice(numberOr(load.powderChargeGrains, 0), knownCharge(load, []), [load.name, load.notes]),
-    ),
+    ...carried.loads.map((load) => loadNotice(load, [])),
     ...written.map(([name, kind, item]) => {
       const notice = wordsNotice(kind, item, held);
       return notice && `${textOf(name)}: ${notice}`;

@@ -2,7 +2,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
-import { moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
+import { moreThanKnown, nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { chargeDoubt, diameterDoubt, g7Doubt, velocityDoubt } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
 import { ABOUT } from '../../records/record-words';
@@ -295,7 +295,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         optionalNumber('caseLengthMm', 'Case length (mm)', 'Case length', NOT_NEGATIVE, null),
         optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
       ],
-      { ...NOTES, doubtAmong: besideCharge(notesDoubt, knownOfBatch) },
+      { ...NOTES, doubtAmong: besideCharge(roundsNoteDoubt, knownOfBatch) },
     ]),
     note: ({ photoUri, photoMediaId }) =>
       photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,

@@ -1,11 +1,14 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
+import { notesDoubt } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import { stringDoubt } from '../../records/plausible-string';
 import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { METRES_PER_FOOT } from '../../shared/units';
-import type { RecordField } from '../../ui/form/fields';
+import type { FieldProblem, RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
+import { mostPublished } from '../model/plans/round-charge';
+import { notedQuestion, type PlannedPowder } from '../run-editor/noted-charges';
 import { listTypedIn, typedVelocities, velocityListProblem } from '../run-editor/velocities';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
 import { reviewDevelopmentIntakeRow } from './review';
@@ -86,3 +89,19 @@ export const intakeFields = (row: IntakeRow, place: number, unit: VelocityUnit =
     enter: (intake, typed) =>
       reviewDevelopmentIntakeRow(intake, row.id, 'corrected', { [member]: readOrBlank(member, typed, unit) }),
   }));
+
+/** Why the notes of a row look as if its rounds held another charge than its test point has, or more than is published. */
+export function rowNotesDoubt(
+  { rows }: ControlledIntake,
+  key: string,
+  powder: PlannedPowder,
+): FieldProblem | undefined {
+  const row = rows.find((each) => intakeFieldKey(each, 'notes') === key);
+  if (!row) return undefined;
+  const { testPointId, proposed } = row;
+  const published = mostPublished(powder.rounds);
+  const above = published && notesDoubt(proposed.notes, published);
+  const question = notedQuestion([{ note: proposed.notes, testPointId }], powder);
+  const message = above?.message ?? (question && `${question.message} ${question.title}`);
+  return message ? { key, message, mayStand: true } : undefined;
+}

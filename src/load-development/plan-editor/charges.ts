@@ -20,6 +20,7 @@ import {
   doubtfulWords,
   getsRecipeCharge,
   isSameChargeOpen,
+  otherChargeNamed,
   valuesText,
   weightAboveMaximum,
   withSameCharge,
@@ -50,14 +51,33 @@ export function printedWordsDoubt(
   plan: PowderPlan,
   stepOrPointId?: string,
 ): Doubt | undefined {
-  const isMeant = (step: DevelopmentStep, pointId: string) =>
-    !stepOrPointId ||
-    (step.variable === 'powder_charge_grains' && [step.id, pointId].includes(stepOrPointId));
   const rounds = plan.steps.flatMap((step) =>
-    roundCharges(plan, step).filter(({ point }) => isMeant(step, point.id)),
+    roundCharges(plan, step).filter(
+      ({ point, by }) => !stepOrPointId || (by !== 'recipe' && [step.id, point.id].includes(stepOrPointId)),
+    ),
   );
   const known = mostPublished(rounds);
   return known && notesDoubt(words, known);
+}
+
+/**
+ * Why what a point is called reads like another charge than its rounds have. Where the recipe says that one, its owner is asked about the
+ * whole step.
+ */
+export function pointNameDoubt(
+  plan: PowderPlan,
+  pointId: string,
+  name: 'value' | 'label',
+): Doubt | undefined {
+  const round = plan.steps
+    .flatMap((step) => roundCharges(plan, step))
+    .find(({ point }) => point.id === pointId);
+  const other = round && round.by !== 'recipe' && otherChargeNamed(round, name);
+  return other
+    ? {
+        message: `“${other}” is written here, and these rounds have ${developmentQuantityLabel(round.charge)}. Both would be printed. Is it right?`,
+      }
+    : undefined;
 }
 
 const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>

@@ -87,3 +87,24 @@ test.each([
   );
   expect(found.map(({ message }) => message)).toEqual(expected);
 });
+
+test.each<[string, string, string | null]>([
+  ['another charge, though less than is published', '42,3 gr', '42,3 gr'],
+  ['one with no unit', '42.0', '42.0'],
+  ['a smaller one', 'Cold barrel, 41 gr', '41 gr'],
+  ['its own', '41,5 grains', null],
+  ['no charge', 'Box 7, 140 gr bullet', null],
+])('a point of 41.5 gr is asked about a label that names %s', (_, label, other) => {
+  const written = ladder(['41', '41.5']);
+  const ofPowders = withPowder({ charge: '41.5' });
+  for (const step of [written, ofPowders]) {
+    const testPoints = step.testPoints.map((each, i) => (i === 1 ? { ...each, label } : each));
+    const { plan, revision } = createReadyPlan([{ ...step, testPoints }]);
+    const state = editingStateOf(plan, revision);
+    const found = measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), state, false)?.message ?? [],
+    );
+    const asked = `“${other}” is written here, and these rounds have 41.5 gr.`;
+    expect(found).toEqual(other ? [expect.stringContaining(asked)] : []);
+  }
+});

@@ -18,6 +18,7 @@ import {
   inGramsBeside,
   moreThanTested,
   type PowderMember,
+  pointNameDoubt,
   pointPowderText,
   pointsWithLimits,
   powderKey,
@@ -103,6 +104,10 @@ const printedBeside = (stepOrPointId?: string) => ({
   doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),
 });
 
+const calledAt = (pointId: string, name: 'value' | 'label') => ({
+  doubt: (_: string, state: PlanEditorState) => pointNameDoubt(state, pointId, name),
+});
+
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
   missing: 'Enter a title for the plan.',
   ...printedBeside(),
@@ -178,7 +183,7 @@ const aside = (
     label,
     (state) => state[member],
     (text) => enterAside(member, text),
-    { placeholder },
+    { placeholder, ...printedBeside() },
   );
 
 export const REASON = aside(
@@ -210,6 +215,7 @@ export const stepFields = (stepId: string) => ({
   }),
   customVariable: stepText(stepId, 'customVariable', 'Custom variable', {
     missing: 'Enter what changes from point to point.',
+    ...printedBeside(stepId),
   }),
   instructions: stepText(stepId, 'instructions', 'Instructions', {
     multiline: true,
@@ -296,9 +302,14 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
   const named = (label: string) => ({ fullName: `Point ${place}, ${label}` });
   const { id: stepId } = step;
   return {
-    label: { ...pointText(stepId, pointId, 'label', 'Printed label'), ...named('printed label') },
+    label: {
+      ...pointText(stepId, pointId, 'label', 'Printed label'),
+      ...named('printed label'),
+      ...calledAt(pointId, 'label'),
+    },
     value: pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
       ...named('value'),
+      ...calledAt(pointId, 'value'),
       ...(mustBeNumber(step) && { keyboard: 'decimal', unapplied: NO_NUMBER }),
     }),
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
@@ -352,11 +363,12 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   SOURCE,
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
-    const { name, instructions } = stepFields(step.id);
-    const notes = step.testPoints.flatMap((point, i) =>
-      point.notes ? pointFields(step, point.id, i + 1).notes : [],
-    );
-    return [name, instructions, ...notes];
+    const { name, customVariable, instructions } = stepFields(step.id);
+    const written = step.testPoints.flatMap(({ id }, i) => {
+      const { value, label, notes } = pointFields(step, id, i + 1);
+      return [value, label, notes];
+    });
+    return [name, customVariable, instructions, ...written];
   }),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
     const withLimits = pointsWithLimits(state, step);
@@ -365,6 +377,7 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
       return [...powder, ...(withLimits.includes(id) ? limits : [])];
     });
   }),
+  REASON,
 ];
 
 const requiredFields = ({ steps }: PlanEditorState): PlanField[] => [

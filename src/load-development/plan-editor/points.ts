@@ -1,7 +1,12 @@
 import { textOf } from '../../shared/stored-values';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
-import { createCanonicalDevelopmentQuantity, semanticOf } from '../model/values/quantity';
+import {
+  createCanonicalDevelopmentQuantity,
+  type DevelopmentQuantity,
+  developmentQuantityLabel,
+  semanticOf,
+} from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import { type Edit, judged } from './inputs';
 import { changeStep, findStep } from './steps';
@@ -37,6 +42,12 @@ export function readShots(text: string): number | null {
 export const mustBeNumber = ({ variable }: Pick<DevelopmentStep, 'variable'>): boolean =>
   semanticOf(variable) !== 'custom';
 
+/** A label that repeats the former value would name another charge than the rounds have. */
+const labelBeside = ({ label, order, quantity }: DevelopmentTestPoint, next: DevelopmentQuantity | null) =>
+  quantity && label === developmentQuantityLabel(quantity) && label !== developmentQuantityLabel(next)
+    ? `Point ${order + 1}`
+    : label;
+
 export const enterPoint =
   (stepId: string, pointId: string, field: keyof PointControls, text: string): Edit =>
   (state) => {
@@ -66,6 +77,7 @@ export const enterPoint =
       value: value.trim() || null,
       unit: unit.trim() || null,
       quantity,
+      label: labelBeside(point, quantity),
     })(marked);
   };
 

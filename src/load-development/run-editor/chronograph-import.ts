@@ -1,5 +1,7 @@
+import { isRecord } from '../../shared/stored-values';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import { NONE_TAKEN_BACK, openReference, runWithout, sourceOf } from '../model/evidence/taken-back';
+import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import { scopeOfRun } from '../model/records/run-scope';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
@@ -40,6 +42,13 @@ export interface DevelopmentChronographImport {
   readonly completeImport: MeasuredSession;
   readonly mappings: readonly ChronographMapping[];
   readonly importedAt: string;
+}
+
+/** The session that a piece of evidence keeps; null for any other evidence. */
+export function sessionIn({ kind, payload }: EvidenceEnvelope): DevelopmentChronographImport | null {
+  const isSession =
+    kind === 'chronograph_import' && Array.isArray(payload.mappings) && isRecord(payload.completeImport);
+  return isSession ? (payload as unknown as DevelopmentChronographImport) : null;
 }
 
 export function createDevelopmentChronographScope(run: DevelopmentRun): DevelopmentChronographScope {

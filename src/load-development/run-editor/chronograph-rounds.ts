@@ -1,5 +1,5 @@
-import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
+import { counted as countedOf } from '../../shared/words';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentStep, FiringOrder } from '../model/records/plan-types';
@@ -12,6 +12,7 @@ import {
   type DevelopmentChronographImport,
   reviewDevelopmentChronographMapping,
   roundIdOf,
+  sessionIn,
   sessionMark,
 } from './chronograph-import';
 import type { RunDraft } from './draft';
@@ -26,6 +27,7 @@ import {
 import { likelyOrder } from './likely-order';
 import type { MeasuredRound, MeasuredSession } from './measured-sessions';
 import { missedRound, type Turn } from './missed-round';
+import { mayHave, notedCharge, noteOn, type PlannedPowder } from './noted-charges';
 import { typedVelocities } from './velocities';
 
 /** What the owner said of single rounds: the test point that each belongs to, or null for none. */
@@ -39,13 +41,10 @@ export interface SharedRound {
   review: ChronographReview;
   /** It is a shot by now, of this run or of another one. */
   isCounted: boolean;
-}
-
-/** The session that a piece of evidence keeps; null for any other evidence. */
-function sessionIn({ kind, payload }: EvidenceEnvelope): DevelopmentChronographImport | null {
-  const isSession =
-    kind === 'chronograph_import' && Array.isArray(payload.mappings) && isRecord(payload.completeImport);
-  return isSession ? (payload as unknown as DevelopmentChronographImport) : null;
+  /** What was written of it in the chronograph. */
+  note: string;
+  /** The charge that is written there, where the round stands at another one or at none. */
+  otherCharge: string;
 }
 
 const isOfSession = (session: DevelopmentChronographImport | null, importData: MeasuredSession) =>
@@ -100,6 +99,8 @@ export interface FiredRun {
   run: DevelopmentRun;
   step: Pick<DevelopmentStep, 'firingOrder'> | null;
   snapshot: Known;
+  /** What the plan says is in them; without it, no note is compared. */
+  powder?: PlannedPowder;
 }
 
 /** What the owner says of a session, and what else they have typed. */
@@ -140,6 +141,8 @@ export interface SharedSession {
   otherOrder: FiringOrder | null;
   /** As they were fired. */
   rounds: readonly SharedRound[];
+  /** The charge of each is written in the chronograph: then no order matters. */
+  isTold: boolean;
   /** Why they may stand at the wrong charges: one round too many or too few moves all that follow. Empty while all is well. */
   doubt: string;
   /** Which one the chronograph seems to have missed. */
@@ -178,8 +181,10 @@ function orderBehind(
 
 const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0);
 
+const NO_POWDER: PlannedPowder = { rounds: [], bulletGrains: 0 };
+
 /**
- * Gives each round to the test point whose turn it was. Where the owner put a round, those after it go on; where only the
+ * Gives each round to the test point whose charge is written of it, else to the one whose turn it was. Where the owner put a round, those after it go on; where only the
  * owner knows the order, nothing is guessed.
  */
 export function shareOut(
@@ -187,8 +192,10 @@ export function shareOut(
   importData: MeasuredSession,
   { choices = {}, order: toldOrder, typed = {} }: Said = {},
 ): SharedSession {
-  const { run, snapshot } = fired;
+  const { run, snapshot, powder = NO_POWDER } = fired;
   const { results } = run;
+  const notes = new Map(importData.shots.map((shot) => [roundIdOf(shot), noteOn(importData, shot)]));
+  const notedOf = (shot: MeasuredRound) => notedCharge(notes.get(roundIdOf(shot)) ?? '', powder);
   const session = sessionOfRun(run, importData, snapshot.evidence);
   const takenBack = takenBackShots(snapshot.dispositions);
   const counted = countedRounds(run, session, snapshot, takenBack);
@@ -204,6 +211,8 @@ export function shareOut(
     return counted.has(id) ? counted.get(id) !== null : !isLeftOut(id);
   };
   const measured = shots.filter(isOfRun).length;
+  const noted = shots.filter((shot) => isOfRun(shot) && notedOf(shot)).length;
+  const isTold = noted > 0 && noted === measured;
   const lost = missedBefore(shots);
   const loaded = sumOf(lacking);
   const isEachKnown = measured + sumOf(lost) === loaded;
@@ -219,7 +228,7 @@ export function shareOut(
   });
   // Earlier releases knew no firing order: what they have added is judged, too.
   const isAdded = added.length > 0 && added.length === measured;
-  const isJudged = isAdded || (toldOrder === undefined && counted.size === 0 && !isSeries);
+  const isJudged = isAdded || (toldOrder === undefined && counted.size === 0 && !isSeries && noted === 0);
   const places = isAdded ? added : firedPlaces(results, planned, ofPoints);
   const otherOrder = isJudged ? orderBehind(velocities, places, fired, ofPoints) : null;
   const order = toldOrder ?? (isSeries || otherOrder ? 'custom' : planned);
@@ -244,28 +253,48 @@ export function shareOut(
   /** Whoever shot the points in an order of their own names the first round of each. */
   const nextPlace = () => (order === 'custom' && lacking[begun]! > 0 ? begun : turns[next]);
 
+  /** Charges that the owner has put elsewhere, whatever is written: those after such a round follow it. */
+  const overruled = new Set<number>();
+  const strays: string[] = [];
+
   const rounds = shots.map((shot, i): SharedRound => {
     if (isEachKnown) next += lost[i]!;
     const id = roundIdOf(shot);
     const isCounted = counted.has(id);
-    const round = { id, velocityFps: shot.v0Fps, isCounted };
+    const charge = notedOf(shot);
+    const isHere = ({ testPointId }: { testPointId: string }) =>
+      !charge || overruled.has(charge.grains) || mayHave(powder, testPointId, charge);
+    const told = (testPointId: string | null, review: ChronographReview): SharedRound => ({
+      ...{ id, velocityFps: shot.v0Fps, isCounted, note: notes.get(id) ?? '', testPointId, review },
+      otherCharge:
+        charge && review !== 'rejected' && !(testPointId && mayHave(powder, testPointId, charge))
+          ? charge.shown
+          : '',
+    });
     const choice = isCounted ? counted.get(id) : isLeftOut(id) ? null : choices[id];
-    if (choice === null) return { ...round, testPointId: null, review: isCounted ? 'confirmed' : 'rejected' };
-    const chosen = results.findIndex(({ testPointId }) => testPointId === choice);
-    const place = chosen >= 0 ? chosen : nextPlace();
-    if (place === undefined) return { ...round, testPointId: null, review: 'unreviewed' };
-    follow(place, round);
-    return { ...round, testPointId: results[place]!.testPointId, review: 'confirmed' };
+    if (choice === null) return told(null, isCounted ? 'confirmed' : 'rejected');
+    const chosen = results.find(({ testPointId }) => testPointId === choice);
+    if (chosen && charge && !isHere(chosen)) overruled.add(charge.grains);
+    const possible = results.filter(isHere);
+    if (!chosen && charge && possible.length === 0) strays.push(charge.shown);
+    const due = results[nextPlace() ?? -1];
+    const result =
+      chosen ?? (possible.length === 1 && charge ? possible[0] : due && isHere(due) ? due : undefined);
+    if (!result) return told(null, 'unreviewed');
+    follow(results.indexOf(result), { id, velocityFps: shot.v0Fps });
+    return told(result.testPointId, 'confirmed');
   });
   const isTooMany = rounds.some(({ review }) => review === 'unreviewed');
-  const isAsked = turns.length > 0 && (isTooMany || next < turns.length);
+  const isAsked = !isTold && turns.length > 0 && (isTooMany || next < turns.length);
   const missed = isAsked && !isTooMany ? missedRound(taken, turns) : null;
   return {
     session,
     order,
     otherOrder,
     rounds,
-    doubt: isAsked ? (isTooMany ? tooMany : tooFew)(measured, loaded) : '',
+    isTold,
+    doubt:
+      strays.length > 0 ? atNoPoint(strays) : isAsked ? (isTooMany ? tooMany : tooFew)(measured, loaded) : '',
     missed: missed && {
       nextId: missed.nextId,
       testPointId: results[missed.place]!.testPointId,
@@ -273,6 +302,9 @@ export function shareOut(
     },
   };
 }
+
+const atNoPoint = (strays: readonly string[]) =>
+  `“${[...new Set(strays)].join('”, “')}” is written of ${countedOf(strays.length, 'round')}, and no test point of this run has that charge. Press each one that is not of this run, and leave it out.`;
 
 /** Whether rounds of the session that were added to the run seem to stand at other charges than they were fired with. */
 export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): boolean {

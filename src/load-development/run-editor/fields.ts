@@ -19,7 +19,7 @@ import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } f
 import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListProblem } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
-export interface EditorField extends FormField, Pick<RunField, 'isAboutRounds'> {
+export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'isAboutRounds'> {
   load(content: RunContent): string;
   enter(text: string): Edit;
   /** What is wrong there for as long as it stands so. */
@@ -60,7 +60,10 @@ export function fieldDoubt(
   if (!entry || entry.text === entry.over) return undefined;
   const problem = judgeField(field, entry.text, withEntries(content), false);
   if (problem) return problem.mayStand ? problem : undefined;
-  const doubt = field.isAboutRounds && published ? notesDoubt(entry.text, published) : undefined;
+  const doubt =
+    field.isWords && published
+      ? notesDoubt(entry.text, { ...published, onlyWithUnit: !field.isAboutRounds })
+      : undefined;
   return doubt && { key: field.key, mayStand: true, ...doubt };
 }
 

@@ -2,25 +2,36 @@ import type { LabradarParserManifest, LabradarShot } from '../../chronograph/lab
 import { isCompleteLabradarImport } from '../../chronograph/labradar/parse-labradar';
 import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
+import { weightsIn } from '../../records/charge-words';
 import type { ChronographSession } from '../../records/chronograph-session';
+import { textOf } from '../../shared/stored-values';
 
 export type MeasuredRound = Pick<
   LabradarShot,
   'physicalRoundId' | 'seriesId' | 'shotId' | 'date' | 'time' | 'v0Fps'
->;
+> & { readonly notes?: string };
 
 /** What is shared out of a chronograph's file. That of a LabRadar is kept whole, with its traces. */
 export interface MeasuredSession {
   readonly source?: 'garmin';
+  /** What the owner calls all of its rounds, where that tells of a weight: it may be their charge. */
+  readonly about?: string;
   readonly shots: readonly MeasuredRound[];
   readonly parserManifest: Pick<LabradarParserManifest, 'sourceSetSha256' | 'parsedModelSha256'>;
 }
 
 /** Null where not every round is known: older releases kept less, and other files hold only velocities. */
 export function measuredSession(session: ChronographSession): MeasuredSession | null {
-  const { labradarImport, garminShotViewImport: garmin, facts } = session as EvidenceSession;
-  if (isCompleteLabradarImport(labradarImport)) return labradarImport;
-  return garmin?.rounds?.length && garmin.parserManifest ? ofGarmin(garmin, facts?.firedOn ?? '') : null;
+  const { labradarImport, garminShotViewImport: garmin, facts, fileName } = session as EvidenceSession;
+  const about = [garmin?.summary?.sessionNote, fileName]
+    .map(textOf)
+    .find((text) => weightsIn(text).length > 0);
+  const measured = isCompleteLabradarImport(labradarImport)
+    ? labradarImport
+    : garmin?.rounds?.length && garmin.parserManifest
+      ? ofGarmin(garmin, facts?.firedOn ?? '')
+      : null;
+  return measured && about ? { ...measured, about } : measured;
 }
 
 function ofGarmin({ rounds, parserManifest }: GarminShotViewImport, date: string): MeasuredSession {
@@ -29,13 +40,14 @@ function ofGarmin({ rounds, parserManifest }: GarminShotViewImport, date: string
   const isTimed = Boolean(date && rounds[0]!.time);
   return {
     source: 'garmin',
-    shots: rounds.map(({ physicalRoundId, shotNumber, time, velocityFps }) => ({
+    shots: rounds.map(({ physicalRoundId, shotNumber, time, velocityFps, notes }) => ({
       physicalRoundId: isTimed ? physicalRoundId : `${sourceSha256.slice(0, 12)}:${physicalRoundId}`,
       seriesId: '',
       shotId: String(shotNumber),
       date,
       time,
       v0Fps: velocityFps,
+      ...(notes && { notes }),
     })),
     parserManifest: { sourceSetSha256: sourceSha256, parsedModelSha256 },
   };

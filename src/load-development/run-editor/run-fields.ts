@@ -19,19 +19,21 @@ import { listShownIn, unitOfList } from './velocities';
 /** A field of a run: what it shows of it, and what a typed text makes of it. A text that is no value makes it empty. */
 export interface RunField extends RecordField<DevelopmentRun> {
   /** Whoever takes or loads the rounds may go by what is written there. */
+  isWords?: boolean;
+  /** It may name their charge without its unit. */
   isAboutRounds?: boolean;
 }
 
 type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds'>>;
 
 /** Reads and writes one member of a record. */
-interface Reading<Value> extends Pick<RunField, 'keyboard' | 'note' | 'problem'> {
+interface Reading<Value> extends Pick<RunField, 'keyboard' | 'note' | 'problem' | 'isWords'> {
   read(typed: string): Value;
   show(value: Value): string;
 }
 
 /** A keyboard leaves a space behind a word that it suggests. */
-const text: Reading<string> = { read: (typed) => typed.trim(), show: (value) => value };
+const text: Reading<string> = { read: (typed) => typed.trim(), show: (value) => value, isWords: true };
 
 const LEAST = -Infinity;
 

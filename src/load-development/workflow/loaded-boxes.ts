@@ -1,11 +1,10 @@
 import type { Question } from '../../core/asking';
+import { chargeBeside } from '../../records/charge-words';
 import { isAboveMaximum } from '../../records/known-charge';
-import { grouped } from '../../shared/grouped';
-import { counted } from '../../shared/words';
 import { boxText, type ChargeWarnings, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { noteAboveMaximum, weightAboveMaximum } from '../model/plans/same-charge';
-import type { DevelopmentPlan, DevelopmentStep } from '../model/records/plan-types';
-import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
+import type { DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentBatch } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { latestLimits, type RevisionAtHand } from './limits';
@@ -30,7 +29,7 @@ const aboveIn = ({ charge, limits: { publishedMaxCharge: maximum } }: RoundCharg
   maximum && charge && isAboveMaximum(grainsOf(charge), grainsOf(maximum)) ? { charge, maximum } : undefined;
 
 /** The charges of a step that are above their maximum by now, by test point. */
-const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<string, Above> =>
+export const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<string, Above> =>
   new Map(
     roundsByNow(place, step).flatMap((round) => {
       const above = aboveIn(round);
@@ -87,7 +86,7 @@ export function boxQuestion(
   }
   const maximum = latestLimits(place)(step, round)?.safetyEnvelope.publishedMaxCharge;
   const weight = maximum && noteAboveMaximum(notes, round.charge, maximum);
-  if (!weight) return null;
+  if (!weight) return otherChargeQuestion(notes, round);
   const most = developmentQuantityLabel(maximum);
   return {
     title: `Do these rounds hold more than ${most}?`,
@@ -99,13 +98,28 @@ export function boxQuestion(
   };
 }
 
-type Records = Pick<
+/** The label, the target and the results go on telling the planned charge, whatever the note says. */
+function otherChargeQuestion(notes: string, { charge, powder }: RoundCharge): Question | null {
+  const other = charge && chargeBeside(notes, grainsOf(charge), { powder });
+  if (!other) return null;
+  const planned = developmentQuantityLabel(charge);
+  return {
+    title: `Were these rounds loaded with ${planned}?`,
+    message: `Your note says “${other}”. The box, its target and its results say ${planned}, and so will the load that you accept. If they hold something else, take them apart, or plan a test point for them.`,
+    confirm: `YES, ${planned.toUpperCase()}`,
+    cancel: 'DON’T CONFIRM',
+    isDestructive: true,
+    isCancelFirst: true,
+  };
+}
+
+export type Records = Pick<
   LoadDevelopmentSnapshot,
   'plans' | 'profiles' | 'revisions' | 'runs' | 'developmentBatches'
 >;
 
 /** What a run was made of, when its rounds were loaded. */
-function loadedFrom(runId: string | null, { runs, revisions }: Pick<Records, 'runs' | 'revisions'>) {
+export function loadedFrom(runId: string | null, { runs, revisions }: Pick<Records, 'runs' | 'revisions'>) {
   const run = runs.find(({ id }) => id === runId);
   const revision = revisions.find(({ id }) => id === run?.revisionId);
   return { run, revision, step: revision?.steps.find(({ id }) => id === run?.stepId) };
@@ -123,32 +137,4 @@ export function mistakableFor(box: DevelopmentBatch, snapshot: Records): string[
   const held = alike.length > 1 ? new Set(alike.map(heldIn)) : new Set<string>();
   held.delete(heldIn(box));
   return [...held];
-}
-
-/** Boxes of one run that are not to be fired. */
-interface BoxesAbove {
-  run: DevelopmentRun;
-  /** A line for each of them. */
-  lines: string[];
-}
-
-/** The boxes of a plan that still hold rounds above the maximum: whoever has lowered it thinks of the next run, not of the shelf. */
-export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove[] {
-  const boxes = snapshot.developmentBatches.filter(
-    (box) => box.planId === plan.id && (box.actualRoundsLoaded ?? 0) > 0,
-  );
-  return [...grouped(boxes, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
-    const { run, revision, step } = loadedFrom(runId, snapshot);
-    if (!run || !revision || !step) return [];
-    const above = aboveMaximum({ plan, revision, snapshot }, step);
-    const lines = [...above].flatMap(([pointId, { charge, maximum }]) => {
-      const box = ofRun.find(({ testPointId }) => testPointId === pointId);
-      const fired = run.results.find(({ testPointId }) => testPointId === pointId)?.actualShotsFired ?? 0;
-      const left = (box?.actualRoundsLoaded ?? 0) - fired;
-      if (!box || left <= 0) return [];
-      const [held, most] = [charge, maximum].map((each) => developmentQuantityLabel(each));
-      return `${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
-    });
-    return lines.length > 0 ? { run, lines } : [];
-  });
 }

@@ -9,6 +9,7 @@ import {
   type FormTexts,
   fieldsIn,
   judgeField,
+  judgeKnownField,
   typedIn,
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
@@ -46,8 +47,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
 
 export interface FormState extends FormLook, FormTextsAccess {
   guide: FormGuide;
-  /** Whether all of it can be saved; if not, it tells beside the fields what is wrong and goes to the first. */
-  check(): boolean;
+  /** Whether all of it can be saved, or just these fields; if not, it tells beside them what is wrong and goes to the first. */
+  check(fields?: readonly FormField[]): boolean;
   /** Tells what there is to say of a field once it is left, and of those that were doubtful beside what it said before. */
   leave(field: FormField): void;
 }
@@ -88,10 +89,9 @@ export function useForm({
       const field = fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
       const text = typedIn(texts, field.key);
       const isKnown = text === typedIn(known, field.key);
-      const problem = judgeField(field, text, subject, isKnown && knownSubject === undefined);
-      if (!isKnown || !problem?.mayStand) return problem;
-      const before = judgeField(field, text, knownSubject, false);
-      return before?.message === problem.message ? undefined : problem;
+      return isKnown && knownSubject !== undefined
+        ? judgeKnownField(field, text, subject, knownSubject)
+        : judgeField(field, text, subject, isKnown);
     },
     toCheck: () => fieldsIn(lines),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
@@ -112,8 +112,8 @@ const formState = (look: FormLook, guide: FormGuide, access: FormTextsAccess): F
   ...look,
   ...access,
   guide,
-  check() {
-    const problems = (access.toCheck?.() ?? []).flatMap(
+  check(fields = access.toCheck?.() ?? []) {
+    const problems = fields.flatMap(
       (field) => guide.unanswered(access.textOf(field), access.judge?.(field)) ?? [],
     );
     guide.show(problems);

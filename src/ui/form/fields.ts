@@ -172,6 +172,19 @@ export function judgeField(
   return { key, mayStand: true, ...doubt, instead };
 }
 
+/** The same of a text that was there before: it is doubtful only where what it is judged beside has made it so since. */
+export function judgeKnownField(
+  field: FormField,
+  typed: string,
+  subject: unknown,
+  knownSubject: unknown,
+): FieldProblem | undefined {
+  const problem = judgeField(field, typed, subject, false);
+  if (!problem?.mayStand) return problem;
+  const before = judgeField(field, typed, knownSubject, false);
+  return before?.message === problem.message ? undefined : problem;
+}
+
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>
   lines.flat().filter((line): line is Field => typeof line !== 'string');
 

@@ -1,4 +1,4 @@
-import { chargeAbove, isAbove, numbersAbove, weightsIn } from '../../../records/charge-words';
+import { chargeAbove, chargeBeside, isAbove, numbersAbove, weightsIn } from '../../../records/charge-words';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
@@ -103,7 +103,8 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
     known.includes(withoutNumbers(text)) &&
     otherPowdersIn(text, plan).length === 0 &&
     charge !== null &&
-    numbersAbove(text, grainsOf(charge)).length === 0;
+    numbersAbove(text, grainsOf(charge)).length === 0 &&
+    !chargeBeside(text, grainsOf(charge));
   const added = saidBeside(step, plan)
     ?.split(SEPARATOR)
     .filter((each) => !said.includes(each));
@@ -118,7 +119,7 @@ export const withStandingAnswer = (step: DevelopmentStep, plan: Powders): Develo
 export const withSameCharge = (step: DevelopmentStep, plan?: Powders): DevelopmentStep =>
   isSameChargeOpen(step, plan) ? { ...step, sameChargeBeside: saidBeside(step, plan) ?? undefined } : step;
 
-/** What in the step's words may mean more powder than the recipe's charge, or another one: "43.8", "N135". */
+/** What in the step's words may mean another powder than the recipe's, more of it, or another weight: "N135", "43.8", "39 gr". */
 export function doubtfulWords(
   step: DevelopmentStep,
   plan: Powders,
@@ -126,9 +127,12 @@ export function doubtfulWords(
 ): { powders: string[]; numbers: string[] } {
   const words = wordsOf(saysOwnCharges(step) ? { ...step, testPoints: unnamedPoints(step) } : step);
   const charge = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
+  const most = charge ? grainsOf(charge) : 0;
+  const other = charge ? chargeBeside(words, most, { onlyWithUnit: true }) : undefined;
+  const above = charge ? numbersAbove(words, most, upTo) : [];
   return {
     powders: otherPowdersIn(words, plan),
-    numbers: charge ? numbersAbove(words, grainsOf(charge), upTo) : [],
+    numbers: above.length === 0 && other ? [other] : above,
   };
 }
 
@@ -163,24 +167,38 @@ export function withoutCharges(step: DevelopmentStep): DevelopmentStep {
 export const mayExceed = (point: DevelopmentTestPoint, maximum: DevelopmentQuantity): boolean =>
   numbersAbove(wordsAt(point), grainsOf(maximum)).length > 0;
 
-/** A weight beside the charge that would read on the round's box and target as more than is published: "43.5 gr", "42,5". */
-export function weightAboveMaximum({
-  point,
-  by,
-  powder,
-  limits: { publishedMaxCharge: maximum },
-}: {
+interface Round {
   point: DevelopmentTestPoint;
   by: string;
   powder: string;
+  charge: DevelopmentQuantity | null;
   limits: ChargeLimits;
-}): string | undefined {
-  const [value = '', label = ''] = shownAt(point);
-  const shown = by === 'value' ? [label] : [value, label];
-  return maximum
-    ? shown.map((text) => chargeAbove(text, grainsOf(maximum), { powder })).find(Boolean)
-    : undefined;
 }
+
+/** What the round's box and target call it beside its charge. */
+function namesOf({ point, by }: Pick<Round, 'point' | 'by'>) {
+  const [value = '', label = ''] = shownAt(point);
+  return { value: by === 'value' ? '' : value, label };
+}
+
+/** A weight beside the charge that would read on the round's box and target as more than is published: "43.5 gr", "42,5". */
+export const weightAboveMaximum = ({
+  powder,
+  limits: { publishedMaxCharge: maximum },
+  ...round
+}: Omit<Round, 'charge'>): string | undefined =>
+  maximum
+    ? Object.values(namesOf(round))
+        .map((text) => chargeAbove(text, grainsOf(maximum), { powder }))
+        .find(Boolean)
+    : undefined;
+
+/** What reads there like another charge than the round has, be it a smaller one: rounds are taken by their name. */
+export const otherChargeNamed = (
+  { powder, charge, ...round }: Round,
+  name: 'value' | 'label',
+): string | undefined =>
+  charge ? chargeBeside(namesOf(round)[name], grainsOf(charge), { powder }) : undefined;
 
 /** What a note on loaded rounds may say of a charge above the maximum: "loaded 42,3 gr", "42.3", or "0.8 gr more". */
 export function noteAboveMaximum(

@@ -7,6 +7,7 @@ import { RejectedLoads } from '../outcome/RejectedLoads';
 import type { PlaceProps } from '../place-props';
 import { Remarks } from '../Remarks';
 import { useTelling } from '../use-telling';
+import { useWrittenWords } from '../written-words';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
 /** What the runs of the open step show. */
@@ -16,6 +17,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const { revision, step, analysis, snapshot } = place;
+  const { doubtOn, mayKeep } = useWrittenWords();
   const isStale = isAnalysisStale(place);
   const ofStep = snapshot.analyses.filter(
     ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
@@ -33,7 +35,11 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         earlier={ofStep}
         notice={<RejectedLoads place={place} />}
         onBack={() => goTo(planRoute(revision))}
-        onDecision={(...choice) => analysis && void telling(bench.recordDecision(analysis, ...choice))}
+        doubtOn={doubtOn}
+        onDecision={async (candidateId, decision, note) => {
+          if (!analysis || !(await mayKeep(note))) return;
+          await telling(bench.recordDecision(analysis, candidateId, decision, note));
+        }}
         onGenerate={(runIds) => void telling(bench.generateAnalysis(runIds))}
         onOpenAudit={() => goTo({ ...place.route, view: 'audit' })}
         onOpenExports={() => goTo(exportsRoute(revision, step.id))}

@@ -27,6 +27,7 @@ interface CandidateReviewProps {
   remarksOn?: (pointIds: readonly string[]) => ReactNode;
   /** Goes with the next decision. */
   note: string;
+  noteDoubt?: string;
   onNote: (note: string) => void;
   onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
 }
@@ -38,6 +39,7 @@ export function CandidateReview({
   notice,
   remarksOn,
   note,
+  noteDoubt,
   onNote,
   onDecision,
 }: CandidateReviewProps) {
@@ -47,6 +49,7 @@ export function CandidateReview({
       {notice}
       <LdInput
         disabled={disabled}
+        error={noteDoubt}
         label="Decision note (stored with the next decision)"
         onChangeText={onNote}
         value={note}

@@ -53,6 +53,8 @@ interface LoadDevelopmentAnalysisViewProps {
   notice?: ReactNode;
   /** Draws what was written of test points. */
   remarksOn?: (pointIds: readonly string[]) => ReactNode;
+  /** What there is to say of the owner's own words. */
+  doubtOn?: (words: string) => string | undefined;
   onBack: () => void;
   onGenerate: (runIds: readonly string[]) => void;
   onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
@@ -74,6 +76,7 @@ export function LoadDevelopmentAnalysisView({
   notice,
   warnings,
   remarksOn,
+  doubtOn,
   disabled = false,
   ...actions
 }: LoadDevelopmentAnalysisViewProps) {
@@ -109,6 +112,7 @@ export function LoadDevelopmentAnalysisView({
             charges={charges}
             disabled={disabled}
             note={note}
+            noteDoubt={doubtOn?.(note)}
             notice={
               <>
                 {notice}

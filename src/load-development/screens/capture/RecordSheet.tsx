@@ -1,7 +1,6 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useOutcome } from '../../../core/use-outcome';
-import { notesDoubt } from '../../../records/known-charge';
 import { errorText } from '../../../shared/error-text';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -20,13 +19,12 @@ import {
   shootingDateProblem,
   shotCountProblem,
 } from '../../capture/manual-record';
-import { mostPublished } from '../../model/plans/round-charge';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import type { Places } from '../../workbench/place';
-import { roundsByNow } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
+import { useWrittenWords } from '../written-words';
 import { SheetHistory } from './SheetHistory';
 
 const AS_ENTERED =
@@ -36,17 +34,22 @@ const NO_CONVERSION = 'Recorded group unit — changing this label does not conv
 
 const asTyped = (unit: string) => unit;
 
+const wordsIn = ({ title, notes, rows }: ManualResultRecord): string[] => [
+  title,
+  notes,
+  ...rows.flatMap((row) => [row.label, row.assessment, row.notes]),
+];
+
 /** What somebody wrote on the range, word for word. */
 export function RecordSheet({ place }: { place: Places['run'] }) {
-  const { run, step, snapshot } = place;
+  const { run, snapshot } = place;
   const { recordSheets } = useBench();
   const history = manualResultHistory(snapshot.evidence, run);
   const isDirty = useStore(recordSheets, ({ draft }) => draft !== null);
   const saved = history.length > 0 ? `${history.length} saved` : 'Nothing recorded yet';
-  const known = step ? mostPublished(roundsByNow(place, step)) : undefined;
   return (
     <Fold summary={isDirty ? `${saved} · unsaved text` : saved} title="MANUAL RECORDS & COMMENTS">
-      <OpenSheet known={known} latest={history[0]} run={run} />
+      <OpenSheet latest={history[0]} run={run} />
       <SheetHistory history={history} />
     </Fold>
   );
@@ -54,20 +57,22 @@ export function RecordSheet({ place }: { place: Places['run'] }) {
 
 interface OpenSheetProps {
   run: DevelopmentRun;
-  /** What is published for its rounds by now. */
-  known: ReturnType<typeof mostPublished>;
   latest: SavedManualRecord | undefined;
 }
 
-function OpenSheet({ run, known, latest }: OpenSheetProps) {
+function OpenSheet({ run, latest }: OpenSheetProps) {
   const { recordSheets } = useBench();
   const isLocked = useIsLocked();
   const outcome = useOutcome(UNCONFIRMED);
   const draft = useStore(recordSheets, (state) => state.draft);
   const record = draft ?? recordSheets.savedRecord(run);
   const isOff = isLocked || outcome.doing !== null;
+  /** The words leave the app as they are, in a table that has no other charge. */
+  const { doubtOn, mayKeep } = useWrittenWords();
 
   async function save(): Promise<string> {
+    const known = wordsIn(recordSheets.savedRecord(run));
+    if (!(await mayKeep(...wordsIn(record).filter((words) => !known.includes(words))))) return '';
     try {
       return await recordSheets.save();
     } catch (error) {
@@ -76,9 +81,6 @@ function OpenSheet({ run, known, latest }: OpenSheetProps) {
       );
     }
   }
-
-  /** The words leave the app as they are, in a table that has no other charge. */
-  const doubtOn = (words: string) => known && notesDoubt(words, known)?.message;
 
   const line = (member: 'title' | 'shootingDate' | 'notes') => ({
     disabled: isOff,

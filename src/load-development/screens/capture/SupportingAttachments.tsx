@@ -15,6 +15,7 @@ import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
+import { useWrittenWords } from '../written-words';
 import { SavedAttachments } from './SavedAttachments';
 
 const EXPLANATION =
@@ -64,6 +65,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
   const isOff = isLocked || outcome.doing !== null;
   const isWaiting = pending?.runId === run.id && !snapshot.evidence.some(({ id }) => id === pending.id);
   const wrongDate = dateProblem(shootingDate);
+  const { doubtOn, mayKeep } = useWrittenWords();
 
   function discard() {
     for (const set of [setTitle, setShootingDate, setNotes]) set('');
@@ -71,6 +73,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
   }
 
   async function choose(): Promise<string> {
+    if (!(await mayKeep(title, notes))) return '';
     const answer = await attachments.choose(run, { title, shootingDate, notes, testPointIds });
     if (!answer) return '';
     if (!answer.isWhole) throw new Error(answer.text);
@@ -91,6 +94,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
       <QuietLine onStrong texts={[EXPLANATION]} />
       <LdInput
         disabled={isOff}
+        error={doubtOn(title)}
         label="TITLE (OPTIONAL)"
         onChangeText={setTitle}
         placeholder="e.g. Range log"
@@ -106,6 +110,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
       />
       <LdInput
         disabled={isOff}
+        error={doubtOn(notes)}
         label="NOTES (OPTIONAL)"
         multiline
         onChangeText={setNotes}

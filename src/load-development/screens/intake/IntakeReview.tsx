@@ -14,7 +14,7 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../intake/controlled-intake';
-import { type IntakeField, intakeFieldKey, intakeFields } from '../../intake/fields';
+import { type IntakeField, intakeFieldKey, intakeFields, rowNotesDoubt } from '../../intake/fields';
 import { isInRun, seemsKnown } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { rowsToApply } from '../../workbench/desks/files/intake-desk';
@@ -22,6 +22,7 @@ import { useBench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
+import { usePlannedPowder } from '../written-words';
 import { IntakeRowPart } from './IntakeRowPart';
 
 interface IntakeReviewProps {
@@ -61,6 +62,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
     if (next === null) page?.showForm(FORM);
   }
 
+  const powder = usePlannedPowder();
   const access = useMemo((): FormTextsAccess<IntakeField> => {
     const textOf = (field: IntakeField) => {
       const { intake: current, typed } = intakeDesk.getState();
@@ -71,13 +73,19 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       textOf,
       enter: intakeDesk.enter,
       problemOf: (field) => fieldProblem(field, textOf(field)),
-      judge: (field) => judgeField(field, textOf(field), undefined, false),
+      judge(field) {
+        const { intake: current } = intakeDesk.getState();
+        return (
+          judgeField(field, textOf(field), undefined, false) ??
+          (current ? rowNotesDoubt(current, field.key, powder) : undefined)
+        );
+      },
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
           intakeFields(row, 1, unit).map(({ key }) => key),
         ),
     };
-  }, [intakeDesk, unit]);
+  }, [intakeDesk, unit, powder]);
   const form = useStoredForm({ name: FORM, onStrong: true, readOnly: isBusy }, access);
 
   /** Whether rows can enter the run as they stand; else the first that can't opens, and says why. */

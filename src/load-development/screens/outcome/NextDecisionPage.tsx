@@ -1,7 +1,6 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDraft } from '../../../core/core-context';
-import { notesDoubt } from '../../../records/known-charge';
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
@@ -18,20 +17,21 @@ import { pointsOf } from '../../model/analysis/decisions';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
 import { ownWords } from '../../model/plans/point-words';
-import { mostPublished, roundCharges, roundName } from '../../model/plans/round-charge';
+import { roundCharges, roundName } from '../../model/plans/round-charge';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { type ChosenVelocityUnit, summaryText } from '../../run-editor/velocities';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
-import { chargesAbove, roundsByNow } from '../../workflow/loaded-boxes';
+import { chargesAbove } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
 import { Remarks } from '../Remarks';
 import { useTelling } from '../use-telling';
+import { useWrittenWords } from '../written-words';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
 import { RejectedLoads } from './RejectedLoads';
 
@@ -212,8 +212,8 @@ const pointFigures = (
     .join(' · ') || 'Nothing of it counts at the moment.';
 
 function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
-  const { snapshot, step } = place;
-  const published = useMemo(() => mostPublished(roundsByNow(place, step)), [place, step]);
+  const { snapshot } = place;
+  const { doubtOn, mayKeep } = useWrittenWords();
   const { do: bench } = useWorkbench();
   const telling = useTelling();
   const isLocked = useIsLocked();
@@ -224,7 +224,7 @@ function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
   );
 
   async function save() {
-    if (await telling(bench.saveAnalysisNote(text))) setText('');
+    if ((await mayKeep(text)) && (await telling(bench.saveAnalysisNote(text)))) setText('');
   }
 
   return (
@@ -232,7 +232,7 @@ function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
       <QuietLine onStrong texts={[NOTE]} />
       <LdInput
         disabled={isLocked}
-        error={published && notesDoubt(text, published)?.message}
+        error={doubtOn(text)}
         label="Analysis note"
         multiline
         onChangeText={setText}

@@ -1,9 +1,10 @@
 import { useState } from 'react';
+import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
-import { BRANCH, TEMPLATE } from '../../plan-editor/fields';
+import { BRANCH, REASON, TEMPLATE } from '../../plan-editor/fields';
 import { useBench, useIsLocked } from '../bench-context';
 import { useIsPlanPending, usePlanContent, usePlanEditor } from './plan-context';
 
@@ -19,6 +20,7 @@ export function BranchSection() {
   const { workbench, planEditors } = useBench();
   const { do: bench } = workbench;
   const { getState, isReadOnly } = usePlanEditor();
+  const { check } = useFormState();
   const isPending = useIsPlanPending();
   const isOff = useIsLocked() || isReadOnly();
   const branchLabel = usePlanContent((content) => content.branchLabel);
@@ -29,6 +31,7 @@ export function BranchSection() {
   const [made, setMade] = useState({ branch: '', template: '' });
 
   async function branch() {
+    if (!check([BRANCH, REASON])) return;
     const { content } = getState();
     const reason = content.revisionReason.trim() || `Branch: ${branchLabel}`;
     const isMade = await bench.branchPlan(branchLabel, reason);
@@ -36,6 +39,7 @@ export function BranchSection() {
   }
 
   async function saveTemplate(publish: boolean) {
+    if (!check([TEMPLATE])) return;
     const isMade = await bench.saveAsTemplate(templateName, publish, getState().content.steps);
     const note = publish ? DRAFT_NOTE : templateNote(templateName);
     setMade({ branch: '', template: isMade ? note : '' });

@@ -3,13 +3,12 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
-import { judgeField } from '../../../ui/form/fields';
+import { judgeField, judgeKnownField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
-import type { DevelopmentRun } from '../../model/records/run-types';
 import { editingStateOf, isPending } from '../../plan-editor/editing-state';
 import {
   fieldToMend,
@@ -23,13 +22,13 @@ import {
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import { mustBeNumber, pointKey } from '../../plan-editor/points';
 import { currentInstead } from '../../workbench/place';
-import { exportsRoute, planRoute, runRoute, workspaceRoute } from '../../workbench/route/route';
-import { boxesAbove } from '../../workflow/loaded-boxes';
+import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { BranchSection } from './BranchSection';
 import { DraftSection } from './DraftSection';
 import { HistoricalRevision } from './HistoricalRevision';
+import { OnTheShelf } from './OnTheShelf';
 import { OtherDrafts } from './OtherDrafts';
 import { PlanSection } from './PlanSection';
 import { PlanEditorContext, useIsPlanPending, usePlanEditor } from './plan-context';
@@ -70,7 +69,9 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       problemOf: (field) => problemOf(content(), field),
       judge(field) {
         const text = field.load(content());
-        return judgeField(field, text, content(), text === field.load(saved));
+        return text === field.load(saved)
+          ? judgeKnownField(field, text, content(), saved)
+          : judgeField(field, text, content(), false);
       },
       toCheck: () => measuredFields(content()),
       order: () => keysInOrder(content()),
@@ -118,24 +119,6 @@ export function PlanForm({ editor, place }: PlanFormProps) {
     </PlanEditorContext>
   );
 }
-
-function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
-  const { planEditors, stages } = useBench();
-  const shelf = useMemo(() => boxesAbove(plan, snapshot), [plan, snapshot]);
-  /** They may belong to an older revision, whose runs this page doesn't show. */
-  async function openBoxes(run: DevelopmentRun) {
-    await planEditors.leaveFor(runRoute(run));
-    stages.showSection('ammunition');
-  }
-  return shelf.map(({ run, lines }) => (
-    <View key={run.id} style={{ gap: 8 }}>
-      <LdNotice warning>{[NOT_TO_BE_FIRED, ...lines.map((line) => `• ${line}`)].join('\n')}</LdNotice>
-      <LdButton label="OPEN THESE BOXES" onPress={() => void openBoxes(run)} />
-    </View>
-  ));
-}
-
-const NOT_TO_BE_FIRED = 'Don’t fire these rounds. Take them apart, and confirm 0 rounds at their boxes:';
 
 /** Back, and to where the saved revision leaves the phone: what is still being changed isn't in it. */
 function PlanLinks({ place: { plan, revision } }: PlaceProps<'plan'>) {

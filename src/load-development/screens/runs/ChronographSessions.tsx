@@ -18,14 +18,17 @@ import { FIRING_ORDERS, type FiringOrder } from '../../model/records/plan-types'
 import {
   type RoundChoices,
   reviewedSession,
+  type SharedRound,
   seemsMisplaced,
   shareOut,
 } from '../../run-editor/chronograph-rounds';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
+import { notedQuestion } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
+import { usePlannedPowder } from '../written-words';
 import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
 
@@ -52,6 +55,9 @@ const FOLLOWS: Record<FiringOrder, string> = {
   custom: 'Press the first round of each test point and say where it belongs: those after it follow.',
   randomized: 'Press each round and say where it belongs.',
 };
+const AS_NOTED = 'Each round stands at the charge that is written of it in the chronograph.';
+const atOtherCharge = (rounds: readonly SharedRound[]) =>
+  `“${[...new Set(rounds.map(({ otherCharge }) => otherCharge))].join('”, “')}” is written in the chronograph of ${counted(rounds.length, 'round')} that this run has at another charge. If that is wrong, take them back, and add them once more.`;
 const COUNT_DOUBT = {
   title: 'Is every round at its charge?',
   confirm: 'ADD THEM SO',
@@ -133,14 +139,25 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
   const formName = `development-rounds.v2 ${run.id} ${importData.parserManifest.sourceSetSha256}`;
   const [told, setTold] = useState<Told>(() => ({ ...NOTHING_TOLD, ...membersOf(unsaved.read(formName)) }));
   const typed = useRunContent(({ draft }) => draft.velocities);
-  const { session, order, otherOrder, rounds, doubt, missed } = useMemo(
-    () => shareOut({ run, step, snapshot }, importData, { choices: told.rounds, order: told.order, typed }),
-    [run, step, snapshot, importData, told, typed],
+  const powder = usePlannedPowder();
+  const { session, order, otherOrder, rounds, isTold, doubt, missed } = useMemo(
+    () =>
+      shareOut({ run, step, snapshot, powder }, importData, {
+        choices: told.rounds,
+        order: told.order,
+        typed,
+      }),
+    [run, step, snapshot, powder, importData, told, typed],
   );
   const waiting = rounds.filter(({ isCounted }) => !isCounted);
   const added = rounds.flatMap(({ id, isCounted, testPointId }) => (isCounted && testPointId ? id : []));
-  const toAdd = waiting.filter(
-    ({ testPointId, velocityFps }) => testPointId !== null && velocityFps !== null,
+  const elsewhere = rounds.filter(
+    ({ isCounted, testPointId, otherCharge }) => isCounted && testPointId && otherCharge,
+  );
+  const toAdd = waiting.flatMap((round) =>
+    round.testPointId !== null && round.velocityFps !== null
+      ? { ...round, testPointId: round.testPointId }
+      : [],
   );
 
   function tell(next: Told) {
@@ -153,6 +170,8 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
 
   async function add() {
     if (doubt && !(await isConfirmed(dialogs, { ...COUNT_DOUBT, message: doubt }))) return;
+    const question = notedQuestion(toAdd, powder);
+    if (question && !(await isConfirmed(dialogs, question))) return;
     if (!(await bench.addRounds(reviewedSession(run, session, rounds)))) return;
     setTold({ ...told, rounds: {} });
     unsaved.keep(formName, told.order ? { ...told, rounds: {} } : null);
@@ -165,17 +184,20 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
         <>
           <Text style={common.text}>All of its rounds are in your runs.</Text>
           {otherOrder && <LdNotice warning>{misplacedText(otherOrder)}</LdNotice>}
+          {elsewhere.length > 0 && <LdNotice>{atOtherCharge(elsewhere)}</LdNotice>}
         </>
       ) : (
         <>
-          <LdChoices
-            caption="IN WHICH ORDER DID YOU FIRE?"
-            disabled={isLocked}
-            labelOf={(each) => ORDERS[each]}
-            onChoose={(chosen) => tell({ ...told, order: chosen })}
-            options={FIRING_ORDERS}
-            value={isOpen ? ('' as FiringOrder) : order}
-          />
+          {!isTold && (
+            <LdChoices
+              caption="IN WHICH ORDER DID YOU FIRE?"
+              disabled={isLocked}
+              labelOf={(each) => ORDERS[each]}
+              onChoose={(chosen) => tell({ ...told, order: chosen })}
+              options={FIRING_ORDERS}
+              value={isOpen ? ('' as FiringOrder) : order}
+            />
+          )}
           {otherOrder && step ? (
             <LdNotice warning>{otherOrderText(otherOrder, step.firingOrder)}</LdNotice>
           ) : doubt ? (
@@ -191,7 +213,13 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
             </>
           ) : (
             <Text style={common.muted}>
-              {isOpen ? (order === step?.firingOrder ? ORDER_OPEN : ONE_SERIES) : FOLLOWS[order]}
+              {isTold
+                ? AS_NOTED
+                : isOpen
+                  ? order === step?.firingOrder
+                    ? ORDER_OPEN
+                    : ONE_SERIES
+                  : FOLLOWS[order]}
             </Text>
           )}
           <SharedRounds onMove={move} place={place} rounds={waiting} />

@@ -11,6 +11,7 @@ import { appendCycle, clearCycle, cycleOf } from '../../run-editor/draft';
 import { cycleFields } from '../../run-editor/fields';
 import { isCycleBegun, isCycleObserved } from '../../run-editor/function-cycle';
 import { useIsLocked } from '../bench-context';
+import { useWrittenWords } from '../written-words';
 import { useRunContent, useRunEditor } from './run-context';
 
 const CLEAR = {
@@ -25,12 +26,17 @@ const CLEAR = {
 export function FunctionCycles({ result }: { result: DevelopmentPointResult }) {
   const { id, functionObservations } = result;
   const { dialogs } = useCore().platform;
-  const { edit } = useRunEditor();
+  const { edit, getState } = useRunEditor();
+  const { mayKeep } = useWrittenWords();
   const isLocked = useIsLocked();
   const waiting = useRunContent(({ draft }) => draft.cycles[id]) ?? [];
   const isObserved = useRunContent((content) => isCycleObserved(cycleOf(content, id)));
   const isBegun = useRunContent((content) => isCycleBegun(cycleOf(content, id)));
   const fields = useMemo(() => cycleFields(id), [id]);
+  async function append() {
+    const { magazineId, failureCode, notes } = cycleOf(getState().content, id);
+    if (await mayKeep(magazineId, failureCode, notes)) edit(appendCycle(id));
+  }
   return (
     <>
       <Text style={common.subheading}>STRUCTURED FUNCTION CYCLE</Text>
@@ -44,7 +50,7 @@ export function FunctionCycles({ result }: { result: DevelopmentPointResult }) {
       <LdButton
         disabled={isLocked || !isObserved}
         label="APPEND FUNCTION CYCLE"
-        onPress={() => edit(appendCycle(id))}
+        onPress={() => void append()}
       />
       {isBegun && (
         <LdButton

@@ -13,7 +13,7 @@ import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
 /** The tab, with two planned runs of one revision. */
 async function openRuns() {
-  const { core, connection } = await connectedApp();
+  const { core, connection, answer } = await connectedApp();
   const { workbench, stages } = await openedBench(core);
   connection.isLost = true;
   await workbench.do.openWorkspace(rifle, projectile);
@@ -29,6 +29,7 @@ async function openRuns() {
   await workbench.refresh();
   renderIn(core, <LoadDevelopmentTab />);
   return {
+    answer,
     workbench,
     revision: bundle.revision,
     runs: [first, second] as const,
@@ -70,15 +71,34 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
   screen.getByText(since);
 });
 
-test('a run’s notes that tell of more powder than is published are asked about before they are saved', async () => {
-  const { workbench, runs, show } = await openRuns();
+test.each(['Run notes', 'Wind / conditions'])(
+  '%s that tell of more powder than is published are asked about before they are saved',
+  async (field) => {
+    const { workbench, runs, show } = await openRuns();
+    show(runs[0], 'results');
+    fireEvent.click(screen.getByRole('button', { name: /^Show .*run 1/i }));
+    fireEvent.change(screen.getByLabelText(field), { target: { value: 'All with 45 gr' } });
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+    screen.getByText(/^“45 gr” is written here, and .* is the most that is published/);
+    expect(workbench.getState().snapshot.runs.map(({ notes, wind }) => notes + wind)).toEqual(['', '']);
+  },
+);
+
+test('words that are saved without the run are asked about in the same way', async () => {
+  const { answer, workbench, runs, show } = await openRuns();
   show(runs[0], 'results');
-  fireEvent.click(screen.getByRole('button', { name: /^Show .*run 1/i }));
-  fireEvent.change(screen.getByLabelText('Run notes'), { target: { value: 'All with 45 gr' } });
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
-  screen.getByText(/^“45 gr” is written here, and .* is the most that is published/);
-  expect(workbench.getState().snapshot.runs.map(({ notes }) => notes)).toEqual(['', '']);
+  fireEvent.click(screen.getByRole('button', { name: 'Show MANUAL RECORDS & COMMENTS' }));
+  fireEvent.change(screen.getByLabelText('Overall comments'), { target: { value: 'From now on 45 gr' } });
+  const saveAnd = async (said: string) => {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE MANUAL RECORD' })));
+    await act(async () => answer(said));
+  };
+  await saveAnd('CHANGE THEM');
+  expect(workbench.getState().snapshot.evidence).toEqual([]);
+  await saveAnd('YES, KEEP THEM');
+  await vi.waitFor(() => expect(workbench.getState().snapshot.evidence).toHaveLength(1));
 });
 
 test('a batch that was counted again says what was confirmed before', async () => {

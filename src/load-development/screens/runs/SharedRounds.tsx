@@ -72,7 +72,9 @@ export function SharedRounds({ rounds, place: { run }, onMove }: SharedRoundsPro
                 <LdChip
                   disabled={isLocked}
                   key={round.id}
-                  label={roundText(round.velocityFps, units)}
+                  label={[roundText(round.velocityFps, units), round.otherCharge && `“${round.otherCharge}”`]
+                    .filter(Boolean)
+                    .join(' ')}
                   onPress={() => choose(round === chosen ? '' : round.id)}
                   selected={round === chosen}
                 />

@@ -1,5 +1,7 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { renderIn } from '../../../testing/render-in';
+import { signedInApp } from '../../../testing/signed-in-app';
 import { memorySecureStore } from '../../../testing/test-platform';
 import type { OwnersBench } from '../../load-development';
 import { createRun } from '../../model/testing/plan-fixture';
@@ -27,7 +29,8 @@ test('a shot that was left out with its whole run comes back with it, and can be
   const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
   await workbench.open();
   workbench.goTo(runRoute(run));
-  render(
+  renderIn(
+    signedInApp().core,
     <BenchContext value={{ workbench } as OwnersBench}>
       <Page />
     </BenchContext>,

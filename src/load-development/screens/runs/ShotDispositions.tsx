@@ -1,5 +1,7 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { isConfirmed } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
 import { withChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
@@ -24,11 +26,13 @@ import type {
   DispositionTarget,
 } from '../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
+import { notedQuestion, noteOfShot } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
+import { usePlannedPowder, useWrittenWords } from '../written-words';
 
 const REASONS: readonly DispositionReason[] = [
   'called_shooter_error',
@@ -46,8 +50,10 @@ const REVERSIBLE = [
 const NO_SHOTS = 'Save individual velocities or import shot evidence to review shot-level dispositions.';
 
 /** Which shots count. Those that don't stay in sight, and come back with a press. */
-export function ShotDispositions({ place: { run, snapshot } }: { place: Places['run'] }) {
+export function ShotDispositions({ place }: { place: Places['run'] }) {
+  const { run, snapshot } = place;
   const { do: bench } = useWorkbench();
+  const { dialogs } = useCore().platform;
   const isOff = useIsLocked();
   const [reason, setReason] = useState<DispositionReason>('other');
   const [note, setNote] = useState('');
@@ -56,9 +62,23 @@ export function ShotDispositions({ place: { run, snapshot } }: { place: Places['
     [snapshot.dispositions, run.id],
   );
   const fired = runWithout(run, takenBackShots(snapshot.dispositions));
-  const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, place: i + 1 } : []));
-  const decide: Decide = (decision, targetType, targetId) =>
-    void bench.recordDisposition({ decision, targetType, targetId, reason, note });
+  const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
+  const { doubtOn, mayKeep } = useWrittenWords();
+  const decide: Decide = async (decision, targetType, targetId) => {
+    if (await mayKeep(note)) await bench.recordDisposition({ decision, targetType, targetId, reason, note });
+  };
+  const powder = usePlannedPowder();
+  const move: Move = async (shots, testPointId) => {
+    const placed = testPointId
+      ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
+      : [];
+    const question = notedQuestion(placed, powder);
+    if (question && !(await isConfirmed(dialogs, question))) return;
+    void bench.moveShots(
+      shots.map(({ id }) => id),
+      testPointId,
+    );
+  };
   return (
     <Fold summary="Leave a shot out, or bring it back" title="SHOT DISPOSITIONS">
       <QuietLine onStrong texts={REVERSIBLE} />
@@ -72,16 +92,23 @@ export function ShotDispositions({ place: { run, snapshot } }: { place: Places['
             options={REASONS}
             value={reason}
           />
-          <LdInput disabled={isOff} label="Disposition note" onChangeText={setNote} value={note} />
+          <LdInput
+            disabled={isOff}
+            error={doubtOn(note)}
+            label="Disposition note"
+            onChangeText={setNote}
+            value={note}
+          />
         </>
       )}
-      {shot.map(({ result, place }) => (
+      {shot.map(({ result, at }) => (
         <PointShots
           decide={decide}
           effective={effective}
           isOff={isOff}
           key={result.id}
-          place={place}
+          move={move}
+          place={at}
           result={result}
           run={fired}
         />
@@ -90,7 +117,14 @@ export function ShotDispositions({ place: { run, snapshot } }: { place: Places['
   );
 }
 
-type Decide = (decision: 'exclude' | 'include', targetType: DispositionTarget, targetId: string) => void;
+type Decide = (
+  decision: 'exclude' | 'include',
+  targetType: DispositionTarget,
+  targetId: string,
+) => Promise<void>;
+
+/** To another test point; with null, they were no shots. */
+type Move = (shots: readonly DevelopmentShot[], testPointId: string | null) => Promise<void>;
 
 interface PointShotsProps {
   result: DevelopmentPointResult;
@@ -99,6 +133,7 @@ interface PointShotsProps {
   run: DevelopmentRun;
   effective: EffectiveDispositions;
   decide: Decide;
+  move: Move;
   isOff: boolean;
 }
 
@@ -107,7 +142,7 @@ const METRICS = [
   ['impact', 'shot_impact'],
 ] as const;
 
-function PointShots({ result, place, run, effective, decide, isOff }: PointShotsProps) {
+function PointShots({ result, place, run, effective, decide, move, isOff }: PointShotsProps) {
   const { shots, id: pointResultId } = result;
   const nameOf = usePointName();
   const { id: runId } = run;
@@ -142,6 +177,7 @@ function PointShots({ result, place, run, effective, decide, isOff }: PointShots
             exclusions={exclusionsOf(shot)}
             isOff={isOff}
             key={shot.id}
+            move={move}
             run={run}
             shot={shot}
           />
@@ -164,10 +200,11 @@ interface ShotLineProps {
   /** What leaves its velocity and its impact out. */
   exclusions: readonly (DevelopmentDisposition | null)[];
   decide: Decide;
+  move: Move;
   isOff: boolean;
 }
 
-function ShotLine({ run, shot, exclusions, decide, isOff }: ShotLineProps) {
+function ShotLine({ run, shot, exclusions, decide, move, isOff }: ShotLineProps) {
   const [isMoving, setIsMoving] = useState(false);
   const units = useChosenUnits();
   const { id, shotNumber, velocityFps, impactXmm, source } = shot;
@@ -216,7 +253,7 @@ function ShotLine({ run, shot, exclusions, decide, isOff }: ShotLineProps) {
           onPress={() => setIsMoving(!isMoving)}
         />
       )}
-      {isMoving && <OtherPlaces isOff={isOff} run={run} shot={shot} />}
+      {isMoving && <OtherPlaces isOff={isOff} move={move} run={run} shot={shot} />}
     </View>
   );
 }
@@ -224,8 +261,7 @@ function ShotLine({ run, shot, exclusions, decide, isOff }: ShotLineProps) {
 const NOWHERE = 'WRITTEN DOWN BY MISTAKE';
 
 /** Where a shot was really fired, and what came with it. */
-function OtherPlaces({ run, shot, isOff }: Pick<ShotLineProps, 'run' | 'shot' | 'isOff'>) {
-  const { do: bench } = useWorkbench();
+function OtherPlaces({ run, shot, move, isOff }: Pick<ShotLineProps, 'run' | 'shot' | 'move' | 'isOff'>) {
   const nameOf = usePointName();
   const [isWhole, setIsWhole] = useState(false);
   const own = run.results.find(({ shots }) => shots.some(({ id }) => id === shot.id));
@@ -250,12 +286,7 @@ function OtherPlaces({ run, shot, isOff }: Pick<ShotLineProps, 'run' | 'shot' | 
           const result = others.find(({ testPointId }) => testPointId === pointId);
           return result ? nameOf(result) : NOWHERE;
         }}
-        onChoose={(pointId) =>
-          void bench.moveShots(
-            moved.map(({ id }) => id),
-            pointId || null,
-          )
-        }
+        onChoose={(pointId) => void move(moved, pointId || null)}
         options={[...others.map(({ testPointId }) => testPointId), '']}
         value="here"
       />

@@ -1,0 +1,63 @@
+import { useMemo } from 'react';
+import { View } from 'react-native';
+import { useCore, useDocument, useSubject } from '../../../core/core-context';
+import { createReloading } from '../../../reloading/reloading';
+import { FewAtFirst } from '../../../ui/FewAtFirst';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice } from '../../../ui/strong/panels';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { runRoute } from '../../workbench/route/route';
+import { batchesAbove, boxesAbove } from '../../workflow/shelf';
+import { useBench } from '../bench-context';
+import type { PlaceProps } from '../place-props';
+
+const noticeOf = (mended: string, lines: readonly string[]) =>
+  [`Don’t fire these rounds. Take them apart, ${mended}:`, ...lines.map((line) => `• ${line}`)].join('\n');
+
+/** All rounds that hold more than this plan says is published by now, wherever they were loaded. */
+export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
+  const { planEditors, stages } = useBench();
+  const { navigation } = useCore();
+  const { openBatch } = useSubject(createReloading);
+  const loads = useDocument((document) => document.loads);
+  const reloadBatches = useDocument((document) => document.reloadBatches);
+  const boxes = useMemo(() => boxesAbove(plan, snapshot), [plan, snapshot]);
+  const batches = useMemo(
+    () => batchesAbove({ plan, snapshot }, { loads, reloadBatches }),
+    [plan, snapshot, loads, reloadBatches],
+  );
+  /** They may belong to an older revision, whose runs this page doesn't show. */
+  async function openBoxes(run: DevelopmentRun) {
+    await planEditors.leaveFor(runRoute(run));
+    stages.showSection('ammunition');
+  }
+  return (
+    <>
+      {boxes.map(({ run, otherPlan, lines }) => (
+        <View key={run.id} style={{ gap: 8 }}>
+          <LdNotice warning>
+            {noticeOf(`and confirm 0 rounds at their boxes${otherPlan ? ` of “${otherPlan}”` : ''}`, lines)}
+          </LdNotice>
+          <LdButton label="OPEN THESE BOXES" onPress={() => void openBoxes(run)} />
+        </View>
+      ))}
+      {batches.length > 0 && (
+        <LdNotice warning>
+          {noticeOf(
+            'and delete their batches in RELOADING',
+            batches.map(({ line }) => line),
+          )}
+        </LdNotice>
+      )}
+      <FewAtFirst few={3} items={batches}>
+        {({ id, name }) => (
+          <LdButton
+            key={id}
+            label={`OPEN BATCH ${name}`}
+            onPress={() => navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(id))}
+          />
+        )}
+      </FewAtFirst>
+    </>
+  );
+}

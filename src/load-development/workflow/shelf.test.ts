@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
+import type { LoadProfile } from '../../records/record-types';
+import { withRecordBatch } from '../../reloading/batch/stored-batches';
+import { newBatch } from '../../reloading/testing/batches';
+import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixture';
+import { batchesAbove, boxesAbove } from './shelf';
+
+/** Two plans for the same bullet, each with a loaded run. In the first one the maximum was lowered since. */
+function shelf(otherWeight = 140) {
+  const plans = ['lowered', 'other'].map((id) => {
+    const { plan, revision, profile, acknowledgement } = createReadyPlan();
+    const projectile =
+      id === 'other' ? { ...profile.projectile, weightGrains: otherWeight } : profile.projectile;
+    const own = { ...profile, id: `profile-${id}`, projectile };
+    const run = createRun({ revision, acknowledgement });
+    const boxes = createDevelopmentReloadBatches({ revision, run }).map((box) => ({
+      ...box,
+      actualRoundsLoaded: 5,
+    }));
+    return {
+      plan: { ...plan, title: id, rifleProjectileProfileId: own.id },
+      revision,
+      profile: own,
+      run,
+      boxes,
+    };
+  });
+  const [{ revision, plan }] = plans as [(typeof plans)[0]];
+  const lowered = {
+    ...revision,
+    ...{ id: 'lower', revisionNumber: 9, parentRevisionId: revision.id },
+    safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge('41.2') },
+  };
+  const snapshot = {
+    plans: plans.map((each) => (each.plan === plan ? { ...plan, activeRevisionId: lowered.id } : each.plan)),
+    profiles: plans.map((each) => each.profile),
+    revisions: [...plans.map((each) => each.revision), lowered],
+    runs: plans.map(({ run }) => run),
+    developmentBatches: plans.flatMap(({ boxes }) => boxes),
+  };
+  return { snapshot, plan: snapshot.plans[0]! };
+}
+
+test('boxes of other plans for the same bullet are told where a maximum was lowered', () => {
+  const told = (weight?: number) => {
+    const { plan, snapshot } = shelf(weight);
+    snapshot.developmentBatches.reverse();
+    return boxesAbove(plan, snapshot).map(({ otherPlan, lines }) => [otherPlan, lines.length]);
+  };
+  expect(told()).toEqual([
+    [undefined, 2],
+    ['other', 2],
+  ]);
+  expect(told(147)).toEqual([[undefined, 2]]);
+});
+
+test('batches outside of plans are told, too, as long as they hold more of the same powder', () => {
+  const load = {
+    ...{ id: 'load-1', rifleId: 'rifle-1', name: 'Match', cartridge: '6.5 mm', powder: 'N 150' },
+    ...{ bullet: 'Fielding Match', bulletWeightGrains: 140, powderChargeGrains: 41 },
+  } as LoadProfile;
+  const { plan, snapshot } = shelf();
+  const told = (powderChargeGrains: number, changed: Partial<LoadProfile> = {}) => {
+    const document = { loads: [{ ...load, ...changed }], reloadBatches: [] } as unknown as LocalData;
+    const batch = newBatch({ powderChargeGrains });
+    return batchesAbove({ plan, snapshot }, withRecordBatch(document, batch)).map(({ line }) => line);
+  };
+  expect(told(41.9)).toEqual([
+    expect.stringMatching(/-\w+, “Lot 1”, of the load “Match”: 41\.9 gr, and 41\.2 gr is the most by now$/),
+  ]);
+  expect(told(41.2)).toEqual([]);
+  expect(told(41.9, { powder: 'N 120' })).toEqual([]);
+  expect(told(41.9, { bullet: 'Hunter', bulletWeightGrains: 120 })).toEqual([]);
+});

@@ -1,0 +1,88 @@
+import { lifecycleOf } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { isAboveMaximum } from '../../records/known-charge';
+import { greatestCharge } from '../../reloading/batch/charge';
+import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
+import { batchName } from '../../reloading/book/card-texts';
+import { knownForRounds } from '../../reloading/editor/value-doubts';
+import { grouped } from '../../shared/grouped';
+import { counted } from '../../shared/words';
+import type { DevelopmentPlan } from '../model/records/plan-types';
+import type { DevelopmentRun } from '../model/records/run-types';
+import { developmentQuantityLabel } from '../model/values/quantity';
+import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
+import { isSameBullet, type PlanAtHand, profileOf, publishedChargesIn } from './published-by-plans';
+
+// Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
+
+/** Boxes of one run that are not to be fired. */
+interface BoxesAbove {
+  run: DevelopmentRun;
+  /** Where another plan has loaded them. */
+  otherPlan?: string;
+  /** A line for each of them. */
+  lines: string[];
+}
+
+/** The boxes that still hold rounds above the maximum, of this plan and of all others for the same bullet and cartridge. */
+export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove[] {
+  const own = profileOf({ plan, snapshot });
+  const isForSame = (other: DevelopmentPlan) => {
+    const profile = profileOf({ plan: other, snapshot });
+    return own !== undefined && profile !== undefined && isSameBullet(profile, own);
+  };
+  const plans = new Map(
+    snapshot.plans.filter((each) => each.id === plan.id || isForSame(each)).map((each) => [each.id, each]),
+  );
+  const isOther = ({ planId }: { planId: string }) => planId !== plan.id;
+  const boxes = snapshot.developmentBatches.filter(
+    ({ planId, actualRoundsLoaded }) => plans.has(planId) && (actualRoundsLoaded ?? 0) > 0,
+  );
+  boxes.sort((a, b) => Number(isOther(a)) - Number(isOther(b)));
+  return [...grouped(boxes, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
+    const { run, revision, step } = loadedFrom(runId, snapshot);
+    const loadedBy = run && plans.get(run.planId);
+    if (!loadedBy || !revision || !step) return [];
+    const above = aboveMaximum({ plan: loadedBy, revision, snapshot }, step);
+    const lines = [...above].flatMap(([pointId, { charge, maximum }]) => {
+      const box = ofRun.find(({ testPointId }) => testPointId === pointId);
+      const fired = run.results.find(({ testPointId }) => testPointId === pointId)?.actualShotsFired ?? 0;
+      const left = (box?.actualRoundsLoaded ?? 0) - fired;
+      if (!box || left <= 0) return [];
+      const [held, most] = [charge, maximum].map((each) => developmentQuantityLabel(each));
+      return `${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
+    });
+    return lines.length > 0 ? { run, ...(isOther(run) && { otherPlan: loadedBy.title }), lines } : [];
+  });
+}
+
+interface BatchAbove {
+  id: string;
+  name: string;
+  line: string;
+}
+
+/** The same of batches that were loaded outside of plans, with the powder and bullet that this one is for. */
+export function batchesAbove(
+  { plan, snapshot }: PlanAtHand,
+  { loads, reloadBatches }: Pick<LocalData, 'loads' | 'reloadBatches'>,
+): BatchAbove[] {
+  const publishedCharges = publishedChargesIn(snapshot);
+  const byPlan = publishedCharges.filter(({ planId }) => planId === plan.id);
+  return batchRows({ reloadBatches }).flatMap((row) => {
+    const isMeant =
+      lifecycleOf(row).state !== 'trashed' &&
+      knownForRounds(row, { loads, publishedCharges: byPlan }).published !== undefined;
+    const batch = isMeant ? recordBatchOf(row) : null;
+    const most = batch && knownForRounds(row, { loads, publishedCharges }).published?.mostGrains;
+    const grains = batch && greatestCharge(batch);
+    if (!most || !grains || !isAboveMaximum(grains, most)) return [];
+    const load = loads.find(({ id }) => id === row.loadId)?.name;
+    const name = batchName(row);
+    return {
+      id: row.id,
+      name,
+      line: `${[name, batch.lot && `“${batch.lot}”`].filter(Boolean).join(', ')}, of the load “${load}”: ${grains} gr, and ${Number(most.toFixed(2))} gr is the most by now`,
+    };
+  });
+}
