@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { isConfirmed } from '../../../core/asking';
+import { isConfirmed, type Question } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { withChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
@@ -26,6 +26,7 @@ import type {
   DispositionTarget,
 } from '../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
+import { groupLostWith } from '../../run-editor/moved-shots';
 import { notedQuestion, noteOfShot } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
@@ -49,6 +50,13 @@ const REVERSIBLE = [
 ];
 const NO_SHOTS = 'Save individual velocities or import shot evidence to review shot-level dispositions.';
 
+const withoutGroup = (group: string): Question => ({
+  title: 'Its group goes, too',
+  message: `No shot is left at this test point, and ${group} is entered there. It can’t go along, so it will count nowhere. Write it down at the test point where it was shot.`,
+  confirm: 'GO ON',
+  cancel: 'LEAVE ALL HERE',
+});
+
 /** Which shots count. Those that don't stay in sight, and come back with a press. */
 export function ShotDispositions({ place }: { place: Places['run'] }) {
   const { run, snapshot } = place;
@@ -61,7 +69,8 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
     () => effectiveDevelopmentDispositions(snapshot.dispositions.filter(({ runId }) => runId === run.id)),
     [snapshot.dispositions, run.id],
   );
-  const fired = runWithout(run, takenBackShots(snapshot.dispositions));
+  const takenBack = takenBackShots(snapshot.dispositions);
+  const fired = runWithout(run, takenBack);
   const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
   const { doubtOn, mayKeep } = useWrittenWords();
   const decide: Decide = async (decision, targetType, targetId) => {
@@ -74,6 +83,8 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
       : [];
     const question = notedQuestion(placed, powder);
     if (question && !(await isConfirmed(dialogs, question))) return;
+    const lost = groupLostWith(run, shots, testPointId, takenBack);
+    if (lost && !(await isConfirmed(dialogs, withoutGroup(lost)))) return;
     void bench.moveShots(
       shots.map(({ id }) => id),
       testPointId,
