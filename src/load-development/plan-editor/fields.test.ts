@@ -108,3 +108,25 @@ test.each<[string, string, string | null]>([
     expect(found).toEqual(other ? [expect.stringContaining(asked)] : []);
   }
 });
+
+test.each([
+  ['45', []],
+  ['54', ['54 gr is 32 % above the published start of 41 gr']],
+])('a published maximum of %s gr is held to its start, also that of another powder', (maximum, expected) => {
+  const limits = { publishedStartCharge: charge('41'), publishedMaxCharge: charge(maximum) };
+  const ofPowder = withPowder({ charge: '41', publishedStartCharge: '41', publishedMaxCharge: maximum });
+  for (const [step, envelope] of [
+    [ladder(['41']), limits],
+    [ofPowder, {}],
+  ] as const) {
+    const { plan, revision } = createReadyPlan([step]);
+    const state = editingStateOf(plan, {
+      ...revision,
+      safetyEnvelope: { ...revision.safetyEnvelope, ...envelope },
+    });
+    const found = measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), state, false)?.message ?? [],
+    );
+    expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
+  }
+});

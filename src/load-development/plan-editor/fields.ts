@@ -9,11 +9,13 @@ import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import { jumpDoubt } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import type { DevelopmentVariable } from '../model/values/quantity';
+import { type DevelopmentQuantity, type DevelopmentVariable, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
   enterPointPowder,
   enterRecipeCharge,
+  farAboveStart,
+  findPoint,
   firstOpenStep,
   inGramsBeside,
   moreThanTested,
@@ -171,7 +173,25 @@ export const SOURCE = field(
   printedBeside(),
 );
 
-export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
+/** A maximum, which is judged beside its start. */
+const withStart = (
+  maximum: PlanField,
+  startIn: (state: PlanEditorState) => DevelopmentQuantity | null | undefined,
+) => ({
+  ...maximum,
+  doubt(grains: number, state: PlanEditorState) {
+    const start = startIn(state);
+    return (
+      weighed.doubt(grains, state) ?? (start ? farAboveStart(grains, grainsOf(start), state) : undefined)
+    );
+  },
+});
+
+export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map((input) =>
+  input.quantity === 'publishedMaxCharge'
+    ? withStart(quantityField(input), ({ safetyEnvelope }) => safetyEnvelope.publishedStartCharge)
+    : quantityField(input),
+);
 
 const aside = (
   member: 'revisionReason' | 'branchLabel' | 'templateName',
@@ -351,7 +371,10 @@ export function powderFields(
     ],
     limits: [
       weight('publishedStartCharge', 'Published start (gr)'),
-      weight('publishedMaxCharge', 'Published maximum (gr)'),
+      withStart(
+        weight('publishedMaxCharge', 'Published maximum (gr)'),
+        (state) => findPoint(state, stepId, pointId)?.publishedStartCharge,
+      ),
     ],
   };
 }
