@@ -32,6 +32,11 @@ test.each([
   expect(sizes(current)).toEqual(expected);
 });
 
+test('a group that finds another one where its shots go is asked about, also where both measure the same', () => {
+  const results = fired.results.map((result, i) => (i === 1 ? { ...result, groupSizeMm: 25 } : result));
+  expect(groupLostWith({ ...fired, results }, shots, 'point-2', new Set())).toBe('a group of 25 mm');
+});
+
 test('a group stays where rounds without a velocity were fired', () => {
   const results = fired.results.map((result, i) => (i === 0 ? { ...result, actualShotsFired: 5 } : result));
   expect(sizes(withMovedShots({ ...fired, results }, shots, 'point-2', new Set()))).toEqual([25, null, null]);

@@ -120,7 +120,12 @@ export function groupLostWith(...[run, ...move]: Parameters<typeof withMovedShot
       ...(groupSizeMoa === null ? [] : [`${groupSizeMoa} MOA`]),
     ]);
   const kept = sizesOf(withMovedShots(run, ...move));
-  const lost = sizesOf(run).filter((size) => !kept.includes(size));
+  // Two groups may measure the same.
+  const lost = sizesOf(run).filter((size) => {
+    const at = kept.indexOf(size);
+    if (at >= 0) kept.splice(at, 1);
+    return at < 0;
+  });
   return lost.length > 0 ? `a group of ${lost.join(' and ')}` : '';
 }
 
