@@ -8,9 +8,11 @@ const run: DevelopmentRun = createRun(createReadyPlan([ladder(['41', '41.4', '41
 const [first, ...others] = run.results;
 const shots = [2700, 2704, 2710].map((velocityFps, i) => typedShot(i + 1, velocityFps));
 const measured = { groupSizeMm: 25, meanRadiusMm: 8 };
+/** Fast by chance as one of them. */
+const elsewhere = others.map((result, i) => (i === 1 ? { ...result, shots: [typedShot(1, 2704)] } : result));
 const fired: DevelopmentRun = {
   ...run,
-  results: [{ ...first!, shots, actualShotsFired: 3, ...measured }, ...others],
+  results: [{ ...first!, shots, actualShotsFired: 3, ...measured }, ...elsewhere],
 };
 const sizes = ({ results }: typeof run) => results.map(({ groupSizeMm }) => groupSizeMm);
 
