@@ -130,3 +130,22 @@ test.each([
     expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
   }
 });
+
+test.each([
+  [1, true, 1],
+  [1, false, 0],
+  [2, true, 0],
+])('a rule that needs %s run and a repeat (%s) is asked about %s time', (runs, requireExactRepeat, times) => {
+  const step = ladder(['41']);
+  const rule = {
+    strategy: 'group_precision_threshold',
+    minimumCompatibleRuns: runs,
+    requireExactRepeat,
+  } as const;
+  const { plan, revision } = createReadyPlan([{ ...step, analysisRule: { ...step.analysisRule, ...rule } }]);
+  const state = editingStateOf(plan, revision);
+  const found = measuredFields(state).flatMap(
+    (field) => judgeField(field, field.load(state), state, false)?.instead ?? [],
+  );
+  expect(found).toEqual(Array(times).fill('2'));
+});

@@ -48,7 +48,7 @@ import {
   pointKey,
 } from './points';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
-import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
+import { enterRuleNumber, type RuleInput, ruleInputsOf, ruleKey, ruleText } from './rule-inputs';
 import { changeStep, findStep } from './steps';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
@@ -243,6 +243,18 @@ export const stepFields = (stepId: string) => ({
   }),
 });
 
+/** One run is no repeat of another. */
+const repeatDoubt = (stepId: string) => ({
+  doubt: (typed: string, state: PlanEditorState) =>
+    Number(typed) === 1 && findStep(state, stepId)?.analysisRule.requireExactRepeat
+      ? {
+          message:
+            'With REQUIRE EXACT REPEAT no candidate is found before the test was shot twice. For one run alone, switch that off. Does it need a repeat?',
+          instead: '2',
+        }
+      : undefined,
+});
+
 export const ruleField = (stepId: string, input: RuleInput): PlanField =>
   field(
     ruleKey(stepId, input),
@@ -257,6 +269,7 @@ export const ruleField = (stepId: string, input: RuleInput): PlanField =>
       unapplied: input.bounds
         ? `Enter a whole number from ${input.bounds[0]} to ${input.bounds[1]}.`
         : `Enter a number ${input.isShare ? 'from 0 to 1' : 'above 0'}, or leave it empty for no limit.`,
+      ...(input.field === 'minimumCompatibleRuns' && repeatDoubt(stepId)),
     },
   );
 
@@ -391,7 +404,8 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
       const { value, label, notes } = pointFields(step, id, i + 1);
       return [value, label, notes];
     });
-    return [name, customVariable, instructions, ...written];
+    const rule = ruleInputsOf(step.analysisRule.strategy).map((input) => ruleField(step.id, input));
+    return [name, customVariable, instructions, ...written, ...rule];
   }),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
     const withLimits = pointsWithLimits(state, step);
