@@ -153,7 +153,7 @@ export function farAboveStart(maximum: number, start: number, plan: PowderPlan):
   if (maximum <= FARTHEST_ABOVE_START * start || inGramsBeside(start, plan)) return undefined;
   const percent = roundTo((maximum / start - 1) * 100, 0);
   return {
-    message: `${maximum} gr is ${percent} % above the published start of ${start} gr, and manuals hardly go 10 to 15 % above theirs. Is it what your source says?`,
+    message: `${maximum} gr is ${percent} % above the published start of ${start} gr, and manuals rarely go more than 15 % above theirs. Is it what your source says?`,
   };
 }
 

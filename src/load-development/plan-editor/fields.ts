@@ -249,7 +249,7 @@ const repeatDoubt = (stepId: string) => ({
     Number(typed) === 1 && findStep(state, stepId)?.analysisRule.requireExactRepeat
       ? {
           message:
-            'With REQUIRE EXACT REPEAT no candidate is found before the test was shot twice. For one run alone, switch that off. Does it need a repeat?',
+            'REQUIRE EXACT REPEAT needs two runs, so that one is never enough. To judge a single run, keep 1 and switch that off below. Or did you mean 2?',
           instead: '2',
         }
       : undefined,
