@@ -12,6 +12,7 @@ import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
 import type { ControlledIntake } from './controlled-intake';
+import { ownTableIntake } from './own-tables';
 import { pointColumnOf } from './point-column';
 import { fileLine, proposalOf, type RangeFile, wholeAside } from './proposal';
 import { excerpt } from './put-aside';
@@ -60,6 +61,8 @@ function dialectOf({ fileName, text }: InputFile, table: VelocityTable | null): 
 
 /** The shots in a delimited text: by the chronograph's own reader if it has one, else by what the columns say. */
 export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
+  const own = ownTableIntake(file, input.text);
+  if (own) return own;
   const table = findVelocityTable(input.text);
   const dialect = dialectOf(input, table);
   if (isVendor(dialect)) return vendorIntake(file, dialect, [input], false);
