@@ -168,6 +168,7 @@ const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive
     const { rounds, summary, parserManifest, integrityIssues } = session;
     const notes = [
       summary.sessionNote,
+      ...new Set(rounds.map((round) => round.notes)),
       `Garmin source SHA-256 ${parserManifest.sourceSha256}`,
       'G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY',
     ];
