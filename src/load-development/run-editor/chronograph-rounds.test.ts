@@ -280,6 +280,11 @@ test('velocities give a hint which round the chronograph missed', () => {
       run.results[places[lost]! - 1]!.testPointId,
     ]);
   }
+  // The eighth round is missing, and a few slow ones speak for another.
+  const doubtful = [2692, 2722, 2747, 2685, 2700, 2741, 2691, 2722, 2693, 2704, 2733, 2696, 2713, 2737];
+  const session = parseLabradarEntries([reportFile(doubtful.map((each) => [each]))]);
+  const { missed, doubt } = shareOut({ run, step: { firingOrder: 'round_robin' }, snapshot }, session);
+  expect([missed, doubt]).toEqual([null, expect.stringContaining('14 rounds, and 15 were loaded')]);
 });
 
 test.each<[planned: FiringOrder, shot: FiringOrder, likely: FiringOrder | null]>([
