@@ -69,9 +69,8 @@ export function pointNameDoubt(
   pointId: string,
   name: 'value' | 'label',
 ): Doubt | undefined {
-  const round = plan.steps
-    .flatMap((step) => roundCharges(plan, step))
-    .find(({ point }) => point.id === pointId);
+  const step = plan.steps.find(({ testPoints }) => testPoints.some(({ id }) => id === pointId));
+  const round = step && roundCharges(plan, step).find(({ point }) => point.id === pointId);
   const other = round && round.by !== 'recipe' && otherChargeNamed(round, name);
   return other
     ? {

@@ -4,6 +4,7 @@ import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
 import { saysOwnCharges } from '../model/plans/plan-powders';
+import { isByTheApp } from '../model/plans/point-words';
 import { powderText } from '../model/plans/powder';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import { unnamedPoints } from '../model/plans/same-charge';
@@ -362,9 +363,14 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
     const { name, customVariable, instructions } = stepFields(step.id);
-    const written = step.testPoints.flatMap(({ id }, i) => {
-      const { value, label, notes } = pointFields(step, id, i + 1);
-      return [value, label, notes];
+    // A hundred points have hardly a word of their own.
+    const written = step.testPoints.flatMap((point, i) => {
+      const { value, label, notes } = pointFields(step, point.id, i + 1);
+      return [
+        ...(mustBeNumber(step) ? [] : [value]),
+        ...(isByTheApp(point.label) ? [] : [label]),
+        ...(point.notes ? [notes] : []),
+      ];
     });
     return [name, customVariable, instructions, ...written];
   }),

@@ -195,7 +195,8 @@ export function shareOut(
   const { run, snapshot, powder = NO_POWDER } = fired;
   const { results } = run;
   const notes = new Map(importData.shots.map((shot) => [roundIdOf(shot), noteOn(importData, shot)]));
-  const notedOf = (shot: MeasuredRound) => notedCharge(notes.get(roundIdOf(shot)) ?? '', powder);
+  const charges = new Map([...new Set(notes.values())].map((note) => [note, notedCharge(note, powder)]));
+  const notedOf = (shot: MeasuredRound) => charges.get(notes.get(roundIdOf(shot)) ?? '');
   const session = sessionOfRun(run, importData, snapshot.evidence);
   const takenBack = takenBackShots(snapshot.dispositions);
   const counted = countedRounds(run, session, snapshot, takenBack);

@@ -1,7 +1,5 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { isConfirmed } from '../../../core/asking';
-import { useCore } from '../../../core/core-context';
 import { withChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
@@ -26,13 +24,13 @@ import type {
   DispositionTarget,
 } from '../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
-import { notedQuestion, noteOfShot } from '../../run-editor/noted-charges';
+import { noteOfShot } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
-import { usePlannedPowder, useWrittenWords } from '../written-words';
+import { useWrittenWords } from '../written-words';
 
 const REASONS: readonly DispositionReason[] = [
   'called_shooter_error',
@@ -53,7 +51,6 @@ const NO_SHOTS = 'Save individual velocities or import shot evidence to review s
 export function ShotDispositions({ place }: { place: Places['run'] }) {
   const { run, snapshot } = place;
   const { do: bench } = useWorkbench();
-  const { dialogs } = useCore().platform;
   const isOff = useIsLocked();
   const [reason, setReason] = useState<DispositionReason>('other');
   const [note, setNote] = useState('');
@@ -63,17 +60,15 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
   );
   const fired = runWithout(run, takenBackShots(snapshot.dispositions));
   const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
-  const { doubtOn, mayKeep } = useWrittenWords();
+  const { doubtOn, mayKeep, mayStand } = useWrittenWords();
   const decide: Decide = async (decision, targetType, targetId) => {
     if (await mayKeep(note)) await bench.recordDisposition({ decision, targetType, targetId, reason, note });
   };
-  const powder = usePlannedPowder();
   const move: Move = async (shots, testPointId) => {
     const placed = testPointId
       ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
       : [];
-    const question = notedQuestion(placed, powder);
-    if (question && !(await isConfirmed(dialogs, question))) return;
+    if (!(await mayStand(placed))) return;
     void bench.moveShots(
       shots.map(({ id }) => id),
       testPointId,
