@@ -10,13 +10,20 @@ const WEIGHT =
 /** "43.5 gr", also out of "4 3.5 gr". */
 export const weightsIn = (text: string): WrittenCharge[] =>
   spellingsOf(text).flatMap((spelling) =>
-    [...spelling.matchAll(WEIGHT)].map(([shown, number = '', unit = '']) => ({
-      shown,
-      grains: /^mg$/i.test(unit)
-        ? inGrains(decimal(number) / 1000, 'g')
-        : inGrains(decimal(number), /^(gm|gram|[gг]$)/i.test(unit) ? 'g' : 'gr'),
-    })),
+    [...spelling.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
+      weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
+    ),
   );
+
+/** Nobody loads a rifle with fewer grains. */
+const FEWEST_GRAINS = 5;
+
+/** "2.8 gr" may be meant as grams: in some languages that is their short form. */
+function weighedIn(unit: string, weight: number): number[] {
+  if (/^mg$/i.test(unit)) return [inGrains(weight / 1000, 'g')];
+  if (/^(gm|gram|[gг]$)/i.test(unit)) return [inGrains(weight, 'g')];
+  return weight < FEWEST_GRAINS ? [weight, inGrains(weight, 'g')] : [weight];
+}
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
 

@@ -165,6 +165,13 @@ export function maximumNotice(
   return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
 }
 
+/** The same of a load, wherever somebody may load or choose by it. */
+export const loadNotice = (
+  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes'>>,
+  publishedCharges: readonly PublishedCharge[],
+): string =>
+  maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges), [load.name, load.notes]);
+
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
   if (!similar || !isAboveMaximum(grains, similar.mostGrains) || grains <= ofLoad) return '';
@@ -200,6 +207,10 @@ export function nameDoubt(
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
   nameDoubt(notes, { ...known, ofLoad: 0 });
+
+/** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
+export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  notesDoubt(notes, known) ?? nameDoubt(notes, { ...known, onlyWithUnit: true });
 
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);

@@ -11,7 +11,7 @@ import { utf8Bytes } from '../shared/sha256';
 import {
   type CalibratedBcG7,
   calibrationNote,
-  chargeNotice,
+  chargeNotices,
   personalProfileCopy,
   personalProfileExport,
   profileFileName,
@@ -32,8 +32,10 @@ export async function exportPersonalProfile(
   const waysOut = createWaysOut(ports, 'profile');
   try {
     const profile = personalProfileExport(document, calibratedBcG7);
-    const notice = chargeNotice(profile.load);
-    if (notice && !(await isConfirmed(dialogs, { ...TOO_MUCH, message: notice }))) return;
+    const { rifle, load, equipment: reloadingEquipment } = profile;
+    const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment });
+    const message = notices.join('\n\n');
+    if (message && !(await isConfirmed(dialogs, { ...TOO_MUCH, message }))) return;
     const kept = await waysOut.keepFile({
       fileName: profileFileName(profile.rifle),
       folder: ports.files.cache,

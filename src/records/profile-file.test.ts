@@ -184,6 +184,7 @@ describe('on the way out and in', () => {
       ...now,
       loads: now.loads.map((load) => ({ ...load, ...recipe })),
       publishedCharges: [{ ...plan, ...recipe, mostGrains: 41.5 }],
+      rifles: now.rifles.map((rifle) => ({ ...rifle, notes: 'N150 43 gr' })),
     }));
     const told = /^42 gr exceeds the published maximum of 41\.5 gr that the plan “Ladder” gives/m;
     const exported = exportPersonalProfile(sender.latest(), ports);
@@ -195,6 +196,7 @@ describe('on the way out and in', () => {
     const fileText = textOf(ports);
     const copy = personalProfileCopy(fileText);
     expect(copy.summary).toMatch(told);
+    expect(copy.summary).toContain('“43 gr” is written here');
     const friend = memoryDocuments();
     friend.update(copy.addTo);
     const [load] = friend.latest().loads;

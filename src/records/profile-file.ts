@@ -4,7 +4,7 @@ import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../
 import { nowIso } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
-import { knownCharge, maximumNotice } from './known-charge';
+import { knownCharge, loadNotice } from './known-charge';
 import { isPublishedCharge } from './published-charges';
 import type {
   ComponentAttachment,
@@ -14,6 +14,7 @@ import type {
   LoadProfile,
   RifleProfile,
 } from './record-types';
+import { wordsNotice } from './record-words';
 
 const PROFILE_FORMAT = 'QUENLARK_PERSONAL_PROFILE_V2';
 
@@ -85,9 +86,31 @@ function otherOwnerOf(
   ].find(({ id }) => id !== '');
 }
 
-/** Says that the load of a profile is above the published maximum by now; empty where it isn't. */
-export const chargeNotice = (load: LoadProfile): string =>
-  maximumNotice(numberOr(load.powderChargeGrains, 0), knownCharge(load, []));
+type Carried = Pick<
+  LocalData,
+  'rifles' | 'loads' | 'components' | 'reloadingEquipment' | 'equipmentSettings'
+>;
+
+/** What in a profile gives more powder than is published by now, by the load's own maximum: somebody else will load by it. */
+export function chargeNotices(carried: Carried): string[] {
+  const publishedCharges = carried.loads.flatMap(({ publishedCharge }) =>
+    isPublishedCharge(publishedCharge) ? [publishedCharge] : [],
+  );
+  const held = { ...carried, publishedCharges };
+  const written = [
+    ...carried.rifles.map((item) => [item.name, 'rifle', item] as const),
+    ...carried.components.map((item) => [item.name, 'component', item] as const),
+    ...carried.reloadingEquipment.map((item) => [item.name, 'equipment', item] as const),
+    ...carried.equipmentSettings.map((item) => [item.title, 'equipmentSetting', item] as const),
+  ];
+  return [
+    ...carried.loads.map((load) => loadNotice(load, [])),
+    ...written.map(([name, kind, item]) => {
+      const notice = wordsNotice(kind, item, held);
+      return notice && `${textOf(name)}: ${notice}`;
+    }),
+  ].filter(Boolean);
+}
 
 interface CalibratedFile {
   load?: unknown;
@@ -164,7 +187,6 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     `Equipment: ${tools.copies.length}`,
     `DOPE records: ${dope.copies.length}`,
   ];
-  const notes = [calibrationNote('The sender’s', file), chargeNotice(load as unknown as LoadProfile)];
   const added = {
     rifles: [rifle],
     loads: [load],
@@ -173,6 +195,7 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     equipmentSettings: settings.copies.filter(({ equipmentId }) => equipmentId),
     dopeRecords: dope.copies,
   } as unknown as LocalData;
+  const notes = [calibrationNote('The sender’s', file), ...chargeNotices(added)];
   return {
     summary: [...counts, ...notes.filter(Boolean).flatMap((note) => ['', note])].join('\n'),
     addTo: (document) => ({

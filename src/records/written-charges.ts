@@ -1,4 +1,3 @@
-import type { LocalData } from '../document/local-data';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt, FormField } from '../ui/form/fields';
@@ -15,7 +14,7 @@ import {
 } from './known-charge';
 import { powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
-import type { EquipmentSettingRecord, RifleProfile } from './record-types';
+import type { RifleProfile } from './record-types';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
@@ -28,18 +27,6 @@ export interface Subject {
   /** It may name the powder. */
   title: string;
 }
-
-type Linked = Pick<EquipmentSettingRecord, 'title' | 'rifleId' | 'loadId'>;
-
-export const subjectOfSetting = (
-  { title, rifleId, loadId }: Linked,
-  { rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>,
-): Subject => ({
-  title,
-  load: loads.find(({ id }) => id === loadId),
-  rifle: rifles.find(({ id }) => id === rifleId),
-  isSetting: true,
-});
 
 /** The entries that the words are about by name; all of them where they name none. */
 function namedIn<Said>(said: readonly Said[], isNamed: (each: Said) => boolean): readonly Said[] {
@@ -88,13 +75,6 @@ export const writtenNotice = (
   heldTo([subject.title, ...words].join(' '), subject, publishedCharges)
     .map((known) => maximumNotice(0, known, words))
     .find(Boolean) ?? '';
-
-export const settingNotice = (setting: EquipmentSettingRecord, document: LocalData): string =>
-  writtenNotice(
-    [setting.title, `${setting.value} ${setting.unit}`, setting.notes],
-    subjectOfSetting(setting, document),
-    document.publishedCharges,
-  );
 
 /** What a form's words are looked at beside. Those about a bullet tell of its weight. */
 export interface SeenWords {

@@ -11,6 +11,7 @@ import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
 import { nowIso } from '../shared/times';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch/batch-types';
+import { bulletText } from './batch/loaded-with';
 import { findBatchRow, findRecordBatch, recordBatchArtifact } from './batch/stored-batches';
 import { createReloadingFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
@@ -48,9 +49,11 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
 
   function contextOf(batch: ReloadRecordBatch) {
     const { published, bulletWeightGrains } = knownForBatch(batch, documents.latest());
+    const row = findBatchRow(documents.latest(), batch.id);
     return {
       ...setupNames(documents.latest(), batch.loadId),
-      powderName: findBatchRow(documents.latest(), batch.id)?.powder,
+      powderName: row?.powder,
+      bulletName: row && bulletText(row),
       publishedMaxGrains: published?.mostGrains,
       bulletWeightGrains,
     };

@@ -81,39 +81,37 @@ test.each(SHEETS)(
   },
 );
 
-/** The width of one shape of each design, in hundredths of the size that it is printed at. */
-const DESIGNS: [GenericTargetDesignId, number, TargetPaperSize, GenericTargetNumberUp][] = [
-  ['open-circle', 60, 'a4', 4],
-  ['fine-crosshair', 24, 'letter', 6],
-  ['diamond', 60, 'a3', 1],
-  ['square-grid', 54, 'tabloid', 2],
-  ['fine-dot', 8, 'a4', 6],
-  ['scope-tracking-grid', 100, 'letter', 2],
-  ['trajectory-grid', 100, 'a4', 1],
+/** Where the targets' middles are. */
+const DESIGNS: [GenericTargetDesignId, TargetPaperSize, GenericTargetNumberUp, number[], number[]][] = [
+  ['open-circle', 'a4', 4, [55.25, 154.75], [85.5, 222.5]],
+  ['fine-crosshair', 'letter', 4, [56.725, 159.175], [81.1, 209.3]],
+  ['diamond', 'a3', 1, [148.5], [215.5]],
+  ['square-grid', 'tabloid', 2, [139.7], [119.2, 323.6]],
+  ['fine-dot', 'a4', 6, [55.25, 154.75], [62.667, 154, 245.333]],
+  ['scope-tracking-grid', 'letter', 2, [107.95], [81.1, 209.3]],
+  ['trajectory-grid', 'a4', 1, [105], [154]],
 ];
 
-test.each(DESIGNS)('%s is printed at its exact size', async (designId, width, paperSize, numberUp) => {
+test.each(DESIGNS)('%s measures what its size says', async (designId, paperSize, numberUp, across, down) => {
   const input = { designId, paperSize, numberUp, physicalSizeMm: 40, pageCopies: 2 };
   const pages = await print(createGenericTargetHtml(input, { tallowVaneLogoDataUri: logo }), paperSize);
   expect(pages).toHaveLength(2);
   for (const { boxes } of pages) {
-    const ofWidth = (mm: number) =>
-      boxes.filter(([left, top, right, bottom]) => Math.abs(right - left - mm) < 0.02 && bottom > top);
-    expect(ofWidth((40 * width) / 100).length).toBeGreaterThanOrEqual(numberUp);
+    for (const [x, y] of across.flatMap((x) => down.map((y) => [x, y] as const))) {
+      const reaches = boxes
+        .map(([left, top, right, bottom]) => [x - left, y - top, right - x, bottom - y])
+        .filter((reach) => Math.max(...reach) < 20.1);
+      // Boxes are measured without their lines, of which the widest is 0.3 mm.
+      for (const side of [0, 1, 2, 3]) {
+        const farthest = Math.max(...reaches.map((reach) => reach[side]!));
+        expect(farthest).toBeGreaterThan(19.7);
+        expect(farthest).toBeLessThan(20.02);
+      }
+    }
     // The check's line is 0.4 mm wide, and its outer edges are measured.
-    expect(ofWidth(20 - 0.4)).toHaveLength(numberUp);
+    const checks = boxes.filter(
+      ([left, top, right, bottom]) => Math.abs(right - left - 19.6) < 0.02 && bottom > top,
+    );
+    expect(checks).toHaveLength(numberUp);
   }
-});
-
-test('generic targets stand in the middle of their cells', async () => {
-  const input = {
-    designId: 'open-circle',
-    paperSize: 'a4',
-    numberUp: 4,
-    physicalSizeMm: 50,
-    pageCopies: 1,
-  } as const;
-  const [page] = await print(createGenericTargetHtml(input, { tallowVaneLogoDataUri: logo }), 'a4');
-  const rings = [55.25, 154.75].flatMap((x) => [85.5, 222.5].map((y) => around(x, y, 15)));
-  expect(page!.boxes).toEqual(expect.arrayContaining(rings));
 });

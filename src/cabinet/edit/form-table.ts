@@ -2,9 +2,10 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
-import { moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
+import { moreThanKnown, nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { chargeDoubt, diameterDoubt, g7Doubt, velocityDoubt } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
+import { ABOUT } from '../../records/record-words';
 import { parseTwist } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
@@ -13,7 +14,7 @@ import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
-import { ABOUT, knownOfBatch, knownOfLoad } from '../charge-limits';
+import { knownOfBatch, knownOfLoad } from '../charge-limits';
 import {
   choice,
   date,
@@ -294,7 +295,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         optionalNumber('caseLengthMm', 'Case length (mm)', 'Case length', NOT_NEGATIVE, null),
         optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
       ],
-      { ...NOTES, doubtAmong: besideCharge(notesDoubt, knownOfBatch) },
+      { ...NOTES, doubtAmong: besideCharge(roundsNoteDoubt, knownOfBatch) },
     ]),
     note: ({ photoUri, photoMediaId }) =>
       photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,

@@ -1,9 +1,9 @@
 import { specificationName } from '../../records/catalog/facts';
+import { ABOUT } from '../../records/record-words';
 import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
 import { spaced } from '../../shared/words';
 import { numberProblem } from '../../ui/form/fields';
 import { parseEditorNumber } from '../../ui/form/typed-number';
-import { ABOUT } from '../charge-limits';
 import { type EditField, text } from './fields';
 import { besidePublished } from './judged-fields';
 

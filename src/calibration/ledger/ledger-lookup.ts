@@ -40,6 +40,11 @@ export function lastShotAtSheet(
   return shotsBySheet(shotEvents).get(targetId)?.at(-1);
 }
 
+/** Whether a sheet was planned for a shot that has been fired: no other one goes at it. */
+export const isPlannedSheetDone = (ledger: CalibrationLedger, targetId: string): boolean =>
+  lastShotAtSheet(ledger, targetId) !== undefined &&
+  ledger.rangeDays.some(({ rows }) => rows.some((row) => row.targetId === targetId));
+
 /** Every result entered for a shot, superseded ones included. */
 export function observationsOf(
   { dopeObservations }: CalibrationLedger,

@@ -107,3 +107,24 @@ test('a sheet names what is shot when it is printed; one that was shot at, that 
   change((document) => ({ ...document, calibration: { ...document.calibration, shotEvents: [shot] } }));
   expect(await printed()).toMatchObject({ loadLabel: 'As shot', distanceLabel: '300 m' });
 });
+
+test('a planned sheet whose shot was fired isn’t printed again: its photo would find no other shot', async () => {
+  const { sheet, inUse, asked, change, first } = openOutput();
+  const { shotEvents, rangeDays } = storedLedger();
+  const { targetId } = first;
+  const day = { ...rangeDays[0]!, rows: [{ ...rangeDays[0]!.rows[0]!, targetId }] };
+  const print = async () => {
+    const printing = sheet.runTargetAction('print');
+    await nextTurn(systemTimers);
+    asked.at(-1)?.end();
+    await printing;
+  };
+  change((document) => ({ ...document, calibration: { ...document.calibration, rangeDays: [day] } }));
+  await print();
+  const shot = { ...shotEvents[0]!, targetId };
+  change((document) => ({ ...document, calibration: { ...document.calibration, shotEvents: [shot] } }));
+  await print();
+  expect(asked[0]!.targetId).toBe(targetId);
+  expect(asked[1]!.targetId).toBe(inUse.getState().targetId);
+  expect(asked[1]!.targetId).not.toBe(targetId);
+});

@@ -10,6 +10,7 @@ import { createPrintableTarget, type PrintableTarget } from '../../targets/calib
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
+import { isPlannedSheetDone } from '../ledger/ledger-lookup';
 import { labelsOfSheet } from './target-labels';
 
 interface SheetState {
@@ -79,6 +80,13 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     export: exportPdfButton('target PDF', sheets.exportPrintableTargetPdfToFiles),
   };
 
+  /** A new sheet for the active rifle and load at the distance set now; the kind and paper stay unless given. */
+  function newPrintableTarget(change: Partial<Pick<PrintableTarget, 'mode' | 'paperSize'>> = {}): void {
+    const { mode, paperSize } = inUse.getState();
+    const target = labelled(createPrintableTarget({ mode, paperSize, ...change }));
+    use(target, `New target ${target.targetId} ready.`);
+  }
+
   return {
     ...state,
 
@@ -87,14 +95,11 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     /** Takes a sheet in use, and says so. */
     use,
 
-    /** A new sheet for the active rifle and load at the distance set now; the kind and paper stay unless given. */
-    newPrintableTarget(change: Partial<Pick<PrintableTarget, 'mode' | 'paperSize'>> = {}): void {
-      const { mode, paperSize } = inUse.getState();
-      const target = labelled(createPrintableTarget({ mode, paperSize, ...change }));
-      use(target, `New target ${target.targetId} ready.`);
-    },
+    newPrintableTarget,
 
     runTargetAction(kind: OutputKind): Promise<void> {
+      // After a Range Day its last sheet is still in use, but no further shot could be photographed on it.
+      if (isPlannedSheetDone(documents.latest().calibration, inUse.getState().targetId)) newPrintableTarget();
       const target = labelled(inUse.getState());
       inUse.setState(target, true);
       const { doing, send } = outputs[kind];

@@ -219,6 +219,25 @@ test('whoever measures distances in yards is asked whether an impact was in inch
   expect(impacts).toEqual([6, -4, -2.54]);
 });
 
+test('centimetres in the millimetre fields of the group are asked about', () => {
+  const { core, elsewhere } = openPage();
+  elsewhere(({ fire }) => fire(300));
+  const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  type('Impact vertical', '-2,5');
+  press('ADD GROUP SIZE + CENTRE');
+  type('Group centre vertical', '-2,5');
+  type('Group centre horizontal', '0');
+  type('Extreme spread', '2,4');
+  save();
+  screen.getByText('2.4 mm is smaller than any group at this distance. Centimetres?');
+  press('Change Group centre vertical to -25');
+  press('Change Extreme spread to 24');
+  save();
+  expect(core.documents.latest().calibration.dopeObservations).toMatchObject([
+    { group: { centre: { verticalMm: -25 }, size: { extremeSpreadMm: 24 } } },
+  ]);
+});
+
 test('a dial as the turret reads it is asked about before it stays in the history', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire }) => fire(300));

@@ -90,7 +90,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const settings = useDocument((document) => document.settings);
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, entries, isOrphaned, correctedId } = result;
-  const blocks = entryBlocks(entries, settings.distanceUnit);
+  const blocks = entryBlocks(entries, settings.distanceUnit, shot?.target.distanceM);
   const form = useForm({
     name: 'shot-result',
     lines: blocks.flatMap(({ lines }) => lines),

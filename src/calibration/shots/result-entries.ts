@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
-import { plausible } from '../../records/plausible';
+import { doubtOf, plausible } from '../../records/plausible';
 import { roundTo } from '../../shared/numbers';
 import {
   type Doubt,
@@ -179,18 +179,57 @@ const DIALLED = [
   clicks('finalWindDial', 'Final wind dial', 'absolute clicks'),
 ] as const satisfies readonly FormLine[];
 
-const GEOMETRY = [
-  millimetres('centreVertical', 'Group centre vertical', ' (+HIGH / −LOW)'),
-  millimetres('centreHorizontal', 'Group centre horizontal', ' (+RIGHT / −LEFT)'),
+const MM_PER_CM = 10;
+
+const asMillimetres = (cm: number) => String(roundTo(cm * MM_PER_CM, 2));
+
+/** The impact above is in centimetres, and the group's centre is the same place: one number in both is the same measurement. */
+const centre = <Key extends keyof ResultEntries>(
+  key: Key,
+  label: string,
+  direction: string,
+  impactKey: 'impactVertical' | 'impactHorizontal',
+) => ({
+  ...millimetres(key, label, direction),
+  doubt(mm: number | null, texts: unknown): Doubt | undefined {
+    const { inspectionState, method, impactUnit, [impactKey]: impact } = texts as ResultEntries;
+    const isInCm = inspectionState === 'observed' && method === 'measured' && impactUnit !== 'mm';
+    if (!mm || !isInCm || readTypedNumber(impact) !== mm) return undefined;
+    return { message: `${mm} mm? The impact above is ${mm} cm.`, instead: asMillimetres(mm) };
+  },
+});
+
+/** A tenth of a minute of angle, and what its mean radius then is at least: hardly anybody shoots a smaller group. */
+const SMALLEST_GROUP_RAD = { spread: 0.00003, radius: 0.00001 };
+
+function smallGroupDoubt(mm: number | null, smallestRad: number, distanceM: number): Doubt | undefined {
+  if (!mm || mm >= smallestRad * distanceM * 1000) return undefined;
+  return {
+    message: `${mm} mm is smaller than any group at this distance. Centimetres?`,
+    instead: asMillimetres(mm),
+  };
+}
+
+const geometryAt = (distanceM: number) =>
   [
-    { ...millimetres('extremeSpread', 'Extreme spread'), ...plausible('groupSizeMm') },
-    millimetres('meanRadius', 'Mean radius'),
-  ],
-] as const satisfies readonly FormLine[];
+    centre('centreVertical', 'Group centre vertical', ' (+HIGH / −LOW)', 'impactVertical'),
+    centre('centreHorizontal', 'Group centre horizontal', ' (+RIGHT / −LEFT)', 'impactHorizontal'),
+    [
+      {
+        ...millimetres('extremeSpread', 'Extreme spread'),
+        doubt: (mm: number | null) =>
+          smallGroupDoubt(mm, SMALLEST_GROUP_RAD.spread, distanceM) ?? doubtOf('groupSizeMm', mm),
+      },
+      {
+        ...millimetres('meanRadius', 'Mean radius'),
+        doubt: (mm: number | null) => smallGroupDoubt(mm, SMALLEST_GROUP_RAD.radius, distanceM),
+      },
+    ],
+  ] as const satisfies readonly FormLine[];
 
 const SHOT_COUNT = numberField('shotCount', 'Shot count', { whole: true, min: 1 });
 
-const GROUP = [...GEOMETRY, SHOT_COUNT] as const satisfies readonly FormLine[];
+const GROUP = [...geometryAt(0), SHOT_COUNT] as const satisfies readonly FormLine[];
 
 /** Fields that belong together, and what is said above them. */
 export interface EntryBlock {
@@ -199,6 +238,12 @@ export interface EntryBlock {
   note?: string;
   lines: readonly FormLine[];
 }
+
+const geometryBlock = (distanceM: number): EntryBlock => ({
+  addLabel: 'ADD GROUP SIZE + CENTRE',
+  note: 'Optional group geometry. For MEASURED IMPACT, blank centre fields use the measured impact as group centre; DIALLED TO CENTRE keeps a blank centre as unknown.',
+  lines: geometryAt(distanceM),
+});
 
 const BLOCKS = {
   state: {
@@ -222,11 +267,6 @@ const BLOCKS = {
     note: 'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
     lines: DIALLED,
   },
-  geometry: {
-    addLabel: 'ADD GROUP SIZE + CENTRE',
-    note: 'Optional group geometry. For MEASURED IMPACT, blank centre fields use the measured impact as group centre; DIALLED TO CENTRE keeps a blank centre as unknown.',
-    lines: GEOMETRY,
-  },
   group: {
     lines: [
       SHOT_COUNT,
@@ -240,12 +280,14 @@ const BLOCKS = {
   notes: { lines: [textField('notes', 'Observation notes', { multiline: true })] },
 } as const satisfies Readonly<Record<string, EntryBlock>>;
 
-/** What is asked about a shot, after what was answered so far. */
+/** What is asked about a shot at this distance, after what was answered so far. */
 export function entryBlocks(
   { inspectionState, method, impactUnit, isInCentimetres }: ResultEntries,
   distanceUnit: DocumentSettings['distanceUnit'],
+  distanceM = 0,
 ): readonly EntryBlock[] {
-  const { state, group, geometry, notes } = BLOCKS;
+  const { state, group, notes } = BLOCKS;
+  const geometry = geometryBlock(distanceM);
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, notes];
   const isAsked = distanceUnit === 'yd' && !isInCentimetres;

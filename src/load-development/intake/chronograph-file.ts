@@ -52,11 +52,13 @@ const NAMED: readonly [names: RegExp, dialect: Dialect][] = [
 ];
 
 function dialectOf({ fileName, text }: InputFile, table: VelocityTable | null): Dialect {
-  const namesPoints = table !== null && pointColumnOf(table.header).at >= 0;
-  const writer = namesPoints ? null : writerOf(text);
+  const { at, naming } = pointColumnOf(table?.header ?? []);
+  const writer = at >= 0 ? null : writerOf(text);
   if (writer) return writer;
   const words = [fileName, text.slice(0, 1500), table?.header.join(' ') ?? ''].join('\n').toLowerCase();
-  return NAMED.find(([names]) => names.test(words))?.[1] ?? 'generic_csv';
+  const named = NAMED.find(([names]) => names.test(words))?.[1] ?? 'generic_csv';
+  // No chronograph knows test points: somebody's own list may still have a column "V0".
+  return at >= 0 && naming === 'point' && isVendor(named) ? 'generic_csv' : named;
 }
 
 /** The shots in a delimited text: by the chronograph's own reader if it has one, else by what the columns say. */

@@ -13,6 +13,7 @@ const POINT_HEADERS = [
   'load id',
   'charge',
   'charge weight',
+  'powder charge',
 ];
 /** These count the points as the printed form does. */
 const PLACE_HEADERS = ['point', 'point no', 'point number'];
@@ -28,10 +29,12 @@ const HEADERS: readonly [PointNaming, readonly string[]][] = [
   ['series', SERIES_HEADERS],
 ];
 
+/** "Charge (gr)" is a charge. */
+const withoutUnit = (header: string): string =>
+  normalizedHeader(header).replace(/ (?:grains?|grams?|grs?|g)$/, '');
+
 export function pointColumnOf(header: readonly string[]): { at: number; naming: PointNaming } {
-  const namings = header.map(
-    (cell) => HEADERS.find(([, names]) => names.includes(normalizedHeader(cell)))?.[0],
-  );
+  const namings = header.map((cell) => HEADERS.find(([, names]) => names.includes(withoutUnit(cell)))?.[0]);
   const at = namings.findIndex((naming) => naming !== undefined);
   return { at, naming: namings[at] ?? 'point' };
 }

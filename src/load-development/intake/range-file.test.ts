@@ -91,6 +91,11 @@ describe('the files of chronographs', () => {
     );
   });
 
+  test('are no list of one’s own, whatever its columns are called', () => {
+    const list = read('Tir;Charge (gr);V0 (m/s)\n1;41,5;850,2\n2;42;852,1', charges);
+    expect(list.rows.map(({ testPointId }) => testPointId)).toEqual(['point-2', 'point-3']);
+  });
+
   test('an archive without one table that can be read is put aside', () => {
     const tables = ['a.csv', 'b.csv'].map((name) => packFile(name, 'Load,Velocity\n41,2700'));
     const packed = (files: typeof tables) => archiveOf(files, '2026-08-21T12:00:00.000Z');
@@ -103,6 +108,14 @@ describe('the files of chronographs', () => {
 describe('to which test point a row belongs', () => {
   test.each([
     ['a charge', charges, 'Charge', ['41.5', '41', '42'], ['point-2', 'point-1', 'point-3'], 0.98],
+    [
+      'a charge whose unit stands in the header',
+      charges,
+      'Charge (gr)',
+      ['41.5', '42'],
+      ['point-2', 'point-3'],
+      0.98,
+    ],
     ['a charge with its unit and a decimal comma', charges, 'Charge;x', ['"41,5 gr"'], ['point-2'], 0.98],
     ['a label', charges, 'Series', ['42 gr'], ['point-3'], 0.98],
     [

@@ -14,10 +14,13 @@ test.each([
   ['2.8 g by the small scale', 0, '2.8 g'],
   ['47.8 in the last three', 0, '47.8'],
   ['loaded 43', 0, '43'],
+  ['loaded 41,5 gr', 0, '41,5 gr'],
+  ['alle mit 2,7 gr', 0, '2,7 gr'],
+  ['loaded 41 gr', 0, null],
   ['0.7 gr more', 2, '0.7 gr'],
   ['0.7 gr more', 0, null],
   ['50 rounds, 140 gr match, lot 7', 2, null],
-])('the note “%s” on a box is asked about where it may mean too much', (notes, at, weight) => {
+])('the note “%s” on a box is asked about where it may mean another charge', (notes, at, weight) => {
   const { profile, plan, revision } = createReadyPlan();
   const snapshot = { profiles: [profile], plans: [plan], revisions: [revision] };
   const [step] = revision.steps;

@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import { chargeBeside } from '../../records/charge-words';
 import { isAboveMaximum } from '../../records/known-charge';
 import { boxText, type ChargeWarnings, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { noteAboveMaximum, weightAboveMaximum } from '../model/plans/same-charge';
@@ -85,12 +86,27 @@ export function boxQuestion(
   }
   const maximum = latestLimits(place)(step, round)?.safetyEnvelope.publishedMaxCharge;
   const weight = maximum && noteAboveMaximum(notes, round.charge, maximum);
-  if (!weight) return null;
+  if (!weight) return otherChargeQuestion(notes, round);
   const most = developmentQuantityLabel(maximum);
   return {
     title: `Do these rounds hold more than ${most}?`,
     message: `Your note says “${weight}”, and ${most} is the most that is published. Don’t fire rounds that hold more: take them apart and load them anew.`,
     confirm: `NO, ${most.toUpperCase()} AT MOST`,
+    cancel: 'DON’T CONFIRM',
+    isDestructive: true,
+    isCancelFirst: true,
+  };
+}
+
+/** The label, the target and the results go on telling the planned charge, whatever the note says. */
+function otherChargeQuestion(notes: string, { charge, powder }: RoundCharge): Question | null {
+  const other = charge && chargeBeside(notes, grainsOf(charge), { powder });
+  if (!other) return null;
+  const planned = developmentQuantityLabel(charge);
+  return {
+    title: `Were these rounds loaded with ${planned}?`,
+    message: `Your note says “${other}”. The box, its target and its results say ${planned}, and so will the load that you accept. If they hold something else, take them apart, or plan a test point for them.`,
+    confirm: `YES, ${planned.toUpperCase()}`,
     cancel: 'DON’T CONFIRM',
     isDestructive: true,
     isCancelFirst: true,

@@ -14,6 +14,7 @@ import {
 } from '../components';
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
+import { ABOUT } from '../record-words';
 import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
 import { NOTES, type RecordSaving, withRecord } from './record-form';
 import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
@@ -82,10 +83,9 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   idPrefix: 'component',
   lines: COMPONENT_FIELDS,
   identity: ['name'],
-  // Of a bullet, a weight is told, and no charge.
   judgedBeside: ({ form }, { publishedCharges }): SeenWords => ({
     ...form,
-    about: form.categoryCode === 'projectile' ? undefined : { title: form.name },
+    about: ABOUT.component({ ...form }),
     publishedCharges,
   }),
   refusal: (form) =>

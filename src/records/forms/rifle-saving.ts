@@ -13,6 +13,7 @@ import {
 } from '../components';
 import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentValue, RifleProfile } from '../record-types';
+import { ABOUT } from '../record-words';
 import { settleLoads } from '../renamed-cartridge';
 import type { SeenWords } from '../written-charges';
 import { withoutPartsOf } from './base-rifle';
@@ -43,7 +44,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   ofAnother: rifleOfAnother,
   judgedBeside: ({ form, recordId }, { publishedCharges }): RifleForm & SeenWords => ({
     ...form,
-    about: { rifle: { id: recordId, caliber: form.caliber }, title: form.name },
+    about: ABOUT.rifle({ ...form, id: recordId }),
     publishedCharges,
   }),
   refusal: rifleRefusal,

@@ -21,7 +21,7 @@ import {
   settingSaving,
 } from '../forms/equipment-form';
 import { nameAmong } from '../load-words';
-import { settingNotice } from '../written-charges';
+import { wordsNotice } from '../record-words';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -137,7 +137,7 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
     records.find(({ id }) => id === wantedId)?.name;
   return settings.map((setting) => {
     const { id, title, value, unit, equipmentId, recordedAt, loadId, rifleId, notes } = setting;
-    const notice = settingNotice(setting, document);
+    const notice = wordsNotice('equipmentSetting', setting, document);
     const load = loads.find((each) => each.id === loadId);
     return (
       <View key={id} style={cardStyles.recordCard}>

@@ -39,7 +39,7 @@ import {
   pinnedRifle,
 } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
-import { knownCharge, maximumNotice, type Recipe } from '../known-charge';
+import { loadNotice } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import type { PublishedCharge } from '../published-charges';
 import type { LoadProfile } from '../record-types';
@@ -127,7 +127,8 @@ export function LoadRecords(screen: RecordScreenProps) {
     );
   }
 
-  const like = own.find(({ id }) => id === document.activeLoadId) ?? own.at(-1);
+  const fitting = own.filter((load) => rifle && !misfitNotice(rifle, load));
+  const like = fitting.find(({ id }) => id === document.activeLoadId) ?? fitting.at(-1);
   const values = valuedLoadOf(draft);
   const proven = provenValues(values, document.chronographSessions);
   const references = Object.entries(form.catalogReferences);
@@ -295,15 +296,12 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
 });
 
 interface AboveMaximumProps {
-  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes'>>;
+  load: Parameters<typeof loadNotice>[0];
   publishedCharges: readonly PublishedCharge[];
 }
 
 function AboveMaximum({ load, publishedCharges }: AboveMaximumProps) {
-  const notice = maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges), [
-    load.name,
-    load.notes,
-  ]);
+  const notice = loadNotice(load, publishedCharges);
   return notice === '' ? null : <Text style={recordStyles.warning}>{notice}</Text>;
 }
 

@@ -4,7 +4,7 @@ import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { activeRifle } from '../active-pair';
 import type { LoadForm } from '../forms/load-form';
-import { loadForRifle, loadSaving, pinnedRifle } from '../forms/load-saving';
+import { isOfFormerBarrel, loadForRifle, loadSaving, pinnedRifle } from '../forms/load-saving';
 import { nameOfForm, PUT_AWAY, seenFrom } from '../forms/record-form';
 import type { RifleProfile } from '../record-types';
 import type { RecordScreenProps } from './record-screen';
@@ -38,7 +38,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfL
       return isOpen ? '' : `${load ? `“${load}”` : 'The load that you began'} is for ${owner}.`;
     }
     return isOpen
-      ? `This load is for ${name}. Solutions go on with ${inUse.name} until you save it.`
+      ? `This load is for ${name}. Solutions go on with ${inUse.name}${isOfFormerBarrel(form, document) ? '' : ' until you save it'}.`
       : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}.`;
   }
   const begun = inUse && !isOpen && !isStored && load && `You had begun “${load}”.`;

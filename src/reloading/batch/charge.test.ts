@@ -31,6 +31,11 @@ const photographed = (batch: ReloadRecordBatch, review: ReloadReview) =>
 test.each<[string, ReloadRecordBatch, string | null, string?]>([
   ['no round has a charge', begun(), '41.5'],
   ['all rounds agree', typed(begun(), '38.0', '38', ''), '38'],
+  [
+    'a few rounds of many were weighed',
+    typed({ ...begun(), intendedRoundCount: 50 }, '38', '38.2'),
+    '38 to 41.5',
+  ],
   ['the rounds are a ladder', typed(begun(), '41', '42.5', '41.7'), '41 to 42.5'],
   ['a reading waits for review', photographed(begun(), 'unreviewed'), null, '1 charge not reviewed'],
   ['a reading was confirmed', photographed(begun(), 'approved'), '38'],

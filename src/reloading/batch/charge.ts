@@ -58,11 +58,12 @@ export function withChargeCopied(
 }
 
 /**
- * A batch begins with its load's charge, so whatever was measured of its rounds or photographed says more. Where both were typed
- * for the batch as a whole, nobody knows which is right, and both are told.
+ * A batch begins with its load's charge, so whatever was measured of its rounds or photographed says more. Of rounds that nobody
+ * weighed, the batch's own charge tells. Where both were typed for the batch as a whole, nobody knows which is right, and both are
+ * told.
  */
 function loadedCharges(batch: ReloadRecordBatch): number[] {
-  const { template, powderChargeGrains } = batch;
+  const { template, powderChargeGrains, intendedRoundCount } = batch;
   const { ofRounds, ofSheet } = chargeCells(batch);
   const own = [roundTo(powderChargeGrains ?? 0, 3)].filter(isLoaded);
 
@@ -72,7 +73,8 @@ function loadedCharges(batch: ReloadRecordBatch): number[] {
   const isTypedTwice =
     FORMS_WITH_COPY.includes(template.id) ||
     (ofRounds.length === 0 && ofSheet.some(({ review }) => review === 'manual'));
-  if (measured) return isTypedTwice ? [...measured, ...own] : measured;
+  const isRestUnweighed = ofRounds.length > 0 && ofRounds.length < (intendedRoundCount ?? 0);
+  if (measured) return isTypedTwice || isRestUnweighed ? [...measured, ...own] : measured;
   return [...ofRounds, ...ofSheet].some(isUnreviewed) ? [] : own;
 }
 

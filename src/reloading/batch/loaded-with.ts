@@ -17,6 +17,17 @@ export function loadedWith(loadId: string, { loads }: Pick<LocalData, 'loads'>):
     : {};
 }
 
+export const bulletText = ({ bullet, bulletWeightGrains: grains }: LoadedWith): string =>
+  [grains ? `${grains} gr` : '', textOf(bullet)].filter(Boolean).join(' ');
+
+/** Says that a batch's rounds have another bullet than its load by now; empty where they have the same. */
+export function otherBulletText(rounds: LoadedWith, load: LoadedWith | undefined): string {
+  const [loaded, now] = [bulletText(rounds), load ? bulletText(load) : ''];
+  return loaded && now && loaded !== now
+    ? `These rounds were loaded with ${loaded}, and the load has ${now} by now.`
+    : '';
+}
+
 /** The recipe of a batch's rounds. What wasn't known when they were loaded, the load has said since. */
 export const recipeOfRounds = (load: Recipe, { powder, bullet, bulletWeightGrains }: LoadedWith): Recipe => ({
   ...load,

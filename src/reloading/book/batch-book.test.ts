@@ -260,6 +260,19 @@ test('a sheet without numbers of its own joins the batch of the sheet before onl
   expect(documents.latest().reloadBatches).toMatchObject([{ recordV2: { pages: { length: 2 } } }, {}]);
 });
 
+test.each([{ handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '1' }])(
+  'a sheet that says %j never joins unasked what has no number',
+  async (numbers) => {
+    const { book, server, shown } = openWithForm();
+    for (const own of [{}, numbers]) {
+      server.read = () => ({ ...readings('71'), ...own });
+      await book.photo.capture('camera');
+      book.photo.importWorksheetPhotoIntoBatch();
+    }
+    expect(shown).toMatchObject([{ title: 'Another sheet of the same batch?' }]);
+  },
+);
+
 test('a photo waits for the unsaved edits of its batch, and asks when the sheet names another one', async () => {
   const { book, documents, server, shown, press } = openWithForm([
     { ...newBatch(), handwrittenBatchNumber: '3' },

@@ -8,7 +8,7 @@ export interface ImportAnswers {
   /** The sheet is of the active load, whatever stands on it. */
   isActiveLoadRight?: boolean;
   isOtherNumberRight?: boolean;
-  /** The sheet says nothing of its own, and still belongs to this batch. */
+  /** No number on the sheet says so, and still it belongs to this batch. */
   isSameBatch?: boolean;
   keepValues?: boolean;
 }
@@ -45,7 +45,7 @@ export const otherLoadQuestion = (
 
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
-  { batch, replaced, otherLoad, otherNumber, isUnnumbered }: WorksheetImport,
+  { batch, replaced, otherLoad, otherNumber, isUnsure }: WorksheetImport,
   { isEdited, answers, importWith, importIntoNewBatch, load, goToLoad }: Situation,
 ): DialogRequest | null {
   const name = batch.displayNumber;
@@ -74,10 +74,10 @@ export function importQuestion(
       ],
     };
   }
-  if (isUnnumbered && !answers.isSameBatch) {
+  if (isUnsure && !answers.isSameBatch) {
     return {
       title: 'Another sheet of the same batch?',
-      message: `${name} has a sheet already, and this one has no batch or page number. Its rounds would be counted together with those of ${name}.`,
+      message: `${name} has a sheet already, and no number on this one says that it is of the same batch. Its rounds would be counted together with those of ${name}.`,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
         { label: 'NEW BATCH', onPress: importIntoNewBatch },

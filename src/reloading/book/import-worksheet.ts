@@ -12,6 +12,7 @@ import {
   withBlankSheetNumbered,
 } from '../photo/import-reading';
 import { withDraftChanged } from '../photo/stored-drafts';
+import type { ReloadWorksheetPhotoExtraction } from '../photo/worksheet-reading';
 import { isSameReloadWorksheet } from '../worksheet/template';
 import { type LoadOnSheet, otherLoadOnSheet } from './load-on-sheet';
 import { newWorksheetBatch } from './new-batch';
@@ -24,8 +25,8 @@ export interface WorksheetImport {
   otherNumber: string | null;
   /** The sheet seems to be another load's. */
   otherLoad: LoadOnSheet | null;
-  /** The batch has other sheets already, and this one says neither which batch nor which sheet of it it is. */
-  isUnnumbered: boolean;
+  /** The batch has other sheets already, and nothing on this one says that it continues them. */
+  isUnsure: boolean;
 }
 
 /** What a read worksheet makes of its batch; "other form" when that batch was recorded on another one. */
@@ -51,13 +52,26 @@ export function planWorksheetImport(
     batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
     replaced: countReplacedValues(before, after),
     otherLoad: otherLoadOnSheet(document, draft, load),
-    isUnnumbered:
-      !worksheetExtraction.handwrittenBatchNumber &&
-      !worksheetExtraction.handwrittenPageNumber &&
-      before.pages.some(({ rows }) => rows.some(({ cells }) => cells.some(isFilled))),
+    isUnsure: !isContinuedBy(before, worksheetExtraction),
     otherNumber:
       before.handwrittenBatchNumber === after.handwrittenBatchNumber ? null : before.handwrittenBatchNumber,
   };
+}
+
+/** Whether the sheet's own numbers place it in the batch, as far as that has sheets. Another batch's number is no doubt. */
+function isContinuedBy(
+  { pages, handwrittenBatchNumber }: ReloadRecordBatch,
+  sheet: ReloadWorksheetPhotoExtraction,
+): boolean {
+  const sheets = pages.filter(({ rows }) => rows.some(({ cells }) => cells.some(isFilled)));
+  if (sheets.length === 0) return true;
+  if (sheet.handwrittenBatchNumber) return handwrittenBatchNumber !== null;
+  // An unnumbered first sheet is as much "1" as the one that says so.
+  const isTaken = sheets.some(
+    ({ handwrittenPageNumber, pageIndex }) =>
+      !handwrittenPageNumber && String(pageIndex) === sheet.handwrittenPageNumber,
+  );
+  return sheet.handwrittenPageNumber !== null && !isTaken;
 }
 
 /** The document with the import done: the draft's work is finished. */

@@ -3,8 +3,8 @@ import {
   type KnownCharge,
   moreThanKnown,
   nameDoubt,
-  notesDoubt,
   powderDoubt,
+  roundsNoteDoubt,
 } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
@@ -42,12 +42,21 @@ const length = <Key extends string>(key: Key, label: string, fieldKey: string) =
   doubt: (value: number) => fieldDoubt(fieldKey, value),
 });
 
-/** Judged beside the load that the batch is of. */
+/** What the load that the batch is of has, and what was typed for its rounds. */
+export interface KnownOfQuick extends KnownCharge {
+  ofRounds: number;
+}
+
+const besideRounds = (judge: typeof nameDoubt) => ({
+  doubt: (words: string, { ofRounds, ...known }: KnownOfQuick) =>
+    judge(words, { ...known, ofLoad: ofRounds || known.ofLoad }),
+});
+
 const FIELDS = [
   textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }),
   {
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
-    doubt: nameDoubt,
+    ...besideRounds(nameDoubt),
   },
   number('rounds', 'Rounds', { whole: true, min: 0 }),
   {
@@ -64,7 +73,7 @@ const FIELDS = [
   length('tension', 'Neck tension', 'neck_tension'),
   length('caseLength', 'Case length', 'case_length'),
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
-  { ...textField('notes', 'Measurements and notes', { multiline: true }), doubt: notesDoubt },
+  { ...textField('notes', 'Measurements and notes', { multiline: true }), ...besideRounds(roundsNoteDoubt) },
 ] as const;
 
 /** The quick form: one line of values for a whole batch. */

@@ -19,6 +19,7 @@ export interface ReloadBatchReportContext {
   cartridgeName?: string;
   /** In its rounds, whatever the load says by now. */
   powderName?: string;
+  bulletName?: string;
   generatedAt?: string;
   generatedBy?: string;
   /** Published for the powder of the load, in grains, where a development plan says so. */
@@ -134,6 +135,7 @@ const identityCard = (report: Report): string => {
       ['Measured rounds', batch.aggregate.measuredRoundCount],
       ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' ')],
       ['Powder', context.powderName],
+      ['Bullet', context.bulletName],
     ]),
   );
 };

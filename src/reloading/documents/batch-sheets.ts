@@ -12,6 +12,7 @@ export interface ReloadBatchXlsxContext {
   loadName?: string;
   cartridgeName?: string;
   powderName?: string;
+  bulletName?: string;
   exportedAt?: string;
   publishedMaxGrains?: number;
   bulletWeightGrains?: number;
@@ -61,6 +62,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     // One charge is a number, to be calculated with.
     ['Powder charge (gr)', readNumberOrNull(charge) ?? charge, ...chargeRemarks(batch, context)],
     ['Powder', context.powderName],
+    ['Bullet', context.bulletName],
     ['Template', `${template.name} R${template.revision}`],
     ['Exported', { time: exportTime(batch, context) }],
     ['Calculator effect', 'Record only - no calculator input is changed'],

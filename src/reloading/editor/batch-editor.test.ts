@@ -178,7 +178,7 @@ test('a value far from those of the other rounds is asked about, until it is con
   ]);
   editor.confirm(slip.key, '7.13');
   expect(editor.judge(slip)).toBeUndefined();
-  editor.type(slip, '7.13');
+  editor.type(slip, '7,13');
   expect(editor.judge(slip)).toBeDefined();
   await editor.save();
   expect(editor.judge(slip)).toBeUndefined();

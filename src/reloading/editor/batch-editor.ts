@@ -11,7 +11,7 @@ import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
 import type { BatchInput } from './inputs';
-import { chargeDoubt, knownForBatch } from './value-doubts';
+import { chargeDoubt, knownForBatch, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
   /** The working copy. */
@@ -88,9 +88,12 @@ export function createBatchEditor(
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
   const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
+  /** Also of "41,5" where 41.5 is stored. */
   function isAsStored(input: BatchInput): boolean {
     const stored = storedBatch();
-    return stored !== null && input.load(stored) === inputText(store.getState(), input);
+    const text = inputText(store.getState(), input);
+    if (!stored || fieldProblem(input, text, stored)) return false;
+    return input.load(input.enter(stored, text)) === input.load(stored);
   }
 
   function takeStored(): void {
@@ -162,7 +165,7 @@ export function createBatchEditor(
       const ofBatch = input.key === 'powderChargeGrains' ? 0 : state.batch.powderChargeGrains;
       const grains = input.powderGrains?.(input.read(text));
       const doubt = grains
-        ? chargeDoubt(grains, known, ofBatch)
+        ? (chargeDoubt(grains, known, ofBatch) ?? otherBulletDoubt(grains, state.batch, documents.latest()))
         : input.wordsDoubt?.(text, { ...known, ofLoad: ofBatch || known.ofLoad });
       return doubt ? { key: input.key, mayStand: true, ...doubt } : undefined;
     },

@@ -1,4 +1,4 @@
-import { nameDoubt, notesDoubt } from '../../records/known-charge';
+import { nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { RecordField } from '../../ui/form/fields';
@@ -26,7 +26,7 @@ export const textInput = (key: TextMember, label: string): BatchInput => ({
   ...asTyped,
   key,
   label,
-  wordsDoubt: key === 'lot' ? nameDoubt : notesDoubt,
+  wordsDoubt: key === 'lot' ? nameDoubt : roundsNoteDoubt,
   load: (batch) => batch[key],
   enter: (batch, typed) => ({ ...batch, [key]: typed }),
 });

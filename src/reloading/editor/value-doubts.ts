@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import {
   type KnownCharge,
   knownWhileEdited,
+  maximumNotice,
   moreThanKnown,
   NOTHING_KNOWN,
   notesDoubt,
@@ -15,7 +16,7 @@ import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
-import { type LoadedWith, recipeOfRounds } from '../batch/loaded-with';
+import { type LoadedWith, otherBulletText, recipeOfRounds } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
 import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
@@ -92,6 +93,23 @@ export function chargeDoubt(
   ofBatch: number | null | undefined,
 ): Doubt | undefined {
   return ofBatch && grains <= ofBatch ? undefined : moreThanKnown(grains, known);
+}
+
+/** Whoever loads a batch anew takes the bullet that its load has today: that one may have a lower maximum. */
+export function otherBulletDoubt(
+  grains: number,
+  { id, loadId }: Pick<ReloadRecordBatch, 'id' | 'loadId'>,
+  document: Held & Pick<LocalData, 'reloadBatches'>,
+): Doubt | undefined {
+  const row = findBatchRow(document, id);
+  const other =
+    row &&
+    otherBulletText(
+      row,
+      document.loads.find((load) => load.id === loadId),
+    );
+  const notice = other && maximumNotice(grains, knownForRounds({ loadId }, document));
+  return notice ? { message: `${other} With that, ${notice} Is it still the former bullet?` } : undefined;
 }
 
 /** Why a measured value looks like a slip: beside the other rounds, or by itself. */

@@ -1,9 +1,10 @@
 import { Text, View } from 'react-native';
-import { useSubject } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
 import { Button, buttonStyles } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { otherBulletText } from '../batch/loaded-with';
 import { recordBatchOf } from '../batch/stored-batches';
 import { batchCardTexts } from '../book/card-texts';
 import { createReloading } from '../reloading';
@@ -20,6 +21,12 @@ export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
   const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
   const batch = recordBatchOf(row);
   const { title, lines, notes, opensFor } = batchCardTexts(row);
+  const otherBullet = useDocument(({ loads }) =>
+    otherBulletText(
+      row,
+      loads.find(({ id }) => id === row.loadId),
+    ),
+  );
   return (
     <View style={cardStyles.recordCard} testID={`reload-batch-${row.id}`}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -30,6 +37,7 @@ export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
           {line}
         </Text>
       ))}
+      {otherBullet !== '' && <Text style={[styles.notice, { marginBottom: 8 }]}>{otherBullet}</Text>}
       {batch && <MaximumNotice batch={batch} />}
       {notes !== '' && (
         <Text numberOfLines={3} style={textStyles.smallMuted}>

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { misfitOfRifle } from '../../records/active-pair';
 import { nameAmong } from '../../records/load-words';
 import type { RifleProfile } from '../../records/record-types';
 import { recordStyles } from '../../records/screens/styles';
@@ -12,6 +11,7 @@ import { Title } from '../../ui/Title';
 import type { FiringContext } from '../firing-context';
 import type { PutAway } from '../put-away';
 import { solutionTabStyles as styles } from './styles';
+import { UnfitLoad } from './UnfitLoad';
 
 interface LostRecordProps extends Pick<PutAway, 'text' | 'restore'> {
   onRestore?: () => void;
@@ -80,9 +80,6 @@ export function ChooseLoadPrompt({
 }: ChooseLoadPromptProps) {
   const loads = context.compatibleLoads.filter(({ rifleId }) => rifleId === rifle.id);
   const hasLoads = loads.length > 0;
-  const misfit = hasLoads
-    ? undefined
-    : misfitOfRifle({ rifles: [rifle], loads: context.visibleLoads }, rifle.id);
   return (
     <>
       <Hero text="No load profile is selected for this rifle." title={rifle.name} />
@@ -98,7 +95,7 @@ export function ChooseLoadPrompt({
           onChange={onSelectRifle}
           value={rifle.id}
         />
-        {misfit && <Text style={recordStyles.warning}>{`${misfit.title}. ${misfit.message}`}</Text>}
+        {!hasLoads && <UnfitLoad rifleId={rifle.id} />}
         {hasLoads ? (
           <ChoiceRow
             choices={loads.map((load) => ({ value: load.id, label: nameAmong(loads, load) }))}

@@ -757,3 +757,22 @@ test('says what is missing, and leads there', async () => {
   screen.getByText('COMPLETE PROFILE: Barrel length');
   expect(button('CALCULATE + ANNOUNCE')).toHaveProperty('ariaDisabled', 'true');
 });
+
+test('a rifle whose loads were all made for its former barrel leads to them, in the chooser as on the page', async () => {
+  const [rifle, old] = PAIR.rifles;
+  const rifles = [rifle!, { ...old!, caliber: '.223 Remington' }];
+  const { core } = openTab({ ...PAIR, rifles });
+  const { getState, answered } = core.subject(createFormRequests);
+  const openLoad = async () => {
+    screen.getByText(/^Old load does not fit Old rifle\./);
+    await press('OPEN THE LOAD');
+    expect(getState().request).toEqual({ kind: 'load', id: 'load-2' });
+    act(answered);
+  };
+  await press(/^Change rifle and load/);
+  fireEvent.click(within(screen.getByRole('dialog')).getByText('Old rifle'));
+  await openLoad();
+  expect(screen.queryByRole('dialog')).toBeNull();
+  act(() => core.documents.update((document) => ({ ...document, activeRifleId: 'rifle-2' })));
+  await openLoad();
+});

@@ -46,39 +46,79 @@ export const DEVELOPMENT_TARGET_ARTWORK_CLASSES: ArtworkClassSet = Object.freeze
   dot: 'aim-dot',
 });
 
-const CENTRE: Point = [50, 50];
+const MIDDLE = 50;
+const CENTRE: Point = [MIDDLE, MIDDLE];
 
 /** Four arms along both middle lines, open in the centre. */
 const arms = (from: number, to: number, look: string) =>
   [
-    [from, to],
-    [100 - to, 100 - from],
+    [MIDDLE - to, MIDDLE - from],
+    [MIDDLE + from, MIDDLE + to],
   ]
-    .map(([start, end]) => line([start!, 50], [end!, 50], look) + line([50, start!], [50, end!], look))
+    .map(
+      ([start, end]) =>
+        line([start!, MIDDLE], [end!, MIDDLE], look) + line([MIDDLE, start!], [MIDDLE, end!], look),
+    )
     .join('');
 
 const diamond = (reach: number, look: string) =>
   closedPath(
     [
-      [50, 50 - reach],
-      [50 + reach, 50],
-      [50, 50 + reach],
-      [50 - reach, 50],
+      [MIDDLE, MIDDLE - reach],
+      [MIDDLE + reach, MIDDLE],
+      [MIDDLE, MIDDLE + reach],
+      [MIDDLE - reach, MIDDLE],
     ],
     look,
   );
 
-const DRAWINGS: Record<AimingMark, (look: ArtworkClassSet) => string> = {
-  open_circle: ({ heavy, fine }) =>
-    circle(CENTRE, 30, heavy) + circle(CENTRE, 20, fine) + circle(CENTRE, 4, fine),
-  crosshair: ({ heavy, fine }) => arms(10, 40, heavy) + circle(CENTRE, 12, fine),
-  diamond: ({ heavy, fine }) => diamond(30, heavy) + diamond(21, fine),
-  square: ({ heavy, fine }) => rectangle([23, 23], 54, 54, heavy) + rectangle([32, 32], 36, 36, fine),
-  fine_dot: ({ fine, dot }) => arms(10, 43, fine) + circle(CENTRE, 4, dot),
+const square = (reach: number, look: string) =>
+  rectangle([MIDDLE - reach, MIDDLE - reach], 2 * reach, 2 * reach, look);
+
+interface Drawing {
+  /** From the centre to the middle of the outermost line. */
+  reach: number;
+  /** How much wider that line makes the mark, in widths of the line. */
+  lines: number;
+  /** Every length is a distance from the centre. */
+  draw(look: ArtworkClassSet, scale: number): string;
+}
+
+const DRAWINGS: Record<AimingMark, Drawing> = {
+  open_circle: {
+    reach: 30,
+    lines: 1,
+    draw: ({ heavy, fine }, scale) =>
+      circle(CENTRE, 30 * scale, heavy) + circle(CENTRE, 20 * scale, fine) + circle(CENTRE, 4 * scale, fine),
+  },
+  crosshair: {
+    reach: 40,
+    lines: 0,
+    draw: ({ heavy, fine }, scale) => arms(10 * scale, 40 * scale, heavy) + circle(CENTRE, 12 * scale, fine),
+  },
+  diamond: {
+    reach: 30,
+    lines: Math.SQRT2,
+    draw: ({ heavy, fine }, scale) => diamond(30 * scale, heavy) + diamond(21 * scale, fine),
+  },
+  square: {
+    reach: 27,
+    lines: 1,
+    draw: ({ heavy, fine }, scale) => square(27 * scale, heavy) + square(18 * scale, fine),
+  },
+  fine_dot: {
+    reach: 40,
+    lines: 0,
+    draw: ({ fine, dot }, scale) => arms(7 * scale, 40 * scale, fine) + circle(CENTRE, 4 * scale, dot),
+  },
 };
 
-/** One mark in a box of 100 by 100; the caller gives the box its size in millimetres. */
-export function sharedAimingMarkSvg(mark: string, look: ArtworkClassSet): string {
-  const known = Object.hasOwn(DRAWINGS, mark) ? (mark as AimingMark) : 'open_circle';
-  return DRAWINGS[known](look);
+/**
+ * One mark in a box of 100 by 100; the caller gives the box its size in millimetres. Whoever tells the width of the heavy lines gets
+ * a mark whose outer edges touch the box, so that it measures what its size says; otherwise there is room around it.
+ */
+export function sharedAimingMarkSvg(mark: string, look: ArtworkClassSet, heavyLine?: number): string {
+  const { reach, lines, draw } =
+    DRAWINGS[Object.hasOwn(DRAWINGS, mark) ? (mark as AimingMark) : 'open_circle'];
+  return draw(look, heavyLine === undefined ? 1 : (2 * MIDDLE - lines * heavyLine) / (2 * reach));
 }

@@ -1,6 +1,7 @@
 import { circle, line, openPath, type Point, rectangle } from '../../paper/shapes';
 import { GENERIC_TARGET_ARTWORK_CLASSES, sharedAimingMarkSvg } from './aiming-marks';
 import type { GenericTargetDesign } from './designs';
+import { heavyLine } from './generic-style';
 
 const STEPS = Array.from({ length: 11 }, (_, index) => index * 10);
 
@@ -31,14 +32,22 @@ const trajectoryGrid = () =>
   circle([50, 88], 8, 'fine') +
   circle([50, 88], 1.8, 'dot');
 
-/** Lines 10 mm apart through the mark's centre, as far as the drawing goes. */
+const MEASURING_SQUARE_MM = 10;
+
+/** Lines through the mark's centre, as far as the drawing goes. */
 function measuringGrid(physicalSizeMm: number): string {
-  const step = 1000 / physicalSizeMm;
+  const step = (MEASURING_SQUARE_MM * 100) / physicalSizeMm;
   const count = Math.floor(50 / step);
   return Array.from({ length: 2 * count + 1 }, (_, index) => {
     const at = 50 + (index - count) * step;
     return line([at, 0], [at, 100], 'grid-minor') + line([0, at], [100, at], 'grid-minor');
   }).join('');
+}
+
+/** What a square of the design's grid measures on the paper; null where there is none. */
+export function gridSquareMm({ artwork }: GenericTargetDesign, physicalSizeMm: number): number | null {
+  if (artwork === 'square') return MEASURING_SQUARE_MM;
+  return artwork === 'scope_tracking_grid' || artwork === 'trajectory_grid' ? physicalSizeMm / 10 : null;
 }
 
 /** A design's drawing in a box of 100 by 100, to be printed at this size. */
@@ -48,6 +57,6 @@ export function genericArtwork(
 ): string {
   if (artwork === 'scope_tracking_grid') return scopeTrackingGrid();
   if (artwork === 'trajectory_grid') return trajectoryGrid();
-  const mark = sharedAimingMarkSvg(artwork, GENERIC_TARGET_ARTWORK_CLASSES);
+  const mark = sharedAimingMarkSvg(artwork, GENERIC_TARGET_ARTWORK_CLASSES, heavyLine(physicalSizeMm));
   return artwork === 'square' ? measuringGrid(physicalSizeMm) + mark : mark;
 }

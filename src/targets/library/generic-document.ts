@@ -2,7 +2,7 @@ import { fixedDocument, fixedPage, marked, pageDrawing } from '../../paper/fixed
 import { isPngDataUri, logo } from '../../paper/logo';
 import { decimal, element } from '../../paper/markup';
 import { line, openPath, rectangle, text } from '../../paper/shapes';
-import { genericArtwork } from './artwork';
+import { genericArtwork, gridSquareMm } from './artwork';
 import { type GenericTargetDesign, genericTargetDesign } from './designs';
 import { genericStyle } from './generic-style';
 import { createGenericTargetDocument, type GenericTargetInput } from './generic-target';
@@ -25,13 +25,13 @@ const FOOTER_MM = 12;
 const RULE_MM = 0.25;
 const LOGO = { width: 25.3, height: 9 };
 
-function cellHeader(label: string, right: number): string {
+function cellHeader(title: string, right: number): string {
   const bottom = INSET_MM + HEADER_MM;
   const textX = INSET_MM + LOGO.width + 2;
   const logoY = INSET_MM + (HEADER_MM - RULE_MM - LOGO.height) / 2;
   return (
     logo({ x: INSET_MM, y: logoY, ...LOGO, role: 'tallowvane-target-logo' }) +
-    text(label, [textX, INSET_MM + 5.2], { look: 'design' }) +
+    text(title, [textX, INSET_MM + 5.2], { look: 'design' }) +
     text('GENERIC · NOT LINKED TO A TEST OR RUN', [textX, INSET_MM + 7.7], { look: 'unlinked' }) +
     line([INSET_MM, bottom - RULE_MM / 2], [right, bottom - RULE_MM / 2], 'rule')
   );
@@ -71,13 +71,19 @@ function cellFooter(right: number, bottom: number): string {
   );
 }
 
+/** Only at 100 mm are the squares of every grid 10 mm wide: whoever counts them must know. */
+function titleOf(design: GenericTargetDesign, physicalSizeMm: number): string {
+  const squareMm = gridSquareMm(design, physicalSizeMm);
+  return squareMm === null ? design.label : `${design.label} · SQUARES OF ${decimal(squareMm)} mm`;
+}
+
 function cell(design: GenericTargetDesign, physicalSizeMm: number, layout: GenericTargetLayout): string {
   const { cellWidthMm, cellHeightMm } = layout;
   const [right, bottom] = [cellWidthMm - INSET_MM, cellHeightMm - INSET_MM];
   const bodyCentreY = (INSET_MM + HEADER_MM + bottom - FOOTER_MM) / 2;
   return (
     framed(0, 0, cellWidthMm, cellHeightMm, FRAME_MM, 'cell') +
-    cellHeader(design.label, right) +
+    cellHeader(titleOf(design, physicalSizeMm), right) +
     element(
       'svg',
       {

@@ -8,13 +8,20 @@ const MM_PER_PIXEL = MM_PER_INCH / 96;
 const words = (points: number, weight = 700) =>
   `font-size: ${decimal(points * MM_PER_POINT)}px; font-weight: ${weight}`;
 
-/** Strokes are equally wide at every size of the artwork, whose box measures 100. A laser printer loses finer or lighter ones. */
+const HEAVY_PIXELS = 1.2;
+
+/** Strokes are equally wide at every size of the artwork, whose box measures 100. */
+const inBox = (pixels: number, physicalSizeMm: number) => (pixels * MM_PER_PIXEL * 100) / physicalSizeMm;
+
+export const heavyLine = (physicalSizeMm: number): number => inBox(HEAVY_PIXELS, physicalSizeMm);
+
+/** A laser printer loses finer or lighter strokes. */
 function artworkStyle(physicalSizeMm: number): string {
-  const pixels = (count: number) => decimal((count * MM_PER_PIXEL * 100) / physicalSizeMm);
+  const pixels = (count: number) => decimal(inBox(count, physicalSizeMm));
   const stroke = (width: number, color = '#000') =>
     `fill: none; stroke: ${color}; stroke-width: ${pixels(width)}`;
   return `
-  .heavy { ${stroke(1.2)} }
+  .heavy { ${stroke(HEAVY_PIXELS)} }
   .fine { ${stroke(0.45)} }
   .grid-major { ${stroke(0.7, '#334155')} }
   .grid-minor { ${stroke(0.45, '#475569')} }

@@ -10,6 +10,7 @@ import {
   outputSummary,
 } from './choices';
 import { GENERIC_TARGET_DESIGNS } from './designs';
+import { createGenericTargetHtml } from './generic-document';
 import {
   createGenericTargetDocument,
   type GenericTargetInput,
@@ -65,6 +66,16 @@ test('documents that differ only in their copies share a file', () => {
 test('an unknown mark is drawn as the open circle', () => {
   const draw = (mark: string) => sharedAimingMarkSvg(mark, GENERIC_TARGET_ARTWORK_CLASSES);
   expect(draw('constructor')).toBe(draw('open_circle'));
+});
+
+test.each([
+  ['scope-tracking-grid', 'SQUARES OF 7.5 mm'],
+  ['square-grid', 'SQUARES OF 10 mm'],
+] as const)('%s tells on the paper what its squares measure', (designId, told) => {
+  const target = { ...LETTER, designId, numberUp: 4, physicalSizeMm: 75 } as const;
+  expect(createGenericTargetHtml(target, { tallowVaneLogoDataUri: 'data:image/png;base64,AA==' })).toContain(
+    told,
+  );
 });
 
 test('a design comes in the largest size on offer that isn’t above its own', () => {

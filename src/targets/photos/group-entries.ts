@@ -1,4 +1,7 @@
+import type { Question } from '../../core/asking';
+import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
+import type { TargetPhotoGroup } from './evidence/group';
 import type { GroupMeasurement } from './review/draft';
 
 /** A group measured on the paper, as it is typed. */
@@ -8,6 +11,39 @@ export interface GroupEntries {
   centreRight: string;
   centreHigh: string;
   meanRadius: string;
+}
+
+/** A ruler and the marks on a photo never differ by so many times, nor do they matter below so much. */
+const OTHER_UNIT = { times: 5, leastMm: 5 };
+
+function isOtherUnit(typedMm: number, markedMm: number): boolean {
+  const times = typedMm / markedMm;
+  const isManyTimes = times > OTHER_UNIT.times || (times > 0 && times < 1 / OTHER_UNIT.times);
+  return isManyTimes && Math.abs(typedMm - markedMm) > OTHER_UNIT.leastMm;
+}
+
+/** Asked when what was measured on the paper looks like centimetres or inches beside the marks on the photo, or like a lost point. */
+export function otherThanMarkedQuestion(
+  measured: GroupMeasurement,
+  marked: TargetPhotoGroup | null,
+): Question | null {
+  const pairs = [
+    ['extreme spread', measured.extremeSpreadMm, marked?.size?.extremeSpreadMm],
+    ['mean radius', measured.meanRadiusMm, marked?.size?.meanRadiusMm],
+    ['centre to the right', measured.centre?.horizontalRightMm, marked?.centre?.horizontalRightMm],
+    ['centre above the aim', measured.centre?.verticalHighMm, marked?.centre?.verticalHighMm],
+  ] as const;
+  for (const [name, typedMm, markedMm] of pairs) {
+    if (typedMm == null || markedMm == null || !isOtherUnit(typedMm, markedMm)) continue;
+    return {
+      title: 'Is it in millimetres?',
+      message: `The ${name} is entered as ${typedMm} mm. The marks on the photo say ${roundTo(markedMm, 1)} mm, and what you enter takes their place.`,
+      confirm: 'YES, TAKE IT',
+      cancel: 'CHANGE IT',
+      isCancelFirst: true,
+    };
+  }
+  return null;
 }
 
 const NO_MARKS = 3;

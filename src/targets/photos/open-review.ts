@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
+import type { TargetPhotoGroup } from './evidence/group';
 import {
   buildTargetPhotoReviewViewModel,
   type ShotConditions,
@@ -7,7 +8,8 @@ import {
 } from './evidence/view-model';
 import type { TargetPhotoOriginal } from './photo-original';
 import type { PhotographedShot } from './photographed-shot';
-import type { TargetPhotoReviewDraft } from './review/draft';
+import { isUntouched, type TargetPhotoReviewDraft } from './review/draft';
+import type { TargetPhotoWorkspace } from './workspace/workspace';
 
 /** A review with the photo and the shot that it is about. */
 export interface OpenReview {
@@ -35,11 +37,28 @@ export function openReview(document: PhotosAndShots, chosenId: string): OpenRevi
   return draft && original && shot?.targetId === original.target.targetId ? { draft, original, shot } : null;
 }
 
+/** What was confirmed on the photo of a new review before, as its newest evidence has it; null where there is nothing to take over. */
+export function earlierMarks(
+  { evidenceRecords }: TargetPhotoWorkspace,
+  draft: TargetPhotoReviewDraft,
+): Partial<TargetPhotoReviewDraft> | null {
+  const earlier = evidenceRecords.findLast(({ photoId }) => photoId === draft.photoId);
+  if (!earlier || !isUntouched(draft)) return null;
+  const { sourceProposalIds, ...marks } = earlier.annotations;
+  return marks;
+}
+
 /** The distance and the turret that the shot was fired with. */
 export function conditionsOf({ target, snapshot, actualInitialDial }: PhotographedShot): ShotConditions {
   const { clickUnit, clickValue } = snapshot.rifle;
   const { scopeTrackingScale } = actualInitialDial;
   return { distanceM: target.distanceM, clickSettings: { clickUnit, clickValue, scopeTrackingScale } };
+}
+
+/** The group that the marks on the photo make by themselves. */
+export function markedGroup({ draft, ...open }: OpenReview): TargetPhotoGroup | null {
+  const result = reviewResult({ ...open, draft: { ...draft, manualGroupMeasurement: null } });
+  return 'failure' in result ? null : result.group;
 }
 
 export type ReviewResult = TargetPhotoReviewViewModel | { failure: string };

@@ -48,6 +48,13 @@ export function shotsAtSheet(
   );
 }
 
+/** Said of a shot that was recorded without one of our sheets: its photo couldn't be measured. */
+export const NO_SHEET: Notice = {
+  title: 'No sheet to measure on',
+  message:
+    'This shot was recorded without a TallowVane sheet. Enter its result by hand under Pending results. If it was fired at such a sheet after all, press RECORDED BY MISTAKE there, and record it again on the Solution tab with its sheet.',
+};
+
 /** Said when no shot at the sheet on the photo waits. */
 export const noShotText = ({ shotTargetId }: PendingPhotoCapture, { targetId }: TargetLink): string =>
   `The photo shows sheet ${targetId}. The shot that you chose was fired at ${shotTargetId}, and no shot at ${targetId} waits for its result.`;

@@ -1,10 +1,14 @@
+import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
+import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { angleBeside } from '../../shared/units';
-import { counted, inWords } from '../../shared/words';
+import { localTimeText } from '../../shared/times';
+import { angleBeside, distanceBeside } from '../../shared/units';
+import { counted, inWords, listed } from '../../shared/words';
 import type { TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
-import type { ReviewResult } from './open-review';
+import type { PixelPoint } from './homography';
+import type { OpenReview, ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
 
 /** With so many decimals, and never "-0.00". */
@@ -51,6 +55,37 @@ export function groupTexts(
     title: `${shotCount} SHOTS · ${inWords(source)}`,
     lines,
     warning: centre ? undefined : 'SIZE ONLY — NO GROUP CENTRE OR TRAJECTORY EVIDENCE.',
+  };
+}
+
+/** Which shot a photo belongs to. */
+export const shotLine = (
+  { id, usedAt, target: { distanceM }, snapshot: { rifle, load } }: PhotographedShot,
+  settings: DocumentSettings,
+): string =>
+  `${distanceM} m${distanceBeside(distanceM, settings)} · ${rifle.name} / ${load.name} · fired ${localTimeText(madeAt({ id, at: usedAt }))}`;
+
+/** Nearer to each other than this part of the photo, two marks look like one: half a bullet's width on a sheet that fills it. */
+const SAME_SPOT = 0.01;
+
+/** Asked before a group is saved in which a finger that pressed twice may have marked a hole twice; null where none has. */
+export function sameHoleQuestion({
+  draft: { confirmedShotMarkers: shots },
+  original: { pixelWidth, pixelHeight },
+}: Pick<OpenReview, 'draft' | 'original'>): Question | null {
+  const reach = SAME_SPOT * Math.max(pixelWidth, pixelHeight);
+  const isSame = (a: PixelPoint, b: PixelPoint) => Math.hypot(a.x - b.x, a.y - b.y) < reach;
+  const again = shots.flatMap(({ pixel }, i) => {
+    const first = shots.findIndex((other) => isSame(other.pixel, pixel));
+    return first < i ? [`SHOT ${i + 1} lies on SHOT ${first + 1}`] : [];
+  });
+  if (again.length === 0) return null;
+  return {
+    title: 'Two bullets through one hole?',
+    message: `${listed(again)}. Each mark counts as a shot and moves the centre: if a finger pressed twice, remove the second one in step 2 first.`,
+    confirm: 'YES, COUNT BOTH',
+    cancel: 'LOOK AGAIN',
+    isCancelFirst: true,
   };
 }
 

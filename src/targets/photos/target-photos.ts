@@ -10,11 +10,11 @@ import type { PendingPhotoCapture } from './capture';
 import type { EvidenceConfidence, EvidenceUse } from './evidence/evidence';
 import { type TakeResult, withReviewFinished } from './finish-review';
 import type { PixelPoint } from './homography';
-import { openDraft, openReview } from './open-review';
+import { earlierMarks, openDraft, openReview } from './open-review';
 import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
 import { isInUse } from './photo-tie';
 import { type ResolvedSheet, withNewReview, withResolvedPhoto } from './resolve-photo';
-import { isUntouched } from './review/draft';
+import { isUntouched, type TargetPhotoReviewDraft } from './review/draft';
 import { type ReviewStep, reduceTargetPhotoReview } from './review/reduce';
 import { type AnnotationTool, stepOfTool } from './tools';
 import { createWaitingPhoto } from './waiting-photo';
@@ -94,17 +94,26 @@ export function createTargetPhotos(core: Core) {
     return isBegun;
   }
 
-  /** Confirms or corrects something in the open review. */
-  function review(step: ReviewStep): void {
+  function changeReview(
+    changed: (
+      open: TargetPhotoReviewDraft,
+      workspace: TargetPhotoWorkspace,
+      at: string,
+    ) => TargetPhotoReviewDraft,
+  ): void {
     const open = openDraft(documents.latest(), desk.getState().reviewId);
     if (!open) return;
     // A review that a sync brings must not take this one's place.
     desk.setState({ reviewId: open.id });
     changeWorkspace('Photo review not changed', 'Check the entered value.', (workspace) => {
-      const reviewed = reduceTargetPhotoReview(open, { ...step, at: nowAfter(open.updatedAt) });
+      const reviewed = changed(open, workspace, nowAfter(open.updatedAt));
       return { ...workspace, drafts: workspace.drafts.map((draft) => (draft === open ? reviewed : draft)) };
     });
   }
+
+  /** Confirms or corrects something in the open review. */
+  const review = (step: ReviewStep) =>
+    changeReview((open, _, at) => reduceTargetPhotoReview(open, { ...step, at }));
 
   return {
     ...desk,
@@ -129,6 +138,14 @@ export function createTargetPhotos(core: Core) {
       if (isUntouched(open)) remove();
       else ask(dialogs, DELETE_REVIEW, remove);
     },
+
+    /** A new review of a photo goes on from what was confirmed on it before, so that one mark can be corrected. */
+    takeOverMarks: () =>
+      changeReview((open, workspace, updatedAt) => ({
+        ...open,
+        ...earlierMarks(workspace, open),
+        updatedAt,
+      })),
 
     openReview: (reviewId: string) => desk.setState({ reviewId, tool: 'none' }),
     takeTool: (tool: AnnotationTool) => desk.setState({ tool }),

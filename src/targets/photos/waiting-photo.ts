@@ -12,6 +12,7 @@ import { createTargets } from '../targets';
 import { capturePhoto, type PendingPhotoCapture } from './capture';
 import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
 import {
+  NO_SHEET,
   noShotText,
   provesSheet,
   secondShotQuestion,
@@ -78,6 +79,10 @@ export function createWaitingPhoto(
   /** Every sheet that a photo may show. */
   const knownTargets = () =>
     withLinks(documents.latest().targetPhotoWorkspace.printedTargets, [targetInUse()]);
+
+  /** The sheet that a shot was fired at; undefined where it was none of ours. */
+  const sheetOf = (shot: Pick<PhotographedShot, 'targetId'>): TargetLink | undefined =>
+    knownTargets().find(({ targetId }) => targetId === shot.targetId);
 
   function wait(pending: PendingPhotoCapture | null): void {
     desk.setState({ pending });
@@ -171,23 +176,20 @@ export function createWaitingPhoto(
 
     actions: {
       knownTargets,
+      sheetOf,
       resolveQr,
 
       /** The sheet that the shot was fired at; the one in use while that one isn't known. */
-      targetOfShot: (targetId: string): TargetLink =>
-        knownTargets().find((link) => link.targetId === targetId) ?? targetInUse(),
+      targetOfShot: (targetId: string): TargetLink => sheetOf({ targetId }) ?? targetInUse(),
 
       async capture(source: PhotoSource, shot: PhotographedShot | undefined): Promise<void> {
         if (!shot) {
           refuse('Historical solution required', 'Select a pending I USED / SHOT THIS SOLUTION row first.');
           return;
         }
-        const sheet = knownTargets().find(({ targetId }) => targetId === shot.targetId);
+        const sheet = sheetOf(shot);
         if (!sheet) {
-          refuse(
-            'No sheet to measure on',
-            'This shot was recorded without a TallowVane sheet. Enter its result by hand under Pending results. If it was fired at such a sheet after all, press RECORDED BY MISTAKE there, and record it again on the Solution tab with its sheet.',
-          );
+          dialogs.show(NO_SHEET);
           return;
         }
         const { pending: waiting } = desk.getState();

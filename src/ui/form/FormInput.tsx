@@ -122,10 +122,11 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         testID={testID}
         value={text}
       />
-      {problem?.mayStand && !message && !readOnly && (
+      {(problem?.mayStand || problem?.instead) && !message && !readOnly && (
         <DoubtAnswers
           answer={problem.answer}
           instead={problem.instead}
+          mayStand={problem.mayStand}
           name={fullName}
           onChange={onChange}
           onConfirm={onConfirm}
@@ -139,7 +140,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
 
 interface DoubtAnswersProps
   extends Pick<DrawnFieldProps, 'text' | 'onStrong' | 'onConfirm' | 'onChange'>,
-    Pick<FieldProblem, 'instead' | 'answer'> {
+    Pick<FieldProblem, 'instead' | 'answer' | 'mayStand'> {
   name: string;
 }
 
@@ -147,7 +148,7 @@ interface DoubtAnswersProps
 const LONGEST_NAMED = 12;
 
 const DoubtAnswers = (props: DoubtAnswersProps) => {
-  const { text, instead, answer, name, onStrong, onConfirm, onChange } = props;
+  const { text, instead, answer, mayStand, name, onStrong, onConfirm, onChange } = props;
   return (
     <View style={[buttonStyles.buttonRow, styles.answers]}>
       {answer && (
@@ -169,13 +170,15 @@ const DoubtAnswers = (props: DoubtAnswersProps) => {
           variant="secondary"
         />
       )}
-      <Button
-        accessibilityLabel={`Keep ${text} as ${name}`}
-        label={text.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${text}`}
-        onPress={onConfirm}
-        style={styles.answer}
-        variant="ghost"
-      />
+      {mayStand && (
+        <Button
+          accessibilityLabel={`Keep ${text} as ${name}`}
+          label={text.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${text}`}
+          onPress={onConfirm}
+          style={styles.answer}
+          variant="ghost"
+        />
+      )}
     </View>
   );
 };

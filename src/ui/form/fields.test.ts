@@ -59,6 +59,8 @@ test('a comma between thousands is offered to be left out, where the value is pl
   const velocity = { ...numberField('velocity', 'Velocity'), doubt };
   const offered = ['2,650', '2,65', '0,265'].map((typed) => judgeField(velocity, typed, {}, false)?.instead);
   expect(offered).toEqual(['2650', '900', '900']);
+  const limited = numberField('velocity', 'Velocity', { min: 300 });
+  expect(judgeField(limited, '2,650', {}, false)).toMatchObject({ instead: '2650' });
 });
 
 test('nothing is offered in place of a slip that would be asked about, too', () => {

@@ -159,17 +159,17 @@ export function judgeField(
   isSettled: boolean,
 ): FieldProblem | undefined {
   const { key } = field;
+  // What would be asked about in its turn is no way out.
+  const soundOf = (text: string | undefined) =>
+    text && !fieldProblem(field, text, subject) && !field.doubt?.(field.read(text), subject)
+      ? text
+      : undefined;
   const message = fieldProblem(field, typed, subject);
-  if (message) return { key, message };
+  if (message) return { key, message, instead: soundOf(withoutThousandsComma(typed)) };
   const doubt = isSettled ? undefined : field.doubt?.(field.read(typed), subject);
   if (!doubt) return undefined;
-  // What would be asked about in its turn is no way out.
-  const isSound = (text: string) =>
-    !fieldProblem(field, text, subject) && !field.doubt?.(field.read(text), subject);
-  const instead = doubt.instead && isSound(doubt.instead) ? doubt.instead : undefined;
-  const thousands = withoutThousandsComma(typed);
-  const isMeant = thousands !== undefined && isSound(thousands);
-  return { key, mayStand: true, ...doubt, instead: isMeant ? thousands : instead };
+  const instead = soundOf(withoutThousandsComma(typed)) ?? soundOf(doubt.instead);
+  return { key, mayStand: true, ...doubt, instead };
 }
 
 /** The same of a text that was there before: it is doubtful only where what it is judged beside has made it so since. */

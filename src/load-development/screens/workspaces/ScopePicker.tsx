@@ -48,8 +48,13 @@ export function ScopePicker() {
   const plans = useWorkbenchState(({ snapshot }) => snapshot.plans);
   const document = useDocumentWhile(usePaneShown());
   const { rifles, projectiles } = useMemo(
-    () => withWorkspaces(developmentRifles(document), developmentProjectiles(document), profiles),
-    [document, profiles],
+    () =>
+      withWorkspaces(
+        developmentRifles(document),
+        developmentProjectiles(document, { plans, profiles }),
+        profiles,
+      ),
+    [document, plans, profiles],
   );
   const [rifleId, setRifleId] = useState('');
   const [projectileKey, setProjectileKey] = useState('');

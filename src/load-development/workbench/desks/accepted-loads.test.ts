@@ -21,7 +21,7 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
   const notes = ['Calm', 'Heavy bolt lift', 'Blown primer'];
   const results = run.results.map((result, i) => ({ ...result, notes: notes[i]! }));
   const snapshot = {
-    ...{ plans: [], revisions: [revision], runs: [{ ...run, results }] },
+    ...{ plans: [], profiles: [profile], revisions: [revision], runs: [{ ...run, results }] },
     ...{ developmentBatches: [], dispositions: [], evidence: [] },
   };
   const analysis = analysisWithCandidate(revision, 'point-2');

@@ -57,9 +57,9 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
       const projected = projectAcceptedLoadToCabinet({ acceptedLoad, profile, existingLoads: latest.loads });
       if (projected.outcome === 'identical') return;
       // Under another name it would be another bullet there, without what is known of this one.
-      const bullet = loadOfWorkspace(profile, latest)?.bullet || projected.load.bullet;
-      const { acceptedLoadProvenance, bulletWeightGrains } = projected.load;
       const { snapshot } = workbench.getState();
+      const bullet = loadOfWorkspace(profile, latest, snapshot)?.bullet || projected.load.bullet;
+      const { acceptedLoadProvenance, bulletWeightGrains } = projected.load;
       const { published } = knownCharge({ ...projected.load, bullet }, latest.publishedCharges);
       const load = {
         ...projected.load,

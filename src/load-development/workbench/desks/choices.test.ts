@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
+import { normalizeComponents } from '../../../records/repair/component';
 import { normalizeRifles } from '../../../records/repair/rifle';
-import type { DevelopmentPlan } from '../../model/records/plan-types';
+import type { DevelopmentPlan, DevelopmentProjectile } from '../../model/records/plan-types';
 import { createWorkspace } from '../../model/testing/plan-fixture';
 import { developmentProjectiles, developmentRifles, pairInUse, projectileLabel } from './choices';
+
+const none = { plans: [], profiles: [] };
 
 test('a workspace waits for its rifle’s calibre, and never keeps the words for a missing one', () => {
   const rifles = normalizeRifles([{ name: 'Tikka' }, { name: 'Howa', caliber: '.308 Win' }]);
@@ -25,10 +28,27 @@ test('development begins with the active load’s projectile, also where that lo
   const keyFor = (activeLoadId: string) =>
     pairInUse({ ...document, activeLoadId }, { plans: [plan], profiles: [profile] }).projectileKey;
   expect([exampleLoad.id, accepted.id, ''].map(keyFor)).toEqual([
-    developmentProjectiles(document)[0]?.key,
+    developmentProjectiles(document, none)[0]?.key,
     profile.projectile.key,
     undefined,
   ]);
+});
+
+test('an accepted load that was imported with its rifle can be developed further', () => {
+  const profile = createWorkspace();
+  const plan = { id: 'plan-1', rifleProjectileProfileId: profile.id } as DevelopmentPlan;
+  const accepted = { ...exampleLoad, acceptedLoadProvenance: { planId: plan.id } };
+  const developedFor = (rifleId: string) =>
+    developmentProjectiles(
+      {
+        ...createDefaultData(),
+        rifles: [{ ...exampleRifle, id: rifleId }],
+        loads: [{ ...accepted, rifleId }],
+      },
+      { plans: [plan], profiles: [profile] },
+    );
+  expect(developedFor(profile.rifle.id)).toEqual([]);
+  expect(developedFor('imported')).toHaveLength(1);
 });
 
 test('a bullet that was typed for two loads is told apart by their names', () => {
@@ -38,10 +58,28 @@ test('a bullet that was typed for two loads is told apart by their names', () =>
     { ...exampleLoad, id: 'c', name: 'Hunt', bullet: 'Soft point' },
   ].map((load) => ({ ...load, bulletWeightGrains: 140 }));
   const document = { ...createDefaultData(), rifles: [exampleRifle], loads };
-  const projectiles = developmentProjectiles(document);
+  const projectiles = developmentProjectiles(document, none);
   expect(projectiles.map((projectile) => projectileLabel(projectile, projectiles, document))).toEqual([
     'User recorded Match 140 gr · Spring',
     'User recorded Match 140 gr · Autumn',
     'User recorded Soft point 140 gr',
+  ]);
+});
+
+test('bullets of one name and several weights are as many projectiles', () => {
+  const component = normalizeComponents([{ id: 'match', categoryCode: 'projectile', name: 'Match' }]);
+  const componentAttachments = [{ role: 'projectile', componentId: 'match', attachedAt: '' }];
+  const loads = [168, 175, 175, 168].map((bulletWeightGrains, i) => ({
+    ...exampleLoad,
+    id: `load ${i}`,
+    bulletWeightGrains,
+    componentAttachments,
+  }));
+  const document = { ...createDefaultData(), rifles: [exampleRifle], components: component, loads };
+  const known = (projectiles: DevelopmentProjectile[]) =>
+    projectiles.map(({ key, weightGrains }) => [key, weightGrains]);
+  expect(known(developmentProjectiles(document, none))).toEqual([
+    ['match', 168],
+    ['load 1', 175],
   ]);
 });

@@ -25,11 +25,24 @@ export const developmentRifles = ({ rifles }: LocalData): DevelopmentRifle[] =>
     barrelRoundCount: null,
   }));
 
+type Workspaces = Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles'>;
+
+/** The workspace that a load came of; none for one that was imported with a rifle. */
+function workspaceOf(
+  { acceptedLoadProvenance: origin, rifleId }: LoadProfile,
+  { plans, profiles }: Workspaces,
+): RifleProjectileProfile | undefined {
+  const plan = origin && plans.find(({ id }) => id === origin.planId);
+  return profiles.find(({ id, rifle }) => id === plan?.rifleProjectileProfileId && rifle.id === rifleId);
+}
+
 /** The projectiles that the cabinet's loads put into them, each once for its rifle. */
-export function developmentProjectiles(document: LocalData): DevelopmentProjectile[] {
+export function developmentProjectiles(document: LocalData, workspaces: Workspaces): DevelopmentProjectile[] {
   const projectiles = new Map<string, DevelopmentProjectile>();
-  // A load that came of a workspace has the projectile of that one, which is listed already.
-  const loads = document.loads.filter((load) => isPersonalItemVisible(load) && !load.acceptedLoadProvenance);
+  // The projectile of a workspace is listed already.
+  const loads = document.loads.filter(
+    (load) => isPersonalItemVisible(load) && !workspaceOf(load, workspaces),
+  );
   for (const load of loads) {
     const rifle = document.rifles.find(({ id }) => id === load.rifleId);
     if (!rifle || !isPersonalItemVisible(rifle) || !assessLoadRifleCompatibility(rifle, load).compatible)
@@ -44,38 +57,42 @@ export function developmentProjectiles(document: LocalData): DevelopmentProjecti
 /** The rifle that is shot at present, and the projectile of its active load. */
 export function pairInUse(
   document: LocalData,
-  { plans, profiles }: Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles'>,
+  workspaces: Workspaces,
 ): { rifleId?: string; projectileKey?: string } {
   const rifleId = activeRifle(document)?.id;
   const load = activeLoad(document);
-  const origin = load?.acceptedLoadProvenance;
-  if (!origin) return { rifleId, projectileKey: load && sourceOf(load, document).keys[0] };
-  const plan = plans.find(({ id }) => id === origin.planId);
-  const profile = profiles.find(({ id }) => id === plan?.rifleProjectileProfileId);
-  return { rifleId, projectileKey: profile?.projectile.key };
+  const workspace = load && workspaceOf(load, workspaces);
+  return { rifleId, projectileKey: workspace?.projectile.key ?? (load && sourceOf(load, document).keys[0]) };
 }
 
 /** The load of the cabinet whose projectile a workspace develops; none once that has left the cabinet. */
 export const loadOfWorkspace = (
   { rifle, projectile }: RifleProjectileProfile,
   document: LocalData,
+  workspaces: Workspaces,
 ): LoadProfile | undefined =>
   document.loads.find(
     (load) =>
       load.rifleId === rifle.id &&
-      !load.acceptedLoadProvenance &&
+      !workspaceOf(load, workspaces) &&
       sourceOf(load, document).keys.includes(projectile.key),
   );
 
 /** What is known of a load's projectile. The first key names it; a load without parts may get them later. */
-function sourceOf(load: LoadProfile, { components }: LocalData) {
+function sourceOf(load: LoadProfile, { components, loads }: LocalData) {
   const component = components.find(({ id }) => id === attachedTo(load, 'projectile'));
   const reference = load.catalogReferences?.projectile ?? component?.catalogReference;
-  return {
-    component,
-    reference,
-    keys: [component?.id, reference?.researchKey, load.id].flatMap((key) => key ?? []),
-  };
+  // Bullets of one name are one part, whatever they weigh: the others are known by the first load that has them.
+  const [first, ...others] = loads.filter(
+    (other) =>
+      component && other.rifleId === load.rifleId && attachedTo(other, 'projectile') === component.id,
+  );
+  const isLike = ({ bulletWeightGrains }: LoadProfile) => bulletWeightGrains === load.bulletWeightGrains;
+  const keys =
+    !first || isLike(first)
+      ? [component?.id, reference?.researchKey, load.id]
+      : [others.find(isLike)?.id, load.id];
+  return { component, reference, keys: keys.flatMap((key) => key ?? []) };
 }
 
 function projectileOf(load: LoadProfile, document: LocalData): DevelopmentProjectile {

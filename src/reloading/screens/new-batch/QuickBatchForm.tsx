@@ -4,12 +4,19 @@ import { useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { maximumNotice } from '../../../records/known-charge';
 import type { LoadProfile } from '../../../records/record-types';
+import { readNumber } from '../../../shared/numbers';
 import { membersOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { emptyForm, QUICK_LINES, type QuickForm, quickBatchRefusal } from '../../book/quick-batch';
+import {
+  emptyForm,
+  type KnownOfQuick,
+  QUICK_LINES,
+  type QuickForm,
+  quickBatchRefusal,
+} from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
 
@@ -36,7 +43,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     lines: QUICK_LINES,
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
-    subject: known,
+    subject: { ...known, ofRounds: readNumber(texts.charge) ?? 0 } satisfies KnownOfQuick,
     knownSubject: ofLoad,
     onEnter(key, text) {
       const entered = { ...typed, [key]: text };

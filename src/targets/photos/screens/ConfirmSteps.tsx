@@ -27,8 +27,12 @@ interface StepProps {
 
 export function OrientationStep({ draft: { orientation } }: StepProps) {
   const { review } = useSubject(createTargetPhotos);
-  const [rotation, setRotation] = useState(String(orientation?.rotationDeg ?? 0));
-  const [mirrored, setMirrored] = useState(orientation?.mirrored ? 'yes' : 'no');
+  const [chosen, setChosen] = useState<{ rotation?: string; mirrored?: string }>({});
+  const { rotation, mirrored } = {
+    rotation: String(orientation?.rotationDeg ?? 0),
+    mirrored: orientation?.mirrored ? 'yes' : 'no',
+    ...chosen,
+  };
   const confirm = () =>
     review({
       type: 'confirm_orientation',
@@ -45,9 +49,19 @@ export function OrientationStep({ draft: { orientation } }: StepProps) {
       text="Inspect the large BO / TOP mark. Select how the photographed paper appears; this is never inferred silently."
       title="1 · CONFIRM TOP, ROTATION AND MIRROR"
     >
-      <ChoiceRow choices={ROTATIONS} label="Rotation" onChange={setRotation} value={rotation} />
+      <ChoiceRow
+        choices={ROTATIONS}
+        label="Rotation"
+        onChange={(choice) => setChosen({ ...chosen, rotation: choice })}
+        value={rotation}
+      />
       <Text style={textStyles.smallMuted}>The TOP mark points {TOP_POINTS[rotation]} on the photo.</Text>
-      <ChoiceRow choices={MIRRORED} label="Mirror" onChange={setMirrored} value={mirrored} />
+      <ChoiceRow
+        choices={MIRRORED}
+        label="Mirror"
+        onChange={(choice) => setChosen({ ...chosen, mirrored: choice })}
+        value={mirrored}
+      />
       <Button label="CONFIRM TOP / ROTATION / MIRROR" onPress={confirm} />
     </Step>
   );
@@ -60,10 +74,12 @@ const BARS = [
 
 export function PrintScaleStep({ draft: { printScale } }: StepProps) {
   const { review } = useSubject(createTargetPhotos);
-  const [texts, setTexts] = useState({
+  const [typed, setTyped] = useState<Partial<Record<(typeof BARS)[number][0], string>>>({});
+  const texts = {
     horizontal: String(printScale?.measuredHorizontalMm ?? 100),
     vertical: String(printScale?.measuredVerticalMm ?? 100),
-  });
+    ...typed,
+  };
   const confirm = () =>
     review({
       type: 'confirm_print_scale',
@@ -80,7 +96,7 @@ export function PrintScaleStep({ draft: { printScale } }: StepProps) {
       }
       title="3 · CONFIRM BOTH PHYSICAL PRINT SCALES"
     >
-      <Entries fields={BARS} onEnter={(bar, text) => setTexts({ ...texts, [bar]: text })} texts={texts} />
+      <Entries fields={BARS} onEnter={(bar, text) => setTyped({ ...typed, [bar]: text })} texts={texts} />
       <Text style={textStyles.smallMuted}>
         Millimetres measured with a physical ruler · required tolerance ±1.0 mm.
       </Text>

@@ -6,7 +6,8 @@ import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { hasBecomeResult } from '../evidence/dope-observation';
-import { groupTexts, roleNote } from '../review-texts';
+import type { PhotographedShot } from '../photographed-shot';
+import { groupTexts, roleNote, shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 
@@ -14,6 +15,9 @@ const SHOWN = 5;
 
 const NOT_THE_RESULT =
   'This measurement doesn’t count: another result of the shot reached the server first. IMMUTABLE DOPE HISTORY shows both.';
+
+const STILL_WAITS =
+  'The photo alone was saved: its shot still waits for a result. To save this one, review the original again, take over the marks and press FINALIZE CALIBRATION CANDIDATE.';
 
 interface EvidenceHistoryProps extends Pick<TargetPhotoWorkspace, 'evidenceRecords'> {
   onReopened: () => void;
@@ -29,10 +33,12 @@ export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistory
   const photos = useSubject(createTargetPhotos);
   const settings = useDocument((document) => document.settings);
   const { shotEvents, dopeObservations } = useDocument(({ calibration }) => calibration);
-  const noteOf = (evidence: Evidence) => {
-    const shot = shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
-    if (!shot || evidence.evidenceUse !== 'calibration_candidate') return undefined;
-    return hasBecomeResult(evidence, dopeObservations) ? roleNote(shot) : NOT_THE_RESULT;
+  const noteOf = (evidence: Evidence, shot: PhotographedShot) => {
+    if (evidence.evidenceUse === 'calibration_candidate') {
+      return hasBecomeResult(evidence, dopeObservations) ? roleNote(shot) : NOT_THE_RESULT;
+    }
+    const isWaiting = !dopeObservations.some(({ shotEventId }) => shotEventId === shot.id);
+    return isWaiting && evidence.eligibility.calibrationEligible ? STILL_WAITS : undefined;
   };
   function reviewAgain(photoId: string) {
     photos.reviewAgain(photoId);
@@ -48,10 +54,12 @@ export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistory
         .slice(-SHOWN)
         .reverse()
         .map((evidence) => {
-          const note = noteOf(evidence);
+          const shot = shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
+          const note = shot && noteOf(evidence, shot);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>
               <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
+              {shot && <Text style={textStyles.cardMeta}>{shotLine(shot, settings)}</Text>}
               <Text style={textStyles.cardMeta}>
                 {evidence.group?.shotCount ?? 0} shots · {localTimeText(evidence.finalizedAt)}
               </Text>

@@ -1,9 +1,15 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { ask } from '../../../core/asking';
 import { useCore, useSubject } from '../../../core/core-context';
 import { Button, buttonStyles } from '../../../ui/Button';
-import { firstGroupEntries, type GroupEntries, measurementOf } from '../group-entries';
-import type { TargetPhotoReviewDraft } from '../review/draft';
+import {
+  firstGroupEntries,
+  type GroupEntries,
+  measurementOf,
+  otherThanMarkedQuestion,
+} from '../group-entries';
+import { markedGroup, type OpenReview } from '../open-review';
 import { createTargetPhotos } from '../target-photos';
 import { Entries } from './Entries';
 import { Step } from './Step';
@@ -16,7 +22,8 @@ const FIELDS = [
   ['meanRadius', 'Mean radius mm', 'decimal-pad'],
 ] as const;
 
-export function ManualGroupStep({ draft }: { draft: TargetPhotoReviewDraft }) {
+export function ManualGroupStep({ open }: { open: OpenReview }) {
+  const { draft } = open;
   const [typed, setTyped] = useState<Partial<GroupEntries>>({});
   const entries = { ...firstGroupEntries(draft.confirmedShotMarkers.length), ...typed };
   const { dialogs } = useCore().platform;
@@ -24,8 +31,12 @@ export function ManualGroupStep({ draft }: { draft: TargetPhotoReviewDraft }) {
 
   function confirm() {
     const measurement = measurementOf(entries);
-    if (measurement) review({ type: 'set_manual_group', measurement });
-    else {
+    if (measurement) {
+      const take = () => review({ type: 'set_manual_group', measurement });
+      const question = otherThanMarkedQuestion(measurement, markedGroup(open));
+      if (question) ask(dialogs, question, take);
+      else take();
+    } else {
       dialogs.show({
         title: 'Complete group centre',
         message: 'Enter both RIGHT-positive and HIGH-positive centre values, or leave both blank.',

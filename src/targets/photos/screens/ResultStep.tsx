@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useDocument, useSubject } from '../../../core/core-context';
+import { ask } from '../../../core/asking';
+import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { recordStyles } from '../../../records/screens/styles';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
@@ -10,7 +11,7 @@ import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { TargetPhotoGroup } from '../evidence/group';
 import type { TakeResult } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
-import { eligibilityTexts, groupTexts, roleNote } from '../review-texts';
+import { eligibilityTexts, groupTexts, roleNote, sameHoleQuestion } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import { Step } from './Step';
 
@@ -26,7 +27,17 @@ export interface ResultStepProps {
   onFinished: () => void;
 }
 
-export function ResultStep({ open, takeResult, onFinished }: ResultStepProps) {
+const WHAT_IS_SAVED =
+  'FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. FINALIZE RECORD ONLY keeps the photo alone: the shot goes on waiting for its result.';
+
+/** `hasResult`: what the photo shows can't become the result of its shot any more. */
+export function ResultStep({
+  open,
+  takeResult,
+  onFinished,
+  hasResult,
+}: ResultStepProps & { hasResult: boolean }) {
+  const { dialogs } = useCore().platform;
   const photos = useSubject(createTargetPhotos);
   const [confidence, setConfidence] = useState<string>('medium');
   const { draft, original, shot } = open;
@@ -34,7 +45,12 @@ export function ResultStep({ open, takeResult, onFinished }: ResultStepProps) {
   const { isEligible, text, remedy } = eligibilityTexts(result);
   const note = roleNote(shot);
   function finalize(use: EvidenceUse) {
-    if (photos.finalize(use, confidence as EvidenceConfidence, takeResult)) onFinished();
+    const save = () => {
+      if (photos.finalize(use, confidence as EvidenceConfidence, takeResult)) onFinished();
+    };
+    const question = sameHoleQuestion(open);
+    if (question) ask(dialogs, question, save);
+    else save();
   }
   return (
     <Step title="4 · REVIEW DETERMINISTIC RESULT">
@@ -54,6 +70,7 @@ export function ResultStep({ open, takeResult, onFinished }: ResultStepProps) {
         options={CONFIDENCES}
         value={confidence}
       />
+      {isEligible && !hasResult && <Text style={textStyles.cardBody}>{WHAT_IS_SAVED}</Text>}
       <View style={buttonStyles.buttonRow}>
         <Button
           label="FINALIZE RECORD ONLY"

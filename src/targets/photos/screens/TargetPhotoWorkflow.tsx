@@ -4,8 +4,6 @@ import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
-import { madeAt } from '../../../shared/ids';
-import { localTimeText } from '../../../shared/times';
 import { distanceBeside } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { Button, buttonStyles } from '../../../ui/Button';
@@ -14,9 +12,12 @@ import { DisclosureSection } from '../../../ui/DisclosureSection';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
+import { createTargets } from '../../targets';
 import { type TakeResult, WAY_TO_CORRECT } from '../finish-review';
-import { openDraft, openReview } from '../open-review';
+import { earlierMarks, openDraft, openReview } from '../open-review';
+import { NO_SHEET } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
+import { shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 import { OrientationStep, PrintScaleStep } from './ConfirmSteps';
@@ -81,33 +82,42 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
   const photos = useSubject(createTargetPhotos);
   const settings = useDocument((document) => document.settings);
   const { isBusy, status } = useStore(photos);
+  // The sheet in use may be one that the record doesn't know yet.
+  useStore(useSubject(createTargets).inUse);
+  const hasSheet = !shot || photos.sheetOf(shot) !== undefined;
   const isDisabled = isBusy || !shot;
   return (
     <>
-      <Text style={shot ? cardStyles.accepted : recordStyles.warning}>
+      <Text style={shot && hasSheet ? cardStyles.accepted : recordStyles.warning}>
         {shot
-          ? `LINK TO: ${shot.target.distanceM} m${distanceBeside(shot.target.distanceM, settings)} · ${shot.snapshot.rifle.name} / ${shot.snapshot.load.name} · fired ${localTimeText(madeAt({ id: shot.id, at: shot.usedAt }))}`
+          ? `${hasSheet ? 'LINK TO' : 'FIRED WITHOUT A SHEET'}: ${shotLine(shot, settings)}`
           : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
       </Text>
-      <View style={buttonStyles.buttonRow}>
-        <Button
-          disabled={isDisabled}
-          label={isBusy ? 'WORKING…' : 'TAKE PHOTO'}
-          onPress={() => void photos.capture('camera', shot)}
-          style={buttonStyles.buttonGrow}
-        />
-        <Button
-          disabled={isDisabled}
-          label="CHOOSE PHOTO"
-          onPress={() => void photos.capture('library', shot)}
-          style={buttonStyles.buttonGrow}
-          variant="secondary"
-        />
-      </View>
+      {hasSheet ? (
+        <View style={buttonStyles.buttonRow}>
+          <Button
+            disabled={isDisabled}
+            label={isBusy ? 'WORKING…' : 'TAKE PHOTO'}
+            onPress={() => void photos.capture('camera', shot)}
+            style={buttonStyles.buttonGrow}
+          />
+          <Button
+            disabled={isDisabled}
+            label="CHOOSE PHOTO"
+            onPress={() => void photos.capture('library', shot)}
+            style={buttonStyles.buttonGrow}
+            variant="secondary"
+          />
+        </View>
+      ) : (
+        <Text style={textStyles.cardBody}>{NO_SHEET.message}</Text>
+      )}
       <View ref={statusRef}>
-        <Text aria-live="polite" style={textStyles.cardMeta}>
-          {status}
-        </Text>
+        {(hasSheet || status !== photos.getInitialState().status) && (
+          <Text aria-live="polite" style={textStyles.cardMeta}>
+            {status}
+          </Text>
+        )}
       </View>
     </>
   );
@@ -128,6 +138,10 @@ function OpenReviews({ workspace, openId }: { workspace: TargetPhotoWorkspace; o
 
 function Review(props: ResultStepProps) {
   const { draft, original, shot } = props.open;
+  const photos = useSubject(createTargetPhotos);
+  const hasEarlierMarks = useDocument(
+    ({ targetPhotoWorkspace }) => earlierMarks(targetPhotoWorkspace, draft) !== null,
+  );
   const settings = useDocument((document) => document.settings);
   const hasResult = useDocument(({ calibration: { dopeObservations } }) =>
     dopeObservations.some(({ shotEventId }) => shotEventId === shot.id),
@@ -142,6 +156,9 @@ function Review(props: ResultStepProps) {
         QR/TARGET {inWords(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·
         CONFIRMED SHOTS {draft.confirmedShotMarkers.length}
       </Text>
+      {hasEarlierMarks && (
+        <Button label="TAKE OVER THE EARLIER MARKS" onPress={photos.takeOverMarks} variant="secondary" />
+      )}
       {hasResult && (
         <Text style={recordStyles.warning}>
           This shot has its result already, so this review can only be saved as RECORD ONLY. {WAY_TO_CORRECT}
@@ -150,8 +167,8 @@ function Review(props: ResultStepProps) {
       <OrientationStep draft={draft} key={`top ${draft.id}`} />
       <MarksStep draft={draft} original={original} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
-      <ManualGroupStep draft={draft} key={`group ${draft.id}`} />
-      <ResultStep {...props} />
+      <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
+      <ResultStep {...props} hasResult={hasResult} />
     </>
   );
 }

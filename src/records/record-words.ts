@@ -1,0 +1,47 @@
+import type { LocalData } from '../document/local-data';
+import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
+import { type Subject, writtenNotice } from './written-charges';
+
+// What is written in records that have no charge of their own, and what it is about.
+
+type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'>;
+
+const titleOf = ({ name }: Stored): Subject => ({ title: textOf(name) });
+
+/** Of a bullet, a weight is told, and no charge. */
+export const ABOUT = {
+  rifle: ({ id, name, caliber }: Stored): Subject => ({
+    rifle: { id: textOf(id), caliber: textOf(caliber) },
+    title: textOf(name),
+  }),
+  component: (part: Stored): Subject | undefined =>
+    part.categoryCode === 'projectile' ? undefined : titleOf(part),
+  equipment: titleOf,
+  equipmentSetting: ({ title, rifleId, loadId }: Stored, { rifles, loads }: Held): Subject => ({
+    title: textOf(title),
+    load: loads.find(({ id }) => id === loadId),
+    rifle: rifles.find(({ id }) => id === rifleId),
+    isSetting: true,
+  }),
+};
+
+type WrittenKind = keyof typeof ABOUT;
+
+const WORDS: Readonly<Record<WrittenKind, (item: Stored) => unknown[]>> = {
+  rifle: ({ name, notes }) => [name, notes],
+  component: ({ name, notes, values }) => [name, notes, ...listOf(values).map(specificationText)],
+  equipment: ({ name, notes }) => [name, notes],
+  equipmentSetting: ({ title, value, unit, notes }) => [title, `${textOf(value)} ${textOf(unit)}`, notes],
+};
+
+function specificationText(stored: unknown): string {
+  const { label, value, unit } = membersOf(stored);
+  return [label, value, unit].map(textOf).join(' ');
+}
+
+/** What stands at such a record for as long as it tells of more powder than is published; empty below it. */
+export function wordsNotice(kind: WrittenKind, item: object, document: Held): string {
+  const stored = membersOf(item);
+  const about = ABOUT[kind](stored, document);
+  return about ? writtenNotice(WORDS[kind](stored).map(textOf), about, document.publishedCharges) : '';
+}
