@@ -212,7 +212,15 @@ export function shareOut(
     return counted.has(id) ? counted.get(id) !== null : !isLeftOut(id);
   };
   const measured = shots.filter(isOfRun).length;
-  const noted = shots.filter((shot) => isOfRun(shot) && notedOf(shot)).length;
+  /** Where several test points have the charge, their order still counts. */
+  const isToldOf = (shot: MeasuredRound) => {
+    const charge = notedOf(shot);
+    return (
+      charge !== undefined &&
+      results.filter((result) => mayHave(powder, result.testPointId, charge)).length < 2
+    );
+  };
+  const noted = shots.filter((shot) => isOfRun(shot) && isToldOf(shot)).length;
   const isTold = noted > 0 && noted === measured;
   const lost = missedBefore(shots);
   const loaded = sumOf(lacking);
