@@ -144,6 +144,15 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
     : undefined;
 }
 
+/** Manuals begin a tenth below the maximum, and hardly ever a fifth. Where it is many times more, the start is the slip. */
+const FAR = { from: 1.25, to: 3 };
+
+/** Why a published maximum looks like a slip beside its start, such as 54 for 45: it would let every charge through. */
+export const farAboveStart = (most: number, start: number | null): Doubt | undefined =>
+  start && most > start * FAR.from && most < start * FAR.to
+    ? { message: `${most} gr is far above the published start of ${start} gr. Is it right?` }
+    : undefined;
+
 /** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
 export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
   (!getsRecipeCharge(step) || recipeCharge(plan.fixedRecipe) !== null) &&

@@ -28,8 +28,13 @@ test.each([
   ['more than is published', { charge: '2.95' }, ['Point 2, Powder charge (gr)', undefined]],
   ['a published start', { publishedStartCharge: '2.6' }, ['Point 2, Published start (gr)', '40.1']],
   ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.7']],
+  [
+    'a maximum far above its start',
+    { publishedStartCharge: '41', publishedMaxCharge: '54' },
+    ['Point 2, Published maximum (gr)', undefined],
+  ],
   ['a subsonic load', { charge: '11' }, []],
-])('before a plan is saved, whoever typed grams is asked: %s', (_, typed, expected) => {
+])('before a plan is saved, whoever typed grams or another digit is asked: %s', (_, typed, expected) => {
   const { plan, revision } = createReadyPlan([withPowder(typed)]);
   const state = editingStateOf(plan, revision);
   const found = measuredFields(state).flatMap((field) => {

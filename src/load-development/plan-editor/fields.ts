@@ -14,6 +14,7 @@ import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-
 import {
   enterPointPowder,
   enterRecipeCharge,
+  farAboveStart,
   firstOpenStep,
   inGramsBeside,
   moreThanTested,
@@ -170,7 +171,19 @@ export const SOURCE = field(
   printedBeside(),
 );
 
-export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
+/** A published maximum, which is judged beside the start that stands there with it. */
+const asMaximum = (maximum: PlanField, start: PlanField): PlanField => ({
+  ...maximum,
+  doubt: (grains: number, state: PlanEditorState) =>
+    maximum.doubt?.(grains, state) ?? farAboveStart(grains, readTypedNumber(start.load(state))),
+});
+
+const [PUBLISHED_START, PUBLISHED_MAXIMUM] = PUBLISHED_LIMITS.map(quantityField) as [PlanField, PlanField];
+
+export const LIMIT_FIELDS: readonly PlanField[] = [
+  PUBLISHED_START,
+  asMaximum(PUBLISHED_MAXIMUM, PUBLISHED_START),
+];
 
 const aside = (
   member: 'revisionReason' | 'branchLabel' | 'templateName',
@@ -343,15 +356,13 @@ export function powderFields(
     ...weighed,
   });
   const name = pointText(stepId, pointId, 'powderName', 'Powder, if another');
+  const start = weight('publishedStartCharge', 'Published start (gr)');
   return {
     powder: [
       weight('charge', 'Powder charge (gr)'),
       ...(variable === 'powder' ? [] : [{ ...name, fullName: `Point ${place}, powder` }]),
     ],
-    limits: [
-      weight('publishedStartCharge', 'Published start (gr)'),
-      weight('publishedMaxCharge', 'Published maximum (gr)'),
-    ],
+    limits: [start, asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)'), start)],
   };
 }
 
