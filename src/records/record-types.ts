@@ -113,7 +113,10 @@ export interface LoadProfile extends PersonalRecord {
 
 /** Written by load development; the records read its recipe and keep the rest as it is. */
 export interface AcceptedLoadOrigin {
-  recipe?: Partial<Record<'coal' | 'cbto' | 'jump', RecipeLength | null>> & { powder?: { label: string } };
+  recipe?: Partial<Record<'coal' | 'cbto' | 'jump', RecipeLength | null>> & {
+    powder?: { label: string };
+    fixedRecipeSnapshot?: object;
+  };
   planId?: string;
   /** The most of its powder that was published when it was accepted, for phones that don't have the plan. */
   publishedMaxGrains?: number;

@@ -229,7 +229,7 @@ test('centimetres in the millimetre fields of the group are asked about', () => 
   type('Group centre horizontal', '0');
   type('Extreme spread', '2,4');
   save();
-  screen.getByText('2.4 mm is smaller than any group at this distance. Centimetres?');
+  screen.getByText(/^2.4 mm is smaller than any group at this distance. Centimetres?/);
   press('Change Group centre vertical to -25');
   press('Change Extreme spread to 24');
   save();

@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
-import { doubtOf, plausible } from '../../records/plausible';
+import { plausible } from '../../records/plausible';
+import { groupDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import {
   type Doubt,
@@ -199,17 +200,6 @@ const centre = <Key extends keyof ResultEntries>(
   },
 });
 
-/** A tenth of a minute of angle, and what its mean radius then is at least: hardly anybody shoots a smaller group. */
-const SMALLEST_GROUP_RAD = { spread: 0.00003, radius: 0.00001 };
-
-function smallGroupDoubt(mm: number | null, smallestRad: number, distanceM: number): Doubt | undefined {
-  if (!mm || mm >= smallestRad * distanceM * 1000) return undefined;
-  return {
-    message: `${mm} mm is smaller than any group at this distance. Centimetres?`,
-    instead: asMillimetres(mm),
-  };
-}
-
 const geometryAt = (distanceM: number) =>
   [
     centre('centreVertical', 'Group centre vertical', ' (+HIGH / −LOW)', 'impactVertical'),
@@ -217,12 +207,11 @@ const geometryAt = (distanceM: number) =>
     [
       {
         ...millimetres('extremeSpread', 'Extreme spread'),
-        doubt: (mm: number | null) =>
-          smallGroupDoubt(mm, SMALLEST_GROUP_RAD.spread, distanceM) ?? doubtOf('groupSizeMm', mm),
+        doubt: (mm: number | null) => groupDoubt(mm, { distanceM }),
       },
       {
         ...millimetres('meanRadius', 'Mean radius'),
-        doubt: (mm: number | null) => smallGroupDoubt(mm, SMALLEST_GROUP_RAD.radius, distanceM),
+        doubt: (mm: number | null) => groupDoubt(mm, { distanceM }, 'radius'),
       },
     ],
   ] as const satisfies readonly FormLine[];

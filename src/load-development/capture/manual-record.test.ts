@@ -60,13 +60,16 @@ test('the history holds what fits the run, the newest first', () => {
 
 test('the table opens in a spreadsheet as it was written, and nothing in it is worked out', () => {
   const record = written(
-    { shotCount: '0', velocities: '2700\n2710', notes: ' =1+1' },
+    { label: 'Point 1 · 44 gr', shotCount: '0', velocities: '2700\n2710', notes: ' =1+1' },
     { title: 'Day "one"' },
   );
-  const lines = manualResultCsv(run, record, 'record-1', '2026-08-21T12:00:00.000Z').split('\r\n');
+  const names = new Map([['point-1', '41 gr']]);
+  const lines = manualResultCsv(run, record, { id: 'record-1', createdAt: run.createdAt }, names).split(
+    '\r\n',
+  );
   expect(lines).toHaveLength(4);
   expect(lines[0]).toMatch(/^\uFEFF"Record ID","Recorded at",/);
   expect(lines[1]).toContain(
-    `"${run.id}","Day ""one""","","","point-1","41 gr","0","","mm","2700\n2710","fps","","' =1+1"`,
+    `"${run.id}","Day ""one""","","","point-1","Point 1 · 44 gr","0","","mm","2700\n2710","fps","","' =1+1","41 gr"`,
   );
 });

@@ -5,7 +5,7 @@ import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import { isOfRun } from '../model/records/run-scope';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { Instant } from '../model/values/creation';
-import { numberedPoint, type PointNames } from '../run-editor/points';
+import { numberedPoint, type PointNames, pointLabel } from '../run-editor/points';
 import { isCalendarDay } from './calendar-day';
 
 // The sheet that a shooter fills in by hand, kept as it was written: nothing in it is read as a number.
@@ -177,6 +177,8 @@ interface CsvRow {
   evidence: Pick<EvidenceEnvelope, 'id' | 'createdAt'>;
   record: ManualResultRecord;
   row: ManualResultRow;
+  /** What the plan says of the point, whatever its user calls it. */
+  planned: string;
 }
 
 const COLUMNS: readonly [header: string, value: (row: CsvRow) => string][] = [
@@ -198,19 +200,23 @@ const COLUMNS: readonly [header: string, value: (row: CsvRow) => string][] = [
   ['Velocity unit', ({ row }) => row.velocityUnit],
   ['User assessment', ({ row }) => row.assessment],
   ['Point notes', ({ row }) => row.notes],
+  ['Planned rounds', ({ planned }) => planned],
 ];
 
 export function manualResultCsv(
   run: DevelopmentRun,
   record: ManualResultRecord,
-  recordId: string,
-  recordedAt: string,
+  evidence: CsvRow['evidence'],
+  names: PointNames,
 ): string {
   validateManualResultRecord(record, run);
-  const evidence = { id: recordId, createdAt: recordedAt };
+  const plannedAt = ({ testPointId }: ManualResultRow) =>
+    names.get(testPointId) ?? pointLabel(run.results.find((result) => result.testPointId === testPointId)!);
   const lines = [
     COLUMNS.map(([header]) => header),
-    ...record.rows.map((row) => COLUMNS.map(([, value]) => value({ run, evidence, record, row }))),
+    ...record.rows.map((row) =>
+      COLUMNS.map(([, value]) => value({ run, evidence, record, row, planned: plannedAt(row) })),
+    ),
   ];
   const written = lines.map((cells) => cells.map((cell) => writtenCell(cell, 'always')).join(','));
   return `\uFEFF${written.join('\r\n')}`;

@@ -1,6 +1,6 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
 import { notesDoubt } from '../../records/known-charge';
-import { doubtOf } from '../../records/plausible';
+import { groupDoubt } from '../../records/plausible-group';
 import { stringDoubt } from '../../records/plausible-string';
 import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -8,6 +8,7 @@ import { METRES_PER_FOOT } from '../../shared/units';
 import type { FieldProblem, RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import { mostPublished } from '../model/plans/round-charge';
+import type { DevelopmentRun } from '../model/records/run-types';
 import { notedQuestion, type PlannedPowder } from '../run-editor/noted-charges';
 import { listTypedIn, typedVelocities, velocityListProblem } from '../run-editor/velocities';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
@@ -74,7 +75,6 @@ export const intakeFields = (row: IntakeRow, place: number, unit: VelocityUnit =
     ...FIELDS[unit][member],
     key: intakeFieldKey(row, member),
     doubt(value) {
-      if (member === 'groupSizeMm') return doubtOf('groupSizeMm', value);
       if (member !== 'velocitiesFps') return undefined;
       const velocities = value as IntakeValues['velocitiesFps'];
       return (
@@ -89,6 +89,18 @@ export const intakeFields = (row: IntakeRow, place: number, unit: VelocityUnit =
     enter: (intake, typed) =>
       reviewDevelopmentIntakeRow(intake, row.id, 'corrected', { [member]: readOrBlank(member, typed, unit) }),
   }));
+
+/** Why the size of a row's group looks mistyped, at the run's distance and beside the other rows. */
+export function rowSizeDoubt(
+  { rows }: ControlledIntake,
+  key: string,
+  { distanceM }: DevelopmentRun,
+): FieldProblem | undefined {
+  const row = rows.find((each) => intakeFieldKey(each, 'groupSizeMm') === key);
+  const others = rows.flatMap((each) => (each === row ? [] : each.proposed.groupSizeMm));
+  const doubt = groupDoubt(row?.proposed.groupSizeMm, { distanceM, others });
+  return doubt && { ...doubt, key, mayStand: true };
+}
 
 /** Why the notes of a row look as if its rounds held another charge than its test point has, or more than is published. */
 export function rowNotesDoubt(

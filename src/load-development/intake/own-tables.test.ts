@@ -74,7 +74,10 @@ test('a sheet that was filled in by hand can be taken over as it was entered', (
     measurementUnit: 'in',
   } as const;
   const record = { ...blank, rows: [{ ...low!, ...metric, notes: 'High wind' }, high!] };
-  const { rows, reasons } = read(manualResultCsv(run, record, 'sheet-1', run.createdAt), run);
+  const { rows, reasons } = read(
+    manualResultCsv(run, record, { id: 'sheet-1', createdAt: run.createdAt }, new Map()),
+    run,
+  );
   expect(reasons).toEqual([]);
   expect(rows).toEqual([
     {

@@ -4,17 +4,9 @@ import { firedPlaces } from '../run-editor/firing-order';
 import { normalizedPointKey, pointMatchers } from './point-matching';
 import { normalizedHeader } from './velocity-column';
 
+const CHARGE_HEADERS = ['charge', 'charge weight', 'powder charge'];
 /** These name a test point or its value. */
-const POINT_HEADERS = [
-  'test point id',
-  'test point',
-  'point id',
-  'load',
-  'load id',
-  'charge',
-  'charge weight',
-  'powder charge',
-];
+const POINT_HEADERS = ['test point id', 'test point', 'point id', 'load', 'load id', ...CHARGE_HEADERS];
 /** These count the points as the printed form does. */
 const PLACE_HEADERS = ['point', 'point no', 'point number'];
 /** These only tell one string of shots from the next. */
@@ -37,6 +29,16 @@ export function pointColumnOf(header: readonly string[]): { at: number; naming: 
   const namings = header.map((cell) => HEADERS.find(([, names]) => names.includes(withoutUnit(cell)))?.[0]);
   const at = namings.findIndex((naming) => naming !== undefined);
   return { at, naming: namings[at] ?? 'point' };
+}
+
+/** Reads the charge that a line gives its round beside the column that names the point: "43.0 gr", or nothing. */
+export function chargeBesidePoint(header: readonly string[], pointAt: number) {
+  const at = header.findIndex((cell, i) => i !== pointAt && CHARGE_HEADERS.includes(withoutUnit(cell)));
+  const unit = / (?:grams?|g)$/.test(normalizedHeader(header[at] ?? '')) ? 'g' : 'gr';
+  return (cells: readonly string[]): string => {
+    const cell = cells[at]?.trim() ?? '';
+    return /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
+  };
 }
 
 /** The test point that a row is proposed for, and how sure that is. */

@@ -300,6 +300,25 @@ test('rows of one point become one, with their notes and the line breaks in them
 });
 
 test.each([
+  ['41,0', '41,0 gr', []],
+  ['43.0', '43.0 gr', ['In the file, these rounds have 43.0 gr, and this test point has 41 gr.']],
+  ['2.79', '2.79 g', ['In the file, these rounds have 2.79 g, and this test point has 41 gr.'], 'g'],
+])(
+  'a charge beside the name of a test point stays with its shots: %s',
+  (charge, notes, doubts, unit = 'gr') => {
+    const lines = [1, 2].map((shot) => `Point 1;${shot};27${shot}0;${charge}`);
+    const points = charges.results.map((result, i) => ({ ...result, testPointLabel: `Point ${i + 1}` }));
+    const table = [`Test point;Shot;Velocity (fps);Charge (${unit})`, ...lines].join('\n');
+    const intake = read(table, { ...charges, results: points });
+    expect(intake.rows).toMatchObject([
+      { testPointId: 'point-1', proposed: { velocitiesFps: [2710, 2720], notes } },
+    ]);
+    expect(warnings(intake).filter((text) => text.includes('rounds have'))).toEqual(doubts);
+    expect(intake.rows[0]!.confidence).toBe(doubts.length > 0 ? 0.6 : 0.98);
+  },
+);
+
+test.each([
   ['Load\n41', 'all: CSV has no recognized velocity/speed/V0 header; no blank values were proposed.'],
   [
     `${'x\n'.repeat(40)}Load,Velocity\n41,2700`,

@@ -1,8 +1,10 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
+import { isSameCharge, weightsIn } from '../../records/charge-words';
 import { delimitedCells, filledLines } from '../../shared/delimited-text';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import type { ProposedRow, QuarantineItem } from './controlled-intake';
-import { mapPointColumn, type PointMapping, pointColumnOf } from './point-column';
+import { chargeBesidePoint, mapPointColumn, type PointMapping, pointColumnOf } from './point-column';
 import { pointMatchers } from './point-matching';
 import type { RangeFile } from './proposal';
 import { MOST_ROWS, putAside } from './put-aside';
@@ -50,6 +52,8 @@ interface TableRow {
   unit: VelocityUnit | null;
   point: string;
   notes: string;
+  /** What the line says that the round was loaded with. */
+  charge: string;
   isSummary: boolean;
 }
 
@@ -76,6 +80,7 @@ function readRows(
   const velocityAt = header.findIndex(isVelocityHeader);
   const shotAt = header.findIndex((cell) => SHOT_NUMBER.test(cell));
   const notesAt = header.findIndex((cell) => /^(?:notes?|comments?)$/.test(normalizedHeader(cell)));
+  const chargeOf = chargeBesidePoint(header, pointAt);
   const headerUnit = namedUnit(header[velocityAt]!);
   return lines.slice(headerAt + 1, headerAt + 1 + MOST_ROWS).map((line, i) => {
     const cells = delimitedCells(line, delimiter);
@@ -88,6 +93,7 @@ function readRows(
       unit: headerUnit ?? namedUnit(velocityCell),
       point: cells[pointAt] ?? '',
       notes: cells[notesAt] ?? '',
+      charge: chargeOf(cells),
       isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
     };
   });
@@ -132,6 +138,7 @@ export function readVelocityTable(
       continue;
     }
     const { fps, mapping, doubt } = read;
+    const otherCharge = chargeDoubt(run, mapping, row.charge);
     const point = points.get(mapping.testPointId) ?? {
       velocities: [],
       notes: [],
@@ -150,9 +157,10 @@ export function readVelocityTable(
     points.set(mapping.testPointId, point);
     point.velocities.push(fps);
     if (row.notes) point.notes.push(row.notes);
+    if (row.charge && !point.notes.includes(row.charge)) point.notes.push(row.charge);
     if (row.point) point.names.add(row.point);
-    point.confidence = Math.min(point.confidence, mapping.confidence, doubt ? UNIT_CONFIDENCE : 1);
-    for (const warning of [mapping.warning, doubt]) if (warning) point.warnings.add(warning);
+    point.confidence = Math.min(point.confidence, mapping.confidence, doubt || otherCharge ? DOUBTED : 1);
+    for (const warning of [mapping.warning, doubt, otherCharge]) if (warning) point.warnings.add(warning);
   }
   const readTo = table.headerAt + 1 + rows.length;
   const unread = table.lines.length - readTo;
@@ -173,7 +181,20 @@ export function readVelocityTable(
   };
 }
 
-const UNIT_CONFIDENCE = 0.6;
+const DOUBTED = 0.6;
+
+/** A ladder's test point is its charge: rounds of another one were hardly fired there. */
+function chargeDoubt(
+  { results }: Pick<DevelopmentRun, 'results'>,
+  { testPointId }: PointMapping,
+  written: string,
+): string | null {
+  const planned = results.find((result) => result.testPointId === testPointId)?.testPointQuantity;
+  const [charge] = weightsIn(written);
+  if (!charge || planned?.semantic !== 'powder_charge' || isSameCharge(charge.grains, grainsOf(planned)))
+    return null;
+  return `In the file, these rounds have ${written}, and this test point has ${developmentQuantityLabel(planned)}.`;
+}
 
 /** What a row proposes, or why it is put aside. */
 function readShot(

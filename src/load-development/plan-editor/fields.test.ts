@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { judgeField } from '../../ui/form/fields';
-import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
 import { editingStateOf } from './editing-state';
 import { measuredFields } from './fields';
 
@@ -73,6 +73,24 @@ test.each<[string, { title?: string; powderLot?: string; projectileLot?: string 
     (field) => judgeField(field, field.load(state), state, false) ?? [],
   );
   expect(found.map(({ message }) => message)).toEqual(expected.map((text) => expect.stringContaining(text)));
+});
+
+test.each([
+  ['20', []],
+  ['40', ['A CBTO of 55.60 mm is 20 thou from the lands at 56.11 mm. Is the jump 40 thou?']],
+])('a recipe’s jump of %s thou is held to its CBTO and the lands contact', (typed, expected) => {
+  const { plan, revision } = createReadyPlan();
+  const fixedRecipe = {
+    ...revision.fixedRecipe,
+    cbto: quantity('55.60', 'mm', 'cbto_mm'),
+    jump: quantity(typed, 'thou', 'jump_thousandths_in'),
+    landsContactCbto: quantity('56.11', 'mm', 'cbto_mm'),
+  };
+  const state = editingStateOf(plan, { ...revision, fixedRecipe });
+  const found = measuredFields(state).flatMap(
+    (field) => judgeField(field, field.load(state), state, false) ?? [],
+  );
+  expect(found.map(({ message }) => message)).toEqual(expected);
 });
 
 test.each<[string, string, string | null]>([

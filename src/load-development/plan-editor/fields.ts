@@ -7,6 +7,7 @@ import { saysOwnCharges } from '../model/plans/plan-powders';
 import { isByTheApp } from '../model/plans/point-words';
 import { powderText } from '../model/plans/powder';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
+import { jumpDoubt } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
@@ -97,6 +98,7 @@ function quantityField(input: QuantityInput): PlanField {
     ),
     read: readTypedNumber,
     ...(input.variable === 'powder_charge_grains' ? weighed : measure && plausible(measure)),
+    ...(input.variable === 'jump_thousandths_in' && { doubt: jumpDoubt }),
   };
 }
 

@@ -28,16 +28,22 @@ function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number):
   };
 }
 
-const SIZES = ['groupSizeMm', 'groupSizeMoa'] as const;
+const SIZES = ['groupSizeMm', 'groupSizeMoa', 'meanRadiusMm', 'centroidXmm', 'centroidYmm'] as const;
 
 type Group = readonly [size: (typeof SIZES)[number], measured: number][];
 
-/** The group that a row of a file brought along with these shots, as far as it still stands and none of them stays. */
+/**
+ * The group that leaves with these shots: all that was measured of it where nobody has fired any more, or what the row of a file brought
+ * along, as far as it still stands and none of its shots stays.
+ */
 function groupOf(
   result: DevelopmentPointResult,
   leaving: readonly DevelopmentShot[],
   staying: readonly DevelopmentShot[],
 ): Group {
+  if (staying.length === 0 && result.actualShotsFired <= leaving.length) {
+    return SIZES.flatMap((size) => (result[size] === null ? [] : [[size, result[size]] as const]));
+  }
   const filesOf = (shots: readonly DevelopmentShot[]) =>
     new Set(shots.map((shot) => sourceOf(shot.velocitySourceReference)));
   const [left, kept] = [filesOf(leaving), filesOf(staying)];
@@ -61,7 +67,7 @@ const withSizes = (
 
 /**
  * The run as it was really fired, once these shots are taken back: they stand at another test point, or with null at none.
- * What their file says of the group goes with all of them. Holes stay where they are, since a target shows whose they are.
+ * Their group goes with all of them. Holes stay where they are, since a target shows whose they are.
  */
 export function withMovedShots(
   run: DevelopmentRun,
@@ -71,6 +77,13 @@ export function withMovedShots(
 ): DevelopmentRun {
   const ids = new Set(shots.map(({ id }) => id));
   const gone = new Set([...takenBack, ...ids]);
+  const isElsewhere = ({ velocityFps }: DevelopmentShot, from: DevelopmentPointResult) =>
+    run.results.some(
+      (result) =>
+        result !== from &&
+        result.testPointId !== testPointId &&
+        result.shots.some((shot) => shot.velocityFps === velocityFps && !gone.has(shot.id)),
+    );
   const groups: Group[] = [];
   const cleared = run.results.map((result) => {
     const leaving = result.shots.filter(({ id }) => ids.has(id));
@@ -79,7 +92,9 @@ export function withMovedShots(
     const staying = result.shots.filter(({ id }) => !gone.has(id));
     const group = result.testPointId === testPointId ? [] : groupOf(result, leaving, staying);
     if (group.length === 0) return left;
-    groups.push(group);
+    // Shots that were moved one by one may have gone to several test points: then it is the group of none.
+    const isWhole = result.shots.every((shot) => !takenBack.has(shot.id) || !isElsewhere(shot, result));
+    if (isWhole) groups.push(group);
     return withSizes(
       left,
       group.map(([size]) => [size, null]),
@@ -95,6 +110,18 @@ export function withMovedShots(
     return groups.length === 1 && !hasGroup ? withSizes(counted, groups[0]!) : counted;
   });
   return updateDevelopmentRun(run, { results });
+}
+
+/** What nobody would find at any test point any more, once these shots are moved: "a group of 25 mm". */
+export function groupLostWith(...[run, ...move]: Parameters<typeof withMovedShots>): string {
+  const sizesOf = ({ results }: DevelopmentRun) =>
+    results.flatMap(({ groupSizeMm, groupSizeMoa }) => [
+      ...(groupSizeMm === null ? [] : [`${groupSizeMm} mm`]),
+      ...(groupSizeMoa === null ? [] : [`${groupSizeMoa} MOA`]),
+    ]);
+  const kept = sizesOf(withMovedShots(run, ...move));
+  const lost = sizesOf(run).filter((size) => !kept.includes(size));
+  return lost.length > 0 ? `a group of ${lost.join(' and ')}` : '';
 }
 
 /** A mistyped velocity was no shot, and is one again once that is taken back. */

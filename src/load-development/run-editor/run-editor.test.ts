@@ -114,10 +114,10 @@ test('a velocity far from those of its own point is asked about before it become
 });
 
 test.each([
-  ['0.9', '', '22.86'],
-  ['0.9', '100', '22.86'],
+  ['0.9', '', '9'],
+  ['1.8', '100', '18'],
   ['0.9', '25', null],
-  ['2.4', '100', null],
+  ['3.4', '100', null],
   ['', '100', null],
 ])('a group of %j mm at %j m, where %j may be meant', async (size, distance, meant) => {
   const { editor, type, content, first } = await openRun();

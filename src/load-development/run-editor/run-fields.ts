@@ -1,5 +1,6 @@
 import { toFps } from '../../chronograph/export-units';
-import { doubtOf, plausible } from '../../records/plausible';
+import { plausible } from '../../records/plausible';
+import { groupDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
@@ -189,12 +190,6 @@ function pointField<Value>(
   };
 }
 
-/** Nearer targets show smaller groups than any rifle shoots from here on. */
-const NEAREST_JUDGED_M = 50;
-
-const groupSizeDoubt = (sizeMm: unknown, { distanceM }: DevelopmentRun) =>
-  distanceM && distanceM < NEAREST_JUDGED_M ? undefined : doubtOf('groupSizeMm', sizeMm);
-
 /** An angle is a size only at a known distance. */
 const distanceDoubt = (sizeMoa: unknown, { distanceM }: DevelopmentRun) =>
   typeof sizeMoa !== 'number' || distanceM
@@ -209,12 +204,18 @@ export function pointFields(id: string, place: number) {
   const at = { id, place };
   const measured = (member: keyof GroupMeasurements, label: string, least?: number, look?: Look) =>
     pointField(at, member, label, number(least), look);
+  const groupSizeDoubt = (sizeMm: unknown, { distanceM, results }: DevelopmentRun) => {
+    const others = results.flatMap((result) => (result.id === id ? [] : result.groupSizeMm));
+    return groupDoubt(sizeMm, { distanceM, others });
+  };
   return {
     shots: pointField(at, 'actualShotsFired', 'Shots fired', shots),
     groupSize: measured('groupSizeMm', 'Group size (mm)', 0, { doubt: groupSizeDoubt }),
     group: [
       measured('groupSizeMoa', 'Group size (MOA)', 0, { doubt: distanceDoubt }),
-      measured('meanRadiusMm', 'Mean radius (mm)', 0),
+      measured('meanRadiusMm', 'Mean radius (mm)', 0, {
+        doubt: (radiusMm, { distanceM }: DevelopmentRun) => groupDoubt(radiusMm, { distanceM }, 'radius'),
+      }),
       measured('centroidXmm', 'Group centre X right (mm)'),
       measured('centroidYmm', 'Group centre Y high (mm)'),
     ],

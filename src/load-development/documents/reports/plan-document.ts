@@ -16,6 +16,7 @@ import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import { roundCharges, roundName, stepChargeText } from '../../model/plans/round-charge';
+import { seatedText } from '../../model/plans/round-lengths';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentReportModel } from './report-model';
 import {
@@ -128,7 +129,8 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
   const rounds = roundCharges(model.revision, step).filter(({ by }) => by === 'point');
   const withOwnCharge = (point: DevelopmentTestPoint): string => {
     const round = rounds.find((each) => each.point === point);
-    return round ? roundName(round) : testValue(step)(point);
+    const seated = seatedText(model.revision.fixedRecipe, step, point);
+    return [round ? roundName(round) : testValue(step)(point), seated].filter(Boolean).join(' · ');
   };
   const columns: TextColumn<DevelopmentTestPoint>[] = [
     { header: '#', text: (point) => testPoints.indexOf(point) + 1 },

@@ -3,6 +3,8 @@ import { block, type Part, pieces, piecesSideBySide } from '../../../paper/page-
 import { type ReportPage, reportDocument } from '../../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../../paper/text-lines';
 import { paperTime } from '../../../shared/times';
+import { listed } from '../../../shared/words';
+import { changesSeating } from '../../model/plans/round-lengths';
 import { projectileName } from '../../model/plans/workspace';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
@@ -77,18 +79,23 @@ export function gridPart(cells: readonly GridCell[], title?: string): Part<reado
 const entered = (...texts: string[]): string => texts.filter(Boolean).join(' ') || 'Not entered';
 const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
 
-/** What was the same for every test point. */
-export function recipe({ revision: { fixedRecipe } }: DevelopmentReportModel): Part {
+/** What was the same for every test point, or in which steps it wasn't. */
+export function recipe({ revision: { fixedRecipe, steps } }: DevelopmentReportModel): Part {
   const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
   const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
+  const seated = steps.flatMap((step, i) => (changesSeating(step) ? `step ${i + 1}` : []));
+  const inRounds = (text: string) =>
+    [text, seated.length > 0 && !text.startsWith('-') && `except in ${listed(seated)}`]
+      .filter(Boolean)
+      .join(', ');
   return gridPart([
     ['Powder / lot', withLot(entered(powderManufacturer, powderName), powderLot)],
     ['Primer / lot', withLot(entered(primer), primerLot)],
     ['Brass / lot', withLot(entered(brass), brassLot)],
     ['Projectile lot', entered(projectileLot)],
-    ['COAL', exactShown(coal, fixedRecipe.coalMm, 'mm')],
-    ['CBTO', exactShown(cbto, fixedRecipe.cbtoMm, 'mm')],
-    ['Jump', exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou')],
+    ['COAL', inRounds(exactShown(coal, fixedRecipe.coalMm, 'mm'))],
+    ['CBTO', inRounds(exactShown(cbto, fixedRecipe.cbtoMm, 'mm'))],
+    ['Jump', inRounds(exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou'))],
     ['Magazine max COAL', exactShown(magazineMaxCoal, fixedRecipe.magazineMaxCoalMm, 'mm')],
   ]);
 }

@@ -2,6 +2,7 @@ import type { AimingMark } from '../../../targets/library/aiming-marks';
 import { powderNamedAt } from '../../model/plans/plan-powders';
 import { powderText } from '../../model/plans/powder';
 import type { ChargeWarnings } from '../../model/plans/round-charge';
+import { changesSeating } from '../../model/plans/round-lengths';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -10,7 +11,7 @@ import type {
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
 import { immutableDevelopmentSnapshot } from '../../model/values/fingerprint';
-import { type DevelopmentVariable, developmentQuantityLabel } from '../../model/values/quantity';
+import { developmentQuantityLabel } from '../../model/values/quantity';
 import {
   assertDevelopmentTargetLabelFit,
   DEVELOPMENT_TARGET_DENSITIES,
@@ -67,24 +68,22 @@ export interface OfflineSetEntry {
   warnings?: ChargeWarnings;
 }
 
-/** Where the bullet sits: with one of these, the others change, too. */
-const SEATING: readonly DevelopmentVariable[] = ['coal_mm', 'cbto_mm', 'jump_thousandths_in'];
-
 /** What is the same at every point, as far as it was entered: what the step changes stands at each target. */
 function recipeSummary(recipe: FixedRecipe, step: DevelopmentStep): string[] {
   const { variable } = step;
   const isNamedAtPoints = step.testPoints.some((point) => powderNamedAt(step, point) !== '');
-  const facts: [name: string, text: string, changedBy: readonly DevelopmentVariable[]][] = [
-    ['POWDER', isNamedAtPoints ? '' : powderText(recipe), ['powder']],
-    ['PRIMER', recipe.primer, ['primer']],
-    ['BRASS', recipe.brass, ['brass']],
-    ['PROJECTILE LOT', recipe.projectileLot, []],
-    ['COAL', developmentQuantityLabel(recipe.coal), SEATING],
-    ['CBTO', developmentQuantityLabel(recipe.cbto), SEATING],
-    ['JUMP', developmentQuantityLabel(recipe.jump), SEATING],
+  const isSeated = changesSeating(step);
+  const facts: [name: string, text: string, isChanged: boolean][] = [
+    ['POWDER', powderText(recipe), isNamedAtPoints || variable === 'powder'],
+    ['PRIMER', recipe.primer, variable === 'primer'],
+    ['BRASS', recipe.brass, variable === 'brass'],
+    ['PROJECTILE LOT', recipe.projectileLot, false],
+    ['COAL', developmentQuantityLabel(recipe.coal), isSeated],
+    ['CBTO', developmentQuantityLabel(recipe.cbto), isSeated],
+    ['JUMP', developmentQuantityLabel(recipe.jump), isSeated],
   ];
-  return facts.flatMap(([name, text, changedBy]) =>
-    text.trim() && !changedBy.includes(variable) ? `${name} ${text.trim()}` : [],
+  return facts.flatMap(([name, text, isChanged]) =>
+    text.trim() && !isChanged ? `${name} ${text.trim()}` : [],
   );
 }
 

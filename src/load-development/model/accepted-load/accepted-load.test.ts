@@ -60,6 +60,29 @@ test('a depth test leaves the charge to the owner', () => {
   });
 });
 
+test.each([
+  ['jump_thousandths_in', 'seating_depth', { coal: null, cbto: null, jump: { canonicalDecimal: '40' } }],
+  [
+    'primer',
+    'component_comparison',
+    { coal: { canonicalDecimal: '71.5' }, cbto: { canonicalDecimal: '55.6' }, jump: null },
+  ],
+  ['custom', 'seating_depth', { coal: null, cbto: null, jump: null }],
+] as const)('a load keeps only lengths that its rounds had: %s', (variable, kind, kept) => {
+  const { revision, ...shot } = selected(ladder(['20', '40'], { variable, kind, customVariable: 'Depth' }));
+  const fixedRecipe = {
+    ...revision.fixedRecipe,
+    coal: quantity('71.50', 'mm', 'coal_mm'),
+    cbto: quantity('55.60', 'mm', 'cbto_mm'),
+  };
+  const load = resolveAcceptedLoad({
+    ...shot,
+    revision: { ...revision, fixedRecipe },
+    powderCharge: charge('41.5'),
+  });
+  expect(load.recipe).toMatchObject(kept);
+});
+
 test('the charge of a depth test is the one that the plan says, and so is that of a confirmation', () => {
   const confirmation = ladder(['The winner'], { variable: 'custom', customVariable: 'Configuration' });
   const point = { centreTestPointId: 'point-1' };

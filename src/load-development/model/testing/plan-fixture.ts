@@ -37,6 +37,7 @@ const UNITS: Partial<Record<DevelopmentVariable, string>> = {
   powder_charge_grains: 'gr',
   coal_mm: 'mm',
   cbto_mm: 'mm',
+  jump_thousandths_in: 'thou',
   temperature_c: '°C',
 };
 

@@ -14,7 +14,13 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../intake/controlled-intake';
-import { type IntakeField, intakeFieldKey, intakeFields, rowNotesDoubt } from '../../intake/fields';
+import {
+  type IntakeField,
+  intakeFieldKey,
+  intakeFields,
+  rowNotesDoubt,
+  rowSizeDoubt,
+} from '../../intake/fields';
 import { isInRun, seemsKnown } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { rowsToApply } from '../../workbench/desks/files/intake-desk';
@@ -77,7 +83,9 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
         const { intake: current } = intakeDesk.getState();
         return (
           judgeField(field, textOf(field), undefined, false) ??
-          (current ? rowNotesDoubt(current, field.key, powder) : undefined)
+          (current
+            ? (rowSizeDoubt(current, field.key, run) ?? rowNotesDoubt(current, field.key, powder))
+            : undefined)
         );
       },
       order: () =>
@@ -85,7 +93,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
           intakeFields(row, 1, unit).map(({ key }) => key),
         ),
     };
-  }, [intakeDesk, unit, powder]);
+  }, [intakeDesk, unit, powder, run]);
   const form = useStoredForm({ name: FORM, onStrong: true, readOnly: isBusy }, access);
 
   /** Whether rows can enter the run as they stand; else the first that can't opens, and says why. */

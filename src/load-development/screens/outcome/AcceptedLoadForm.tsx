@@ -4,6 +4,7 @@ import { isConfirmed } from '../../../core/asking';
 import { useCore, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { useOutcome } from '../../../core/use-outcome';
+import { ROUND_LENGTHS, toldLengths } from '../../../records/round-lengths';
 import { membersOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
@@ -15,6 +16,7 @@ import type { SelectedRecipeValues } from '../../model/accepted-load/tested-reci
 import type { Remark } from '../../model/evidence/remarks';
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
+import type { FixedRecipe } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import { useBench, useIsLocked } from '../bench-context';
 import { FormFold } from '../FormFold';
@@ -59,6 +61,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   const isLocked = useIsLocked();
   const outcome = useOutcome('The load could not be saved.');
   const { analysis, decision, profile } = selection;
+  const { fixedRecipe } = selection.revision;
   // Whoever selects the same candidate once more goes on with what they typed.
   const name = `accepted-load ${analysis.id} ${decision.candidateId}`;
   const [typed, setTyped] = useState(() => membersOf(unsaved.read(name)));
@@ -107,7 +110,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   if (!tested.point) {
     return (
       <LdSection eyebrow="OWNER ACCEPTANCE · IMMUTABLE" title={title}>
-        <TestedPoint tested={tested} />
+        <TestedPoint recipe={fixedRecipe} tested={tested} />
         <LdNotice warning>{NO_SINGLE_POINT}</LdNotice>
       </LdSection>
     );
@@ -128,7 +131,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
       <LdSection eyebrow="OWNER ACCEPTANCE · IMMUTABLE" title={title}>
         <LdNotice warning>{NO_APPROVAL}</LdNotice>
         <FormFields lines={NAME} />
-        <TestedPoint tested={tested} />
+        <TestedPoint recipe={fixedRecipe} tested={tested} />
         <RemarkNotices remarks={remarks} />
         {tested.powderCharge ? (
           <LdInput
@@ -155,21 +158,22 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   );
 }
 
-const LENGTHS = ['coal', 'cbto', 'jump'] as const;
-
-const TestedPoint = ({ tested }: { tested: SelectedRecipeValues }) => (
-  <LdCard>
-    <Text
-      style={common.subheading}
-    >{`SELECTED TEST POINT · ${tested.point ? labelText(tested.point.label, variedAt(tested.point)) : 'Not selected'}`}</Text>
-    {tested.point && <Text style={common.text}>{variedText(tested.point)}</Text>}
-    {LENGTHS.map(
-      (length) =>
-        tested[length] && (
-          <Text key={length} style={common.muted}>
-            {`${length.toUpperCase()}: ${developmentQuantityLabel(tested[length])}`}
-          </Text>
-        ),
-    )}
-  </LdCard>
-);
+const TestedPoint = ({ tested, recipe }: { tested: SelectedRecipeValues; recipe: FixedRecipe }) => {
+  const told = toldLengths(tested, recipe);
+  return (
+    <LdCard>
+      <Text
+        style={common.subheading}
+      >{`SELECTED TEST POINT · ${tested.point ? labelText(tested.point.label, variedAt(tested.point)) : 'Not selected'}`}</Text>
+      {tested.point && <Text style={common.text}>{variedText(tested.point)}</Text>}
+      {ROUND_LENGTHS.map(
+        (length) =>
+          told[length] && (
+            <Text key={length} style={common.muted}>
+              {`${length.toUpperCase()}: ${told[length]}`}
+            </Text>
+          ),
+      )}
+    </LdCard>
+  );
+};

@@ -48,6 +48,8 @@ interface BatchPartProps {
   place: number;
   /** What its rounds get. */
   round: RoundCharge | undefined;
+  /** The lengths that follow from what the step varies; empty where nothing does. */
+  seated: string;
   /** What the limits that hold by now have against that. */
   overruled: string;
   /** What is to be asked before the rounds count as loaded. */
@@ -66,6 +68,7 @@ export function BatchPart(props: BatchPartProps) {
     result,
     place,
     round,
+    seated,
     overruled,
     questionOf,
     isOpen,
@@ -119,6 +122,7 @@ export function BatchPart(props: BatchPartProps) {
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}
+      {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text
         style={common.text}

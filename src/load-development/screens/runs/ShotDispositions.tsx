@@ -1,5 +1,7 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { isConfirmed, type Question } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
 import { withChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
@@ -24,6 +26,7 @@ import type {
   DispositionTarget,
 } from '../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
+import { groupLostWith } from '../../run-editor/moved-shots';
 import { noteOfShot } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
@@ -47,10 +50,18 @@ const REVERSIBLE = [
 ];
 const NO_SHOTS = 'Save individual velocities or import shot evidence to review shot-level dispositions.';
 
+const withoutGroup = (group: string): Question => ({
+  title: 'Its group goes, too',
+  message: `No shot is left at this test point, and ${group} is entered there. It can’t go along, so it will count nowhere. Write it down at the test point where it was shot.`,
+  confirm: 'GO ON',
+  cancel: 'LEAVE ALL HERE',
+});
+
 /** Which shots count. Those that don't stay in sight, and come back with a press. */
 export function ShotDispositions({ place }: { place: Places['run'] }) {
   const { run, snapshot } = place;
   const { do: bench } = useWorkbench();
+  const { dialogs } = useCore().platform;
   const isOff = useIsLocked();
   const [reason, setReason] = useState<DispositionReason>('other');
   const [note, setNote] = useState('');
@@ -58,7 +69,8 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
     () => effectiveDevelopmentDispositions(snapshot.dispositions.filter(({ runId }) => runId === run.id)),
     [snapshot.dispositions, run.id],
   );
-  const fired = runWithout(run, takenBackShots(snapshot.dispositions));
+  const takenBack = takenBackShots(snapshot.dispositions);
+  const fired = runWithout(run, takenBack);
   const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
   const { doubtOn, mayKeep, mayStand } = useWrittenWords();
   const decide: Decide = async (decision, targetType, targetId) => {
@@ -69,6 +81,8 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
       ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
       : [];
     if (!(await mayStand(placed))) return;
+    const lost = groupLostWith(run, shots, testPointId, takenBack);
+    if (lost && !(await isConfirmed(dialogs, withoutGroup(lost)))) return;
     void bench.moveShots(
       shots.map(({ id }) => id),
       testPointId,

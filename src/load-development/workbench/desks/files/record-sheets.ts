@@ -19,6 +19,7 @@ import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { timeAfter } from '../../../model/values/newest';
 import { pointNames } from '../../../run-editor/points';
+import { chargesAbove } from '../../../workflow/loaded-boxes';
 import { requirePlace } from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
@@ -83,12 +84,15 @@ export function createRecordSheets({ workbench, unsaved, paper, settings }: Shee
     if (isSaved && isSameContent(draft, attempt.payload)) put({ draft: null, attempt: null });
   }
 
-  const keepCsv = (run: DevelopmentRun, { evidence, record }: SavedManualRecord) =>
-    paper.keepFile({
+  function keepCsv(run: DevelopmentRun, { evidence, record }: SavedManualRecord) {
+    const { plan, revision, snapshot } = requirePlace('plan', workbench.place());
+    const names = pointNames(revision, chargesAbove({ plan, revision, snapshot }));
+    return paper.keepFile({
       fileName: `manual-results-${evidence.id}.csv`,
       mediaType: 'text/csv',
-      bytes: utf8Bytes(manualResultCsv(run, record, evidence.id, evidence.createdAt)),
+      bytes: utf8Bytes(manualResultCsv(run, record, evidence, names)),
     });
+  }
   const csv = paper.outputOf(keepCsv, 'Export recorded results');
 
   return {

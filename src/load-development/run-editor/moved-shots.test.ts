@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import type { DevelopmentRun } from '../model/records/run-types';
+import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
+import { typedShot } from '../model/testing/shot-fixture';
+import { groupLostWith, withMovedShots } from './moved-shots';
+
+const run: DevelopmentRun = createRun(createReadyPlan([ladder(['41', '41.4', '41.8'])]));
+const [first, ...others] = run.results;
+const shots = [2700, 2704, 2710].map((velocityFps, i) => typedShot(i + 1, velocityFps));
+const measured = { groupSizeMm: 25, meanRadiusMm: 8 };
+const fired: DevelopmentRun = {
+  ...run,
+  results: [{ ...first!, shots, actualShotsFired: 3, ...measured }, ...others],
+};
+const sizes = ({ results }: typeof run) => results.map(({ groupSizeMm }) => groupSizeMm);
+
+test.each([
+  ['all to one point', ['point-2', 'point-2', 'point-2'], [null, 25, null], ''],
+  ['all but one', ['point-2', 'point-2'], [25, null, null], ''],
+  ['to different points', ['point-2', 'point-2', 'point-3'], [null, null, null], 'a group of 25 mm'],
+  ['a mistake among them', [null, 'point-2', 'point-2'], [null, 25, null], ''],
+  ['nowhere', [null, null, null], [null, null, null], 'a group of 25 mm'],
+])('shots that are moved one by one take their group along: %s', (_, places, expected, lost) => {
+  let current = fired;
+  const gone = new Set<string>();
+  places.forEach((place, i) => {
+    const shot = shots[i]!;
+    expect(groupLostWith(current, [shot], place, gone)).toBe(i === 2 ? lost : '');
+    current = withMovedShots(current, [shot], place, new Set(gone));
+    gone.add(shot.id);
+  });
+  expect(sizes(current)).toEqual(expected);
+});
+
+test('a group stays where rounds without a velocity were fired', () => {
+  const results = fired.results.map((result, i) => (i === 0 ? { ...result, actualShotsFired: 5 } : result));
+  expect(sizes(withMovedShots({ ...fired, results }, shots, 'point-2', new Set()))).toEqual([25, null, null]);
+});

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { type GroupBeside, groupDoubt } from './plausible-group';
+
+test.each<[string, number | null, GroupBeside, string | null, string?]>([
+  ['centimetres', 1.7, {}, 'Centimetres?', '17'],
+  ['centimetres among centimetres', 1.8, { others: [1.7, 1.4] }, 'Centimetres?', '18'],
+  ['a thing of inches alone', 0.12, {}, 'Inches?', '3.05'],
+  ['a lost point', 175, {}, 'Is a point missing?', '17.5'],
+  ['a lost point far out', 175, { distanceM: 300, others: [17, 14, 20] }, 'Is a point missing?', '17.5'],
+  ['two lost digits', 1750, { distanceM: 100 }, 'Is a point missing?', '17.5'],
+  ['a good group', 8, { others: [17, 14, 30] }, null],
+  ['one at 25 m', 1.7, { distanceM: 25 }, null],
+  ['one at 1000 m', 400, { distanceM: 1000 }, null],
+  ['nothing', null, {}, null],
+])(
+  'a group’s size is asked about where it was meant in another unit: %s',
+  (_, mm, beside, question, instead) => {
+    const doubt = groupDoubt(mm, beside);
+    expect(doubt?.message ?? null).toEqual(question && expect.stringContaining(question));
+    expect(doubt?.instead).toBe(instead);
+  },
+);

@@ -1,0 +1,60 @@
+import { median, roundTo } from '../shared/numbers';
+import { numberOrNull } from '../shared/stored-values';
+import { MM_PER_INCH } from '../shared/units';
+import type { Doubt } from '../ui/form/fields';
+
+/** What hardly any rifle shoots: a tenth of a minute of angle, and five. A mean radius is up to a third of it, or half. */
+const RAD = { spread: [0.00003, 0.0015], radius: [0.00001, 0.00075] } as const;
+
+/** Most groups are shot there, so they are judged as if they were where nobody says it. */
+const USUAL_DISTANCE_M = 100;
+
+/** No two charges of one rifle shoot so differently; a slipped point does. */
+const FAR_TIMES = 8;
+
+export interface GroupBeside {
+  distanceM?: number | null;
+  /** The other groups of the same test, in millimetres. */
+  others?: readonly (number | null)[];
+}
+
+const MEANT: readonly [question: string, factor: number][] = [
+  ['Centimetres?', 10],
+  ['Inches?', MM_PER_INCH],
+  ['Is a point missing?', 0.1],
+  ['Is a point missing?', 0.01],
+];
+
+/** What looks mistyped in a group's size: at its distance, or beside the others. */
+export function groupDoubt(
+  value: unknown,
+  { distanceM, others = [] }: GroupBeside = {},
+  kind: keyof typeof RAD = 'spread',
+): Doubt | undefined {
+  const mm = numberOrNull(value);
+  if (!mm) return undefined;
+  const mmPerRad = 1000 * (distanceM || USUAL_DISTANCE_M);
+  const [least, most] = [RAD[kind][0] * mmPerRad, RAD[kind][1] * mmPerRad];
+  const isShot = (size: number) => size >= least && size <= most;
+  // Others that were typed in the same wrong unit say nothing of this one.
+  const beside = others.flatMap((size) => (size && isShot(size) ? size : []));
+  const usual = beside.length > 1 ? median(beside) : null;
+  const isLikely = (size: number) =>
+    isShot(size) && (usual === null || (size < usual * FAR_TIMES && size * FAR_TIMES > usual));
+  if (isLikely(mm)) return undefined;
+  const [question = 'Is it right?', factor] = MEANT.find(([, each]) => isLikely(mm * each)) ?? [];
+  const isInches = factor === 10 && isLikely(mm * MM_PER_INCH);
+  const how = isShot(mm)
+    ? `far from the other groups, which are near ${roundTo(usual ?? mm, 0)} mm`
+    : `${mm < least ? 'smaller than any group' : 'larger than rifles shoot'} at this distance`;
+  return {
+    message: [
+      `${mm} mm is ${how}.`,
+      question,
+      isInches ? `In inches it would be ${roundTo(mm * MM_PER_INCH, 1)} mm.` : '',
+    ]
+      .filter(Boolean)
+      .join(' '),
+    instead: factor ? String(roundTo(mm * factor, 2)) : undefined,
+  };
+}

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { type Lengths, toldLengths } from './round-lengths';
+
+const length = (enteredText: string, unit = 'mm') => ({
+  canonicalDecimal: enteredText.replace(',', '.'),
+  enteredText,
+  unit,
+});
+
+const recipe: Lengths = {
+  coal: length('71,50'),
+  cbto: length('55.60'),
+  jump: length('20', 'thou'),
+  landsContactCbto: length('56.11'),
+};
+const seated = { coal: '70.99 mm (worked out)', cbto: '55.09 mm (worked out)', jump: '40 thou' };
+
+test.each<[string, Lengths, Lengths, object]>([
+  ['a deeper jump', { jump: length('40', 'thou') }, recipe, seated],
+  [
+    'the same jump, kept beside lengths of the recipe',
+    { ...recipe, jump: length('40', 'thou') },
+    recipe,
+    seated,
+  ],
+  [
+    'another CBTO in inches',
+    { cbto: length('2.169', 'in') },
+    recipe,
+    { coal: '70.99 mm (worked out)', cbto: '2.169 in', jump: '40 thou (worked out)' },
+  ],
+  [
+    'another COAL',
+    { coal: length('71') },
+    recipe,
+    { coal: '71 mm', cbto: '55.1 mm (worked out)', jump: '40 thou (worked out)' },
+  ],
+  [
+    'no lands contact, but the jump of a known CBTO',
+    { jump: length('40', 'thou') },
+    { ...recipe, landsContactCbto: null },
+    seated,
+  ],
+  [
+    'nothing but a COAL to go by',
+    { jump: length('40', 'thou') },
+    { coal: length('71.5') },
+    { coal: '', cbto: '', jump: '40 thou' },
+  ],
+  ['the recipe itself', recipe, recipe, { coal: '71,50 mm', cbto: '55.60 mm', jump: '20 thou' }],
+  ['a depth that nobody knows', {}, recipe, { coal: '', cbto: '', jump: '' }],
+])('a round tells only lengths of its own: %s', (_, round, ofRecipe, told) => {
+  expect(toldLengths(round, ofRecipe)).toEqual(told);
+});
