@@ -367,6 +367,31 @@ test('signing out without a connection waits for the user’s word, and leaves n
   app.close();
 });
 
+test('who signs out before all is sent is asked, and finds it there again; a new sign-in keeps what waits, too', async () => {
+  const { server, ask } = await startServerWithOwner();
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  await app.signIn();
+  const { session, documents } = app.core;
+  const write = (id: string) => documents.update((current) => ({ ...current, chatMessages: [{ id }] }));
+  write('sent on the occasion');
+  await app.account.signOut();
+  expect(session.getState().authPhase).toBe('signedOut');
+
+  await app.signIn();
+  await ask('POST /auth/logout', undefined, { Authorization: `Bearer ${session.token()}` });
+  write('never sent');
+  await app.account.signOut();
+  expect(session.getState()).toMatchObject({ authPhase: 'signedIn', signInEnded: true });
+  expect(app.shown.at(-1)?.title).toBe('Sign out before all is sent?');
+  await app.account.signInAgain();
+  expect(session.getState()).toMatchObject({ authPhase: 'signedOut', signInEnded: false });
+  await app.signIn();
+  expect(documents.latest()).toMatchObject({ chatMessages: [{ id: 'never sent' }], pendingSync: true });
+  expect(app.shown).toHaveLength(1);
+  app.close();
+});
+
 test('another server in the settings outlasts a restart, opens the record and never sees the session', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();

@@ -20,6 +20,7 @@ import {
   updateAccount,
 } from './account-settings';
 import { type AccountSession, createCredentials } from './credentials';
+import { createDevelopmentSyncState } from './development-session/sync-state';
 import { createFormerAccounts } from './former-accounts';
 import { asKnownHere, knownAccount, withFormerId } from './former-id';
 import { launchSequence, learnEntry } from './launch';
@@ -28,12 +29,12 @@ import { type AccountPorts, openVerifiedAccount } from './open-account';
 import { startAutomaticSync } from './record-sync/automatic-sync';
 import { createRecordSync } from './record-sync/record-sync';
 import { authenticate, type SignInForm } from './sign-in';
-import { askToSignOut, signOut } from './sign-out';
+import { askToSignOut, type SignOutDoubt, signOut } from './sign-out';
 
 /** Each picture in between puts off the first screen. */
 const READING_TURN_MS = 150;
 
-/** Nobody waits longer than this to sign out. */
+/** Nobody who signs out waits longer than this for an answer, nor for what is sent on the occasion. */
 const ANSWER_WITHIN_MS = 3000;
 
 /** The user's way into their record and out of it, and what keeps it in step with the server. */
@@ -176,12 +177,37 @@ export function createAccount(core: Core) {
   /** Pressed twice, the button asks or signs out once. */
   const signOuts = latestRun();
 
-  /** What was heard last may be minutes old, and reception ends on the way to the range. */
-  async function isServerLost(): Promise<boolean> {
+  const developmentSync = core.subject(createDevelopmentSyncState);
+
+  /** Whether something that was changed here may be nowhere else. */
+  const isUnsent = () =>
+    documents.latest().pendingSync ||
+    ['queued', 'error', 'conflict'].includes(developmentSync.getState().state);
+
+  async function doubtOfSigningOut(): Promise<SignOutDoubt | null> {
     // Before the notice is accepted the record is closed anyway: there is nothing to warn of.
-    if (session.getState().authPhase === 'legalGate' || session.token() === null) return false;
-    await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
-    return !session.getState().transportOnline;
+    if (session.getState().authPhase === 'legalGate') return null;
+    // What was heard last may be minutes old, and reception ends on the way to the range.
+    if (session.token() !== null) await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
+    if (session.token() !== null && !session.getState().transportOnline) return 'unreachable';
+    if (documents.latest().pendingSync && documents.latest().settings.autoSync) {
+      const tooLate = new Promise<void>((resolve) => timers.after(ANSWER_WITHIN_MS, resolve));
+      await Promise.race([sync.upload().catch(() => {}), tooLate]);
+    }
+    return isUnsent() ? 'unsent' : null;
+  }
+
+  /** `known` is what the user was told before. */
+  async function leaveAccount(known?: SignOutDoubt): Promise<void> {
+    const leave = () => signOut({ ...ports, request, alert });
+    const { isLatest } = signOuts.begin();
+    const asking = doubtOfSigningOut();
+    // Shown like any other action, but no other one holds it up.
+    void perform(() => asking.then(() => null));
+    const doubt = await asking;
+    if (!isLatest()) return;
+    if (doubt && doubt !== known) askToSignOut(dialogs, doubt, leave);
+    else await leave();
   }
 
   const formerAccounts = createFormerAccounts({
@@ -256,17 +282,10 @@ export function createAccount(core: Core) {
       else signInForm.setState({ password: '' });
     },
 
-    async signOut(): Promise<void> {
-      const leave = () => signOut({ ...ports, request, alert });
-      const { isLatest } = signOuts.begin();
-      const asking = isServerLost();
-      // Shown like any other action, but no other one holds it up.
-      void perform(() => asking.then(() => null));
-      const isLost = await asking;
-      if (!isLatest()) return;
-      if (isLost) askToSignOut(dialogs, leave);
-      else await leave();
-    },
+    signOut: () => leaveAccount(),
+
+    /** On the way to the sign-in page, for whom the server has ended the one before. */
+    signInAgain: () => leaveAccount('unsent'),
 
     /** Like signing in, this outlasts the app's end; the session stays good for its own server only. */
     changeServerAddress(serverAddress: string): void {
