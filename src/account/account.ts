@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { isConfirmed } from '../core/asking';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
 import { createDefaultData } from '../document/defaults';
@@ -13,12 +14,7 @@ import { latestRun } from '../shared/latest-run';
 import { nextTurn } from '../shared/timers';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
-import {
-  type AccountOutcome,
-  type SignInDetails,
-  saveAiConfiguration,
-  updateAccount,
-} from './account-settings';
+import { type AccountOutcome, saveAiConfiguration } from './account-settings';
 import { type AccountSession, createCredentials } from './credentials';
 import { createDevelopmentSyncState } from './development-session/sync-state';
 import { createFormerAccounts } from './former-accounts';
@@ -28,7 +24,14 @@ import { createLegalAccess } from './legal-access/legal-access';
 import { type AccountPorts, openVerifiedAccount } from './open-account';
 import { startAutomaticSync } from './record-sync/automatic-sync';
 import { createRecordSync } from './record-sync/record-sync';
-import { authenticate, type SignInForm } from './sign-in';
+import { authenticate, type SignInForm, signInAnew } from './sign-in';
+import {
+  detailsRefusal,
+  isNothingNew,
+  questionOfEmail,
+  type SignInDetails,
+  updateAccount,
+} from './sign-in-details';
 import { askToSignOut, type SignOutDoubt, signOut } from './sign-out';
 
 /** Each picture in between puts off the first screen. */
@@ -55,6 +58,11 @@ export function createAccount(core: Core) {
     if (authPhase === 'signedOut' && before.authPhase !== 'signedOut') {
       signInForm.setState({ serverAddress: documents.latest().settings.serverAddress });
     }
+  });
+  // The address may have been changed since somebody typed it there, and on another phone.
+  documents.subscribe(({ document: { settings } }, before) => {
+    const { ownerUserId: email } = settings;
+    if (email && email !== before.document.settings.ownerUserId) signInForm.setState({ email });
   });
 
   const sync = createRecordSync({
@@ -299,15 +307,28 @@ export function createAccount(core: Core) {
     restore: () => void sync.restore(),
     syncNow: () => perform(sync.syncNow),
 
-    updateAccount(details: SignInDetails): Promise<boolean> {
+    async updateAccount(details: SignInDetails): Promise<boolean> {
+      if (isNothingNew(details)) return false;
+      const refusal = detailsRefusal(details);
+      if (refusal) {
+        alert(refusal.title, refusal.message);
+        return false;
+      }
+      const isSeen = !details.email.trim() || (await isConfirmed(dialogs, questionOfEmail(details.email)));
+      if (!isSeen) return false;
       const accountId = session.getState().verifiedAccountId;
+      const signInWith = (password: string) => {
+        const { ownerUserId: email = '' } = documents.latest().settings;
+        const serverAddress = session.signedInServer() ?? '';
+        return signInAnew({ fetcher: http, heard: session.heard }, { serverAddress, email, password });
+      };
       const emailChanged = async (email: string) => {
         if (session.getState().verifiedAccountId !== accountId) return;
         await credentials.storeAccountEmail(email);
         // The server's copy must learn the new address, so this change is uploaded.
         documents.update((current) => ({ ...current, settings: withOwnerAddress(current.settings, email) }));
       };
-      return perform(() => updateAccount({ request, emailChanged }, details));
+      return perform(() => updateAccount({ request, signInWith, emailChanged }, details));
     },
 
     saveAiKey(key: string): Promise<boolean> {

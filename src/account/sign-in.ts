@@ -17,12 +17,15 @@ export interface SignInForm {
   invitationCode: string;
 }
 
-export interface SignInPorts {
+interface ExchangePorts {
   fetcher: Fetcher;
+  heard: Session['heard'];
+}
+
+export interface SignInPorts extends ExchangePorts {
   /** The address is kept before the first request, so that a failed attempt doesn't lose it. */
   storeServerAddress(address: string): Promise<void>;
   openAccount(session: AccountSession): Promise<void>;
-  heard: Session['heard'];
   /** Whether the phone holds the record of somebody who had this e-mail at this address. */
   isKnown(email: string, serverAddress: string): boolean;
   /** Whether the server waits for its owner. It may have been set up again since the app began, or be another one. */
@@ -87,10 +90,20 @@ export async function authenticate(
   }
 }
 
+/** A session of its own for who has one already, which only the right password gives. */
+export async function signInAnew(
+  ports: ExchangePorts,
+  account: Pick<SignInForm, 'serverAddress' | 'email' | 'password'>,
+): Promise<string> {
+  const form = { ...account, displayName: '', invitationCode: '' };
+  const serverAddress = normalizeConfiguredApiUrl(form.serverAddress);
+  return (await obtainSession(ports, serverAddress, form, 'login')).token;
+}
+
 const emailIn = ({ email }: SignInForm): string => email.trim().toLowerCase();
 
 async function obtainSession(
-  ports: SignInPorts,
+  ports: ExchangePorts,
   serverAddress: string,
   form: SignInForm,
   mode: SignInMode,
@@ -149,7 +162,7 @@ async function firstReply(
 }
 
 async function exchange(
-  { fetcher, heard }: SignInPorts,
+  { fetcher, heard }: ExchangePorts,
   url: string,
   refused: string,
   options: RequestInit,
