@@ -3,6 +3,7 @@ import { ask } from '../../core/asking';
 import type { Core } from '../../core/core';
 import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
+import { addressForOthers } from '../../shared/server-address';
 import { nowIso } from '../../shared/times';
 import { createAccount } from '../account';
 import type { AccountOutcome } from '../account-settings';
@@ -33,6 +34,9 @@ interface Composed {
 
 const NONE: InvitationsState = { register: { invitations: [] }, codes: {}, loading: false };
 
+const NO_ADDRESS =
+  '\n\nThe message can’t say where to register: you use the server by an address that works on this machine alone. Tell your friend another one.';
+
 /** What is typed for a new invitation, among the app's drafts. */
 export const FRIENDS_EMAIL = "friend's email";
 
@@ -43,7 +47,7 @@ type Take = (record: InvitationRecord, issue?: InvitationIssue | null) => void;
 export function createInvitations(core: Core) {
   const { session, request, drafts, platform } = core;
   const { links, sharing, dialogs } = platform;
-  const client = createInvitationRegisterClient(request);
+  const client = createInvitationRegisterClient(request, () => addressForOthers(session.signedInServer()));
   const { perform } = core.subject(createAccount);
   const { getState, getInitialState, subscribe, setState } = createStore<InvitationsState>(() => NONE);
   const refreshes = latestRun();
@@ -116,13 +120,13 @@ export function createInvitations(core: Core) {
           return { done: false, title: 'Email required', message };
         }
         const issue = await client.createOrReissue(getState().register, typed);
+        const hasAddress = issue.registrationUrl || issue.serverAddress;
         take(issue.invitation, issue);
         drafts.setState({ [FRIENDS_EMAIL]: issue.invitation.email });
         return {
           done: true,
           title: 'Invitation created',
-          message:
-            'The invitation is saved in the administrator register. Use EMAIL or WHATSAPP below to open a prepared message. Delivery is not claimed.',
+          message: `The invitation is saved in the administrator register. Use EMAIL or WHATSAPP below to open a prepared message. Delivery is not claimed.${hasAddress ? '' : NO_ADDRESS}`,
         };
       }),
 
