@@ -305,7 +305,11 @@ export function createAccount(core: Core) {
     },
 
     restore: () => void sync.restore(),
-    syncNow: () => perform(sync.syncNow),
+    /** Whoever presses it means everything, and load development has a way of its own. */
+    syncNow(): Promise<boolean> {
+      developmentSync.ask();
+      return perform(sync.syncNow);
+    },
 
     async updateAccount(details: SignInDetails): Promise<boolean> {
       if (isNothingNew(details)) return false;
