@@ -210,6 +210,27 @@ test('an owner who started offline is known as one when the server answers again
   again.close();
 });
 
+test('what waits for reception goes as soon as the phone has a network again, and nobody is asked before', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  const { session, documents } = app.core;
+  await app.signIn();
+  phone.online = false;
+  documents.update((current) => ({ ...current, chatMessages: [MINE] }));
+  await vi.waitUntil(() => {
+    app.time.pass(1000);
+    return !session.getState().transportOnline;
+  });
+  phone.online = true;
+  const asked = phone.asked.length;
+  app.time.pass(5000);
+  expect(phone.asked).toHaveLength(asked);
+  app.returnNetwork();
+  await vi.waitUntil(() => !documents.latest().pendingSync);
+  expect(session.getState().transportOnline).toBe(true);
+  app.close();
+});
+
 test('a record that cannot be read is announced once, and never written over', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();

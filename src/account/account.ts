@@ -360,12 +360,16 @@ export function createAccount(core: Core) {
       });
     },
 
-    /** Follows the session from now on; gives the function that stops it. */
+    /** Follows the session and the network from now on; gives the function that stops it. */
     watch(): () => void {
       const stops = [
         followAccountRole(session, request),
         startAutomaticSync({ appState, documents, session, timers, monotonicMs: clock.monotonicMs, sync }),
         restoreStatus.subscribe(() => void lookForFormerAccounts()),
+        // The tries of its own grow rare while there is no reception: whatever waits goes on once the server is heard.
+        platform.network.onReturn(() => {
+          if (session.token() !== null && !session.getState().transportOnline) request('/me').catch(() => {});
+        }),
       ];
       return () => {
         for (const stop of stops) stop();
