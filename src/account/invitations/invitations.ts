@@ -4,6 +4,7 @@ import type { Core } from '../../core/core';
 import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
 import { addressForOthers } from '../../shared/server-address';
+import { ServerRequestError } from '../../shared/server-request';
 import { nowIso } from '../../shared/times';
 import { createAccount } from '../account';
 import type { AccountOutcome } from '../account-settings';
@@ -65,6 +66,9 @@ export function createInvitations(core: Core) {
     if (isLatest()) setState({ loading: false });
   }
 
+  /** A friend may have come since the register was read. */
+  const look = () => void (session.getState().transportOnline && refreshInvitations());
+
   /** Runs one action at a time, and says why when it fails. */
   const act = (failed: string, otherwise: string, work: (take: Take) => Promise<AccountOutcome | null>) =>
     perform(async () => {
@@ -82,6 +86,8 @@ export function createInvitations(core: Core) {
       try {
         return await work(take);
       } catch (error) {
+        // The server knows something that the register doesn't say yet.
+        if (error instanceof ServerRequestError) look();
         return { done: false, title: failed, message: errorText(error, otherwise) };
       }
     });
@@ -111,6 +117,7 @@ export function createInvitations(core: Core) {
     getInitialState,
     subscribe,
     refreshInvitations,
+    look,
 
     createInvitation: () =>
       act('Invitation failed', 'The invitation could not be created.', async (take) => {
