@@ -19,8 +19,8 @@ export default defineConfig({
     hookTimeout: 600_000,
     expect: { poll: { timeout: 30_000 } },
     setupFiles: ['./src/testing/setup.ts'],
-    // The diagnostic trace belongs to the device's log.
-    onConsoleLog: (text) => !text.startsWith('TV_DIAG'),
+    // A line that is still on its way when its file ends would count as a failure.
+    disableConsoleIntercept: true,
     projects: [
       // Without `extends` a project knows nothing of what stands above.
       {

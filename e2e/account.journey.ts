@@ -21,11 +21,17 @@ test('the first owner creates the account, changes the sign-in details and signs
   const changed = { email: 'new@example.com', password: 'an even longer range phrase' };
   await page.getByLabel('New email (optional)').fill(changed.email);
   await page.getByLabel('New password (optional)').fill(changed.password);
+  await page.getByLabel('New password again').fill(changed.password);
+  await page.getByLabel('Current password').fill(OWNER.password);
+  await photograph(page, 'sign-in-details');
   await press(page, 'UPDATE ACCOUNT');
+  await page.getByText(changed.email).filter({ visible: true }).last().waitFor();
+  await press(page, 'YES, CHANGE IT');
   await page.getByText('Your sign-in details were changed.').waitFor();
   await press(page, 'OK');
   await press(page, 'SIGN OUT');
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  expect(await page.getByLabel('Email address').inputValue()).toBe(changed.email);
   await signIn(page, changed);
 });
 

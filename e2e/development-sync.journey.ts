@@ -147,6 +147,7 @@ test('a way of working is shared, can be installed, and is taken back', async ()
   await press(page, 'TEMPLATE LIBRARY');
   await press(page, 'SUBMIT RECIPE-FREE DRAFT FOR MODERATION');
   await see(page, /^Submitted/);
+  await see(page, /^PERSONAL .* PUBLISHED$/);
   await photograph(page, 'templates-shared', 1500);
   await press(page, 'INSTALL PERSONAL COPY');
   await see(page, /is among your templates/);

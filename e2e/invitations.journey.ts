@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest';
-import { invite, newPhone, OWNER, openApp, openTab, photograph, press, signIn, startServer } from './harness';
+import {
+  comeToFront,
+  invite,
+  newPhone,
+  OWNER,
+  openApp,
+  openTab,
+  photograph,
+  press,
+  signIn,
+  startServer,
+} from './harness';
 
 const FRIEND = 'friend@example.com';
 
@@ -28,7 +39,8 @@ test('the owner invites a friend, who comes in with the code, and takes back one
   await openTab(friend, 'SETTINGS');
   expect(await friend.getByText('Invitation-only accounts').count()).toBe(0);
 
-  await press(page, 'REFRESH');
+  // The owner comes back from the message that brought the friend here.
+  await comeToFront(page);
   await page.getByText(`Accepted by ${FRIEND}`).scrollIntoViewIfNeeded();
   await photograph(page, 'invitations');
 });

@@ -41,9 +41,10 @@ async function startMachine() {
   };
 }
 
+/** As the app offers it, over every page, once it has heard that its sign-in counts no longer. */
 async function signInAgain(page: Page) {
-  await openTab(page, 'SETTINGS');
-  await press(page, 'SIGN OUT');
+  await comeToFront(page);
+  await press(page, 'SIGN IN AGAIN');
   await signIn(page);
 }
 
@@ -109,8 +110,6 @@ test('whatever becomes of the server, each phone has everything again', async ()
   await signIn(browser);
   await addTool(browser, 'Trimmer');
   await isInStep(browser);
-  await comeToFront(phone);
-  await phone.getByText(/^The server has ended this phone’s sign-in/).waitFor();
   await signInAgain(phone);
   await ownTablet.setOffline(false);
   await signInAgain(tablet);

@@ -151,7 +151,10 @@ test('a new owner develops a load, calibrates it, and loses nothing with his pho
   await second.getByRole('button', { name: /^Open saved photo Point 4/ }).waitFor();
   await photograph(second, 'story-second-phone');
   await openTab(second, 'SETTINGS');
-  await second.getByLabel('New password (optional)').fill('a phrase that the finder never heard');
+  const newPassword = 'a phrase that the finder never heard';
+  await second.getByLabel('New password (optional)').fill(newPassword);
+  await second.getByLabel('New password again').fill(newPassword);
+  await second.getByLabel('Current password').fill(OWNER.password);
   await press(second, 'UPDATE ACCOUNT');
   await second.getByText('Your sign-in details were changed.').waitFor();
   await page.reload();

@@ -8,9 +8,6 @@ export function isLocalName(hostname: string): boolean {
   return isIP(name) !== 0 || !name.includes('.') || /\.(?:localhost|local)$/.test(name);
 }
 
-/** A name by which a machine calls itself alone. */
-export const isThisMachine = (hostname: string): boolean => /^(?:localhost|127\..+|\[::1\])$/.test(hostname);
-
 /** Whether a page can be opened from anywhere. */
 export const isForOthers = (page: string): boolean =>
   URL.canParse(page) && !isLocalName(new URL(page).hostname);

@@ -131,6 +131,7 @@ export function smallModules(cache: string) {
     ExpoDocumentPicker: {},
     ExpoImageManipulator: redrawer(cache),
     ExpoLocation: {},
+    ExpoNetwork: nativeModule({}),
     ExpoSharing: {},
     ExpoAsset: {
       async downloadAsync(_: string, hash: string, type: string) {

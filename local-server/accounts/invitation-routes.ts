@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
+import { isThisMachine } from '../../src/shared/server-address';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { isThisMachine } from '../own-pages';
 import { readRecord } from '../requests';
 import { ownerOnly } from './access';
 import { requireEmail } from './given-details';

@@ -1,7 +1,8 @@
 import { isIP } from 'node:net';
 import type { Context } from 'hono';
+import { isThisMachine } from '../../src/shared/server-address';
 import type { ApiEnv } from '../api';
-import { isForOthers, isLocalName, isThisMachine } from '../own-pages';
+import { isForOthers, isLocalName } from '../own-pages';
 
 export type Visitors = ReturnType<typeof createVisitors>;
 

@@ -2,7 +2,6 @@ import type { Notice } from '../core/asking';
 import { errorText } from '../shared/error-text';
 import type { RequestOptions, ServerRequest } from '../shared/server-request';
 import { membersOf } from '../shared/stored-values';
-import { SHORTEST_PASSWORD } from './sign-in';
 
 /** The first path that the server accepts answers; older servers know one request under another path. */
 export async function firstAcceptedRequest(
@@ -21,52 +20,8 @@ export async function firstAcceptedRequest(
   throw failure instanceof Error ? failure : new Error('The server did not accept this request.');
 }
 
-export interface SignInDetails {
-  email: string;
-  password: string;
-}
-
-export interface AccountUpdatePorts {
-  request: ServerRequest;
-  /** Takes the account's e-mail as the server now has it. */
-  emailChanged(email: string): Promise<void>;
-}
-
 export interface AccountOutcome extends Notice {
   done: boolean;
-}
-
-/** Changes the e-mail, the password or both. Null: there was nothing to change. */
-export async function updateAccount(
-  { request, emailChanged }: AccountUpdatePorts,
-  details: SignInDetails,
-): Promise<AccountOutcome | null> {
-  const email = details.email.trim();
-  const { password } = details;
-  if (!email && !password) return null;
-  if (password && password.length < SHORTEST_PASSWORD) {
-    return { done: false, title: 'Password too short', message: 'Use at least 12 characters.' };
-  }
-  try {
-    const reply = membersOf(
-      await firstAcceptedRequest(request, ['/auth/account'], {
-        method: 'PATCH',
-        body: JSON.stringify({ email: email || undefined, password: password || undefined }),
-      }),
-    );
-    const user = membersOf(reply.user);
-    const current = String(user.username || user.email || email)
-      .trim()
-      .toLowerCase();
-    if (current) await emailChanged(current);
-    return { done: true, title: 'Account updated', message: 'Your sign-in details were changed.' };
-  } catch (error) {
-    return {
-      done: false,
-      title: 'Account update failed',
-      message: errorText(error, 'The server could not update the account.'),
-    };
-  }
 }
 
 export interface AiConfigurationPorts {

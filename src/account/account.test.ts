@@ -210,6 +210,27 @@ test('an owner who started offline is known as one when the server answers again
   again.close();
 });
 
+test('what waits for reception goes as soon as the phone has a network again, and nobody is asked before', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  const { session, documents } = app.core;
+  await app.signIn();
+  phone.online = false;
+  documents.update((current) => ({ ...current, chatMessages: [MINE] }));
+  await vi.waitUntil(() => {
+    app.time.pass(1000);
+    return !session.getState().transportOnline;
+  });
+  phone.online = true;
+  const asked = phone.asked.length;
+  app.time.pass(5000);
+  expect(phone.asked).toHaveLength(asked);
+  app.returnNetwork();
+  await vi.waitUntil(() => !documents.latest().pendingSync);
+  expect(session.getState().transportOnline).toBe(true);
+  app.close();
+});
+
 test('a record that cannot be read is announced once, and never written over', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();
@@ -367,6 +388,31 @@ test('signing out without a connection waits for the user’s word, and leaves n
   app.close();
 });
 
+test('who signs out before all is sent is asked, and finds it there again; a new sign-in keeps what waits, too', async () => {
+  const { server, ask } = await startServerWithOwner();
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  await app.signIn();
+  const { session, documents } = app.core;
+  const write = (id: string) => documents.update((current) => ({ ...current, chatMessages: [{ id }] }));
+  write('sent on the occasion');
+  await app.account.signOut();
+  expect(session.getState().authPhase).toBe('signedOut');
+
+  await app.signIn();
+  await ask('POST /auth/logout', undefined, { Authorization: `Bearer ${session.token()}` });
+  write('never sent');
+  await app.account.signOut();
+  expect(session.getState()).toMatchObject({ authPhase: 'signedIn', signInEnded: true });
+  expect(app.shown.at(-1)?.title).toBe('Sign out before all is sent?');
+  await app.account.signInAgain();
+  expect(session.getState()).toMatchObject({ authPhase: 'signedOut', signInEnded: false });
+  await app.signIn();
+  expect(documents.latest()).toMatchObject({ chatMessages: [{ id: 'never sent' }], pendingSync: true });
+  expect(app.shown).toHaveLength(1);
+  app.close();
+});
+
 test('another server in the settings outlasts a restart, opens the record and never sees the session', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();
@@ -392,7 +438,9 @@ test('what the server still answers after signing out changes nothing', async ()
   await app.signIn();
   server.faults.next('PATCH /auth/account', { kind: 'delay', ms: 20 });
   server.faults.next('POST /auth/logout', { kind: 'drop' });
-  const updating = app.account.updateAccount({ email: 'new@example.com', password: '' });
+  const password = 'another long phrase';
+  const details = { email: '', password, repeatedPassword: password, currentPassword: OWNER.password };
+  const updating = app.account.updateAccount(details);
   await app.account.signOut();
   await updating;
   expect([...phone.stored.keys()]).toEqual(['quenlark.server.address']);
@@ -400,16 +448,48 @@ test('what the server still answers after signing out changes nothing', async ()
   app.close();
 });
 
-test('changed sign-in details hold for the next sign-in', async () => {
-  const phone = phoneWith((await startServerWithOwner()).server);
+const NEW_PASSWORD = 'another long phrase';
+const CHANGED = {
+  email: 'New@Example.com',
+  password: NEW_PASSWORD,
+  repeatedPassword: NEW_PASSWORD,
+  currentPassword: OWNER.password,
+};
+
+test('changed sign-in details hold for the next sign-in, whose page knows the new address', async () => {
+  const { server } = await startServerWithOwner();
+  const phone = phoneWith(server);
   const app = await phone.startApp();
   await app.signIn();
-  const details = { email: 'New@Example.com', password: 'another long phrase' };
-  expect(await app.account.updateAccount(details)).toBe(true);
+  const updating = app.account.updateAccount(CHANGED);
+  await vi.waitFor(() => expect(app.shown).toHaveLength(1));
+  expect(app.shown[0]).toMatchObject({ message: expect.stringContaining(CHANGED.email) });
+  app.answer('YES, CHANGE IT');
+  expect(await updating).toBe(true);
   expect(app.core.documents.latest().settings.ownerUserId).toBe('new@example.com');
   await app.account.signOut();
-  await app.signIn(details);
+  expect(app.account.signInForm.getState()).toMatchObject({ email: 'new@example.com', password: '' });
+  await app.signIn({ email: 'new@example.com', password: NEW_PASSWORD });
   expect(app.core.session.getState().authPhase).toBe('signedIn');
+  app.close();
+});
+
+test.each([
+  ['a short password', { password: 'eleven char', repeatedPassword: 'eleven char' }, 'Password too short'],
+  ['a slip in the new password', { repeatedPassword: 'another lomg phrase' }, 'Two different passwords'],
+  ['no present password', { currentPassword: '' }, 'Current password required'],
+  ['a wrong one', { email: '', currentPassword: 'a guessed phrase' }, 'Current password not confirmed'],
+  ['an address that looks wrong on second sight', {}, 'Is this your email address?'],
+])('nothing of the sign-in changes with %s', async (_, typed, title) => {
+  const { server, ask } = await startServerWithOwner();
+  const app = await phoneWith(server).startApp();
+  await app.signIn();
+  const updating = app.account.updateAccount({ ...CHANGED, ...typed });
+  await vi.waitFor(() => expect(app.shown).toMatchObject([{ title }]));
+  if (app.shown[0]?.buttons) app.answer('BACK');
+  expect(await updating).toBe(false);
+  expect(await ask('POST /auth/login', OWNER)).toMatchObject({ status: 200 });
+  expect(app.core.session.getState().signInEnded).toBe(false);
   app.close();
 });
 

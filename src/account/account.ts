@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { isConfirmed } from '../core/asking';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
 import { createDefaultData } from '../document/defaults';
@@ -13,13 +14,9 @@ import { latestRun } from '../shared/latest-run';
 import { nextTurn } from '../shared/timers';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
-import {
-  type AccountOutcome,
-  type SignInDetails,
-  saveAiConfiguration,
-  updateAccount,
-} from './account-settings';
+import { type AccountOutcome, saveAiConfiguration } from './account-settings';
 import { type AccountSession, createCredentials } from './credentials';
+import { createDevelopmentSyncState } from './development-session/sync-state';
 import { createFormerAccounts } from './former-accounts';
 import { asKnownHere, knownAccount, withFormerId } from './former-id';
 import { launchSequence, learnEntry } from './launch';
@@ -27,13 +24,20 @@ import { createLegalAccess } from './legal-access/legal-access';
 import { type AccountPorts, openVerifiedAccount } from './open-account';
 import { startAutomaticSync } from './record-sync/automatic-sync';
 import { createRecordSync } from './record-sync/record-sync';
-import { authenticate, type SignInForm } from './sign-in';
-import { askToSignOut, signOut } from './sign-out';
+import { authenticate, type SignInForm, signInAnew } from './sign-in';
+import {
+  detailsRefusal,
+  isNothingNew,
+  questionOfEmail,
+  type SignInDetails,
+  updateAccount,
+} from './sign-in-details';
+import { askToSignOut, type SignOutDoubt, signOut } from './sign-out';
 
 /** Each picture in between puts off the first screen. */
 const READING_TURN_MS = 150;
 
-/** Nobody waits longer than this to sign out. */
+/** Nobody who signs out waits longer than this for an answer, nor for what is sent on the occasion. */
 const ANSWER_WITHIN_MS = 3000;
 
 /** The user's way into their record and out of it, and what keeps it in step with the server. */
@@ -54,6 +58,11 @@ export function createAccount(core: Core) {
     if (authPhase === 'signedOut' && before.authPhase !== 'signedOut') {
       signInForm.setState({ serverAddress: documents.latest().settings.serverAddress });
     }
+  });
+  // The address may have been changed since somebody typed it there, and on another phone.
+  documents.subscribe(({ document: { settings } }, before) => {
+    const { ownerUserId: email } = settings;
+    if (email && email !== before.document.settings.ownerUserId) signInForm.setState({ email });
   });
 
   const sync = createRecordSync({
@@ -176,12 +185,37 @@ export function createAccount(core: Core) {
   /** Pressed twice, the button asks or signs out once. */
   const signOuts = latestRun();
 
-  /** What was heard last may be minutes old, and reception ends on the way to the range. */
-  async function isServerLost(): Promise<boolean> {
+  const developmentSync = core.subject(createDevelopmentSyncState);
+
+  /** Whether something that was changed here may be nowhere else. */
+  const isUnsent = () =>
+    documents.latest().pendingSync ||
+    ['queued', 'error', 'conflict'].includes(developmentSync.getState().state);
+
+  async function doubtOfSigningOut(): Promise<SignOutDoubt | null> {
     // Before the notice is accepted the record is closed anyway: there is nothing to warn of.
-    if (session.getState().authPhase === 'legalGate' || session.token() === null) return false;
-    await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
-    return !session.getState().transportOnline;
+    if (session.getState().authPhase === 'legalGate') return null;
+    // What was heard last may be minutes old, and reception ends on the way to the range.
+    if (session.token() !== null) await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
+    if (session.token() !== null && !session.getState().transportOnline) return 'unreachable';
+    if (documents.latest().pendingSync && documents.latest().settings.autoSync) {
+      const tooLate = new Promise<void>((resolve) => timers.after(ANSWER_WITHIN_MS, resolve));
+      await Promise.race([sync.upload().catch(() => {}), tooLate]);
+    }
+    return isUnsent() ? 'unsent' : null;
+  }
+
+  /** `known` is what the user was told before. */
+  async function leaveAccount(known?: SignOutDoubt): Promise<void> {
+    const leave = () => signOut({ ...ports, request, alert });
+    const { isLatest } = signOuts.begin();
+    const asking = doubtOfSigningOut();
+    // Shown like any other action, but no other one holds it up.
+    void perform(() => asking.then(() => null));
+    const doubt = await asking;
+    if (!isLatest()) return;
+    if (doubt && doubt !== known) askToSignOut(dialogs, doubt, leave);
+    else await leave();
   }
 
   const formerAccounts = createFormerAccounts({
@@ -256,17 +290,10 @@ export function createAccount(core: Core) {
       else signInForm.setState({ password: '' });
     },
 
-    async signOut(): Promise<void> {
-      const leave = () => signOut({ ...ports, request, alert });
-      const { isLatest } = signOuts.begin();
-      const asking = isServerLost();
-      // Shown like any other action, but no other one holds it up.
-      void perform(() => asking.then(() => null));
-      const isLost = await asking;
-      if (!isLatest()) return;
-      if (isLost) askToSignOut(dialogs, leave);
-      else await leave();
-    },
+    signOut: () => leaveAccount(),
+
+    /** On the way to the sign-in page, for whom the server has ended the one before. */
+    signInAgain: () => leaveAccount('unsent'),
 
     /** Like signing in, this outlasts the app's end; the session stays good for its own server only. */
     changeServerAddress(serverAddress: string): void {
@@ -278,17 +305,34 @@ export function createAccount(core: Core) {
     },
 
     restore: () => void sync.restore(),
-    syncNow: () => perform(sync.syncNow),
+    /** Whoever presses it means everything, and load development has a way of its own. */
+    syncNow(): Promise<boolean> {
+      developmentSync.ask();
+      return perform(sync.syncNow);
+    },
 
-    updateAccount(details: SignInDetails): Promise<boolean> {
+    async updateAccount(details: SignInDetails): Promise<boolean> {
+      if (isNothingNew(details)) return false;
+      const refusal = detailsRefusal(details);
+      if (refusal) {
+        alert(refusal.title, refusal.message);
+        return false;
+      }
+      const isSeen = !details.email.trim() || (await isConfirmed(dialogs, questionOfEmail(details.email)));
+      if (!isSeen) return false;
       const accountId = session.getState().verifiedAccountId;
+      const signInWith = (password: string) => {
+        const { ownerUserId: email = '' } = documents.latest().settings;
+        const serverAddress = session.signedInServer() ?? '';
+        return signInAnew({ fetcher: http, heard: session.heard }, { serverAddress, email, password });
+      };
       const emailChanged = async (email: string) => {
         if (session.getState().verifiedAccountId !== accountId) return;
         await credentials.storeAccountEmail(email);
         // The server's copy must learn the new address, so this change is uploaded.
         documents.update((current) => ({ ...current, settings: withOwnerAddress(current.settings, email) }));
       };
-      return perform(() => updateAccount({ request, emailChanged }, details));
+      return perform(() => updateAccount({ request, signInWith, emailChanged }, details));
     },
 
     saveAiKey(key: string): Promise<boolean> {
@@ -316,12 +360,16 @@ export function createAccount(core: Core) {
       });
     },
 
-    /** Follows the session from now on; gives the function that stops it. */
+    /** Follows the session and the network from now on; gives the function that stops it. */
     watch(): () => void {
       const stops = [
         followAccountRole(session, request),
         startAutomaticSync({ appState, documents, session, timers, monotonicMs: clock.monotonicMs, sync }),
         restoreStatus.subscribe(() => void lookForFormerAccounts()),
+        // The tries of its own grow rare while there is no reception: whatever waits goes on once the server is heard.
+        platform.network.onReturn(() => {
+          if (session.token() !== null && !session.getState().transportOnline) request('/me').catch(() => {});
+        }),
       ];
       return () => {
         for (const stop of stops) stop();

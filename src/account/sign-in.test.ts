@@ -110,11 +110,22 @@ test.each<[string, SignInMode, Parameters<typeof signInTo>[0]]>([
 });
 
 test.each([
-  ['has forgotten them', false, /^The email .* is wrong\.\n\n.*register with a new invitation/],
+  ['has forgotten them', false, /^The email .* is wrong\.\n\n.*\n\n.*register with a new invitation/],
   ['has no owner yet', true, /press CREATE ACCOUNT/],
 ])('whoever comes to a server that %s reads how their record comes back', async (_, awaitsOwner, told) => {
   const message = 'The email address or the password is wrong.';
   const known = { isKnown: true, awaitsOwner };
   const { refusal } = await signInTo({ '/auth/login': [401, { message }] }, 'login', known);
   expect(refusal?.message).toMatch(told);
+});
+
+test.each([
+  [401, 'The email address or the password is wrong.', 'npm run new-password shooter@example.com'],
+  [429, 'Too many failed sign-ins.', ''],
+])('a new phone that is refused with %i reads "%s %s"', async (status, message, wayOn) => {
+  const { refusal } = await signInTo({ '/auth/login': [status, { message }] }, 'login');
+  const [said, more = ''] = refusal!.message.split('\n\n');
+  expect(said).toBe(message);
+  expect(more).toContain(wayOn);
+  expect(more === '').toBe(wayOn === '');
 });

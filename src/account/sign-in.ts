@@ -17,12 +17,15 @@ export interface SignInForm {
   invitationCode: string;
 }
 
-export interface SignInPorts {
+interface ExchangePorts {
   fetcher: Fetcher;
+  heard: Session['heard'];
+}
+
+export interface SignInPorts extends ExchangePorts {
   /** The address is kept before the first request, so that a failed attempt doesn't lose it. */
   storeServerAddress(address: string): Promise<void>;
   openAccount(session: AccountSession): Promise<void>;
-  heard: Session['heard'];
   /** Whether the phone holds the record of somebody who had this e-mail at this address. */
   isKnown(email: string, serverAddress: string): boolean;
   /** Whether the server waits for its owner. It may have been set up again since the app began, or be another one. */
@@ -30,10 +33,21 @@ export interface SignInPorts {
 }
 
 /** The server itself has said no. */
-class Refused extends Error {}
+class Refused extends Error {
+  constructor(
+    message: string,
+    readonly isWrongPassword: boolean,
+  ) {
+    super(message);
+  }
+}
 
-const FORGOTTEN =
-  'This phone holds your record. Have you forgotten the password? The server’s owner can give you a new one. If the server was set up again since you last signed in, it no longer knows you: register with a new invitation from its owner, or, if it is yours, with the code that it shows when it starts. Then everything comes back.';
+/** For whoever has forgotten it as for the server's owner, who are one person at times. */
+export const forgottenPassword = (email: string): string =>
+  `Password forgotten? The server’s owner can give ${email || 'you'} a new one. Where the server was started with “npm start”, the owner ends it, types “npm run new-password ${email || 'you@example.com'}” in the same place, and starts it again.`;
+
+const SET_UP_AGAIN =
+  'This phone holds your record. If the server was set up again since you last signed in, it no longer knows you: register with a new invitation from its owner, or, if it is yours, with the code that it shows when it starts. Then everything comes back.';
 
 const WITHOUT_OWNER =
   'This server is new and has no owner yet. If it is yours, press CREATE ACCOUNT. What this phone holds for you comes back then.';
@@ -83,14 +97,33 @@ export async function authenticate(
     const isNew = (await ports.awaitsOwner(serverAddress)) && mode !== 'bootstrap';
     if (isNew) return { title, message: WITHOUT_OWNER };
     const isForgotten = mode === 'login' && ports.isKnown(emailIn(form), serverAddress);
-    return { title, message: isForgotten ? `${message}\n\n${FORGOTTEN}` : message };
+    const reason = refusalText(error, emailIn(form));
+    return { title, message: isForgotten ? `${reason}\n\n${SET_UP_AGAIN}` : reason };
+  }
+}
+
+/** What the server said, with the way on after a wrong password. */
+const refusalText = ({ message, isWrongPassword }: Refused, email: string): string =>
+  isWrongPassword ? `${message}\n\n${forgottenPassword(email)}` : message;
+
+/** A session of its own for who has one already, which only the right password gives. */
+export async function signInAnew(
+  ports: ExchangePorts,
+  account: Pick<SignInForm, 'serverAddress' | 'email' | 'password'>,
+): Promise<string> {
+  const form = { ...account, displayName: '', invitationCode: '' };
+  const serverAddress = normalizeConfiguredApiUrl(form.serverAddress);
+  try {
+    return (await obtainSession(ports, serverAddress, form, 'login')).token;
+  } catch (error) {
+    throw error instanceof Refused ? new Error(refusalText(error, emailIn(form))) : error;
   }
 }
 
 const emailIn = ({ email }: SignInForm): string => email.trim().toLowerCase();
 
 async function obtainSession(
-  ports: SignInPorts,
+  ports: ExchangePorts,
   serverAddress: string,
   form: SignInForm,
   mode: SignInMode,
@@ -149,7 +182,7 @@ async function firstReply(
 }
 
 async function exchange(
-  { fetcher, heard }: SignInPorts,
+  { fetcher, heard }: ExchangePorts,
   url: string,
   refused: string,
   options: RequestInit,
@@ -165,7 +198,10 @@ async function exchange(
   heard(reply !== undefined);
   if (!reply)
     throw new Error('This address did not answer as a TallowVane server. Check the server address.');
-  if (!response.ok) throw new Refused(serverSentence(reply, ['error', 'message', 'detail']) ?? refused);
+  if (!response.ok) {
+    const sentence = serverSentence(reply, ['error', 'message', 'detail']) ?? refused;
+    throw new Refused(sentence, response.status === 401 && options.body !== undefined);
+  }
   return membersOf(reply);
 }
 

@@ -9,12 +9,26 @@ export interface SignOutPorts extends AccountPorts {
   alert(title: string, message: string): void;
 }
 
-/** Whoever signs out where there is no reception can't open their record again before they are back. */
-export function askToSignOut(dialogs: Dialogs, signOutNow: () => void): void {
-  const question = {
+const DOUBTS = {
+  /** Whoever signs out where there is no reception can't open their record again before they are back. */
+  unreachable: {
     title: 'Sign out without a connection?',
     message:
       'Signing in again needs the server, which can’t be reached now. Until then your record stays closed. Changes that wait for the server stay on this phone.',
+  },
+  /** The next phone to sign in to the account would lack it. */
+  unsent: {
+    title: 'Sign out before all is sent?',
+    message:
+      'The server may not have all that you have changed on this phone. It stays here, and goes there once you sign in on this phone again.',
+  },
+};
+
+export type SignOutDoubt = keyof typeof DOUBTS;
+
+export function askToSignOut(dialogs: Dialogs, doubt: SignOutDoubt, signOutNow: () => void): void {
+  const question = {
+    ...DOUBTS[doubt],
     confirm: 'SIGN OUT',
     cancel: 'STAY SIGNED IN',
     isDestructive: true,

@@ -53,6 +53,7 @@ function useConnection() {
   const { session } = useCore();
   const { restoreStatus, formerAccounts } = useSubject(createAccount);
   const online = useStore(session, (state) => state.transportOnline);
+  const hasEnded = useStore(session, ({ signInEnded }) => signInEnded);
   const pending = useDocument(({ pendingSync }) => pendingSync);
   const apart = useDocument((document) => keptBeside(document).join('\n'));
   const restore = useStore(restoreStatus);
@@ -67,7 +68,8 @@ function useConnection() {
   const server = online ? 'Server reachable' : 'Offline; local data remains available';
   return {
     online,
-    inStep: restore.phase === 'ready' && !pending && !isLeft && development.state === 'synchronized',
+    inStep:
+      restore.phase === 'ready' && !pending && !isLeft && !hasEnded && development.state === 'synchronized',
     label: `TallowVane. ${server}. Cabinet ${queue}. Latest restore check ${restore.phase}. Load Development ${development.state}. Tap for sync details.`,
     details: [
       `Server: ${online ? 'reachable' : 'offline'}`,

@@ -35,6 +35,7 @@ function createFoundation(platform: Platform) {
     serverAddress,
     token: session.token,
     heard: session.heard,
+    tokenProven: session.tokenProven,
     fetcher: http,
   });
   /** A plain request to the account's server, for what is no JSON. It gets a minute: printing takes its time. */

@@ -14,6 +14,8 @@ export interface SessionState {
   accountRole: AccountRole | null;
   /** Whether the server answered last time. */
   transportOnline: boolean;
+  /** The server no longer knows this phone's sign-in: what is changed waits here until the next one. */
+  signInEnded: boolean;
   signInMode: SignInMode;
   /** The server has no owner yet: the first account becomes it. */
   bootstrapRequired: boolean;
@@ -23,6 +25,8 @@ export type SessionEvent =
   /** The server answered, or couldn't be reached. A refusal is an answer too. */
   | { type: 'serverHeard' }
   | { type: 'serverLost' }
+  /** The server has let the session in, or asked for a new one. */
+  | { type: 'tokenProven'; holds: boolean }
   /** What the sign-in screen offers, as the server says and as the user chooses. */
   | { type: 'entryLearned'; bootstrapRequired: boolean }
   | { type: 'entryChosen'; mode: SignInMode }
@@ -44,6 +48,7 @@ const BEFORE_THE_START: SessionState = {
   verifiedAccountId: null,
   accountRole: null,
   transportOnline: false,
+  signInEnded: false,
   signInMode: 'login',
   bootstrapRequired: false,
 };
@@ -59,6 +64,8 @@ function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
       const statusLine = state.statusLine === RECORD_CONNECTED ? '' : state.statusLine;
       return { ...state, transportOnline: false, statusLine };
     }
+    case 'tokenProven':
+      return { ...state, signInEnded: !event.holds };
     case 'entryLearned': {
       const { bootstrapRequired } = event;
       if (bootstrapRequired === state.bootstrapRequired) return state;
@@ -82,6 +89,7 @@ function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
       return {
         ...state,
         authPhase: 'signedOut',
+        signInEnded: false,
         verifiedAccountId: null,
         accountRole: null,
         statusLine: 'Sign in to connect your private record.',
@@ -117,6 +125,8 @@ export function createSession(serverAddress: () => string) {
 
     /** Whether the server itself answered a request: a refusal counts, a hotel's sign-in page doesn't. */
     heard: (fromServer: boolean) => happened({ type: fromServer ? 'serverHeard' : 'serverLost' }),
+
+    tokenProven: (holds: boolean) => happened({ type: 'tokenProven', holds }),
 
     /** Gives the function that takes the news back once it no longer holds; newer news stays. */
     report(news: string): () => void {

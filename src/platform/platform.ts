@@ -12,6 +12,7 @@ import type { Http } from './http';
 import type { Links } from './links';
 import type { Log } from './log';
 import type { LogoFile } from './logo-file';
+import type { Network } from './network';
 import type { Photos } from './photos';
 import type { Position } from './position';
 import type { Printing } from './printing';
@@ -41,6 +42,7 @@ export interface Platform {
   links: Links;
   log: Log;
   logoFile: LogoFile;
+  network: Network;
   photos: Photos;
   position: Position;
   printing: Printing;

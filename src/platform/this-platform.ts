@@ -12,6 +12,7 @@ import { http } from './http';
 import { links } from './links';
 import { log } from './log';
 import { logoFile } from './logo-file';
+import { network } from './network';
 import { photos } from './photos';
 import type { Platform } from './platform';
 import { position } from './position';
@@ -41,6 +42,7 @@ export const thisPlatform: Platform = {
   links,
   log,
   logoFile,
+  network,
   photos,
   position,
   printing,

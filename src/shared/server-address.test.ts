@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { PRODUCTION_API_URL } from './build-settings';
 import {
+  addressForOthers,
   migrateKnownLegacyApiUrl,
   normalizeConfiguredApiUrl,
   rejectRetiredBetaApiHost,
@@ -32,6 +33,17 @@ test.each([
   [' https://Range.TallowVane.example/apj/ ', 'https://Range.TallowVane.example/apj/'],
 ])('moves the stored address %j to %s', (stored, address) => {
   expect(migrateKnownLegacyApiUrl(stored)).toBe(address);
+});
+
+test.each([
+  ['https://range.example', 'https://range.example/api/v1'],
+  ['http://192.168.1.5:8080/api/v1', 'http://192.168.1.5:8080/api/v1'],
+  ['http://localhost:8080', null],
+  ['http://127.0.0.1:8080', null],
+  ['http://[::1]:8080', null],
+  [null, null],
+])('hands on the address %j as %j', (address, told) => {
+  expect(addressForOthers(address)).toBe(told);
 });
 
 test('blocks the retired host and passes any other address on as it is', () => {

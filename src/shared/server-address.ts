@@ -12,6 +12,15 @@ export function normalizeConfiguredApiUrl(address: unknown): string {
   return `${url.protocol}//${url.host}${path.toLowerCase().endsWith(API_PATH) ? path : path + API_PATH}`;
 }
 
+/** A name by which a machine calls itself alone. */
+export const isThisMachine = (hostname: string): boolean => /^(?:localhost|127\..+|\[::1\])$/.test(hostname);
+
+/** The address in force, where it leads to the same server from another machine, too. */
+export function addressForOthers(address: string | null): string | null {
+  const base = normalizeConfiguredApiUrl(address);
+  return base && !isThisMachine(new URL(base).hostname) ? base : null;
+}
+
 export function isRetiredBetaApiHost(address: unknown): boolean {
   const url = parsed(trimmed(address));
   return url !== null && isRetired(url);

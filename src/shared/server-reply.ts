@@ -21,6 +21,10 @@ export function serverSentence(body: unknown, members = ['detail', 'message', 'e
   return told === undefined ? undefined : String(told);
 }
 
+/** Whether the server itself, and no network on the way to it, asks for a new sign-in. */
+export const asksForSignIn = (status: unknown, reply: unknown): boolean =>
+  status === 401 && serverSentence(reply) !== undefined;
+
 /** What a proxy says when the server behind it is off, or doesn't answer it. */
 const GATEWAY_FAILURES = new Set([502, 503, 504]);
 

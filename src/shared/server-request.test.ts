@@ -4,13 +4,15 @@ import { createServerRequest, type RequestOptions } from './server-request';
 function serverAnswering(status: number, body: string | null) {
   const fetcher = vi.fn(async (_url: string, _init: RequestInit) => new Response(body, { status }));
   const heard = vi.fn();
+  const tokenProven = vi.fn();
   const request = createServerRequest({
     serverAddress: () => 'range.example',
     token: () => 'held',
     heard,
+    tokenProven,
     fetcher,
   });
-  return { request, fetcher, heard };
+  return { request, fetcher, heard, tokenProven };
 }
 
 test.each([
@@ -35,6 +37,20 @@ test.each([
   const { request, heard } = serverAnswering(status, body);
   await expect(request('/beta/status')).rejects.toThrow(message);
   expect(heard.mock.calls).toEqual([[fromServer]]);
+});
+
+test.each([
+  [200, '{}', 'held', [[true]]],
+  [304, null, 'held', [[true]]],
+  [401, '{"detail":"Sign in first."}', 'held', [[false]]],
+  [401, '{"detail":"Sign in first."}', 'of an earlier account', []],
+  [401, '<html>Sign in to this hotel</html>', 'held', []],
+  [500, '{"detail":"Something went wrong."}', 'held', []],
+  [200, '<html>Welcome</html>', 'held', []],
+])('a reply %i with %j to the token "%s" proves %j of the sign-in', async (status, body, token, proven) => {
+  const { request, tokenProven } = serverAnswering(status, body);
+  await request('/me', {}, token).catch(() => {});
+  expect(tokenProven.mock.calls).toEqual(proven);
 });
 
 test('a conflict carries all that the server said, under its own names', async () => {

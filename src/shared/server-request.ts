@@ -1,6 +1,6 @@
 import { type Fetcher, fetchTextWithTimeout } from './request-timeout';
 import { normalizeConfiguredApiUrl } from './server-address';
-import { parseReply, ServerUnreachableError, serverSentence } from './server-reply';
+import { asksForSignIn, parseReply, ServerUnreachableError, serverSentence } from './server-reply';
 
 export type RequestOptions = Omit<RequestInit, 'headers'> & {
   headers?: Record<string, string>;
@@ -35,6 +35,9 @@ export class ServerRequestError extends Error {
   }
 }
 
+/** The server's answer to whoever has the newest copy already. */
+const UNCHANGED = 304;
+
 const isWebPage = (text: string): boolean => text.trimStart().startsWith('<');
 
 /** What a reply without the server's own reason means. Nobody can read a page's source: it is told by its status. */
@@ -66,6 +69,8 @@ export interface TransportPorts {
   token(): string | null;
   /** Whether the server itself answered: a refusal counts, a hotel's sign-in page doesn't. */
   heard(fromServer: boolean): void;
+  /** Whether the server still knows the held token; an answer that says nothing of it isn't told. */
+  tokenProven(holds: boolean): void;
   fetcher: Fetcher;
 }
 
@@ -91,12 +96,13 @@ export function createServerRequest(ports: TransportPorts): ServerRequest {
       if (!options.signal?.aborted) ports.heard(false);
       throw error;
     });
-    if (response.ok && read) {
-      const reply = await read(text);
-      ports.heard(reply !== undefined);
-      return reply;
+    const answer = response.ok && read ? await read(text) : parseReply(text);
+    ports.heard(answer !== undefined);
+    if (answer !== undefined && token && token === ports.token()) {
+      if (asksForSignIn(response.status, answer)) ports.tokenProven(false);
+      else if (response.ok || response.status === UNCHANGED) ports.tokenProven(true);
     }
-    ports.heard(parseReply(text) !== undefined);
+    if (response.ok && read) return answer;
     return readReply(response, text, `Server request failed with status ${response.status}.`);
   };
 }

@@ -8,8 +8,13 @@ const patient =
   (callback: Callback, options = LONGEST_WAIT_MS): Result =>
     wait(callback, options);
 
-// For these two Vitest has no setting. Files of one worker share them.
+/** The diagnostic trace belongs to the device's log. */
+const isTrace = (line: unknown) => String(line).startsWith('TV_DIAG');
+
+// For these Vitest has no setting. Files of one worker share them.
 if (!('isPatient' in vi)) {
+  const { warn } = console;
+  console.warn = (...lines) => isTrace(lines[0]) || warn(...lines);
   const { waitFor, waitUntil } = vi;
   Object.assign(vi, { isPatient: true, waitFor: patient(waitFor), waitUntil: patient(waitUntil) });
 }

@@ -29,6 +29,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
   const shown: DialogRequest[] = [];
   const toasts: string[] = [];
   const listeners = new Set<(state: AppStateName) => void>();
+  const networkListeners = new Set<() => void>();
   let backHandlers: (() => boolean)[] = [];
   const unavailable = async (): Promise<never> => {
     throw new Error('This phone has no such thing.');
@@ -71,6 +72,12 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     links: { open: unavailable, openAppSettings: unavailable },
     log: { warn: () => {} },
     logoFile: async () => null,
+    network: {
+      onReturn(listener) {
+        networkListeners.add(listener);
+        return () => networkListeners.delete(listener);
+      },
+    },
     photos: { pick: async () => null, recover: async () => false, show: async () => null },
     position: {
       servicesEnabled: async () => false,
@@ -120,6 +127,9 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     },
     /** False: nobody took the press, and the phone closes the app. */
     pressBack: () => backHandlers.some((handler) => handler()),
+    returnNetwork: () => {
+      for (const listener of networkListeners) listener();
+    },
     setAppState: (state: AppStateName) => {
       for (const listener of listeners) listener(state);
     },

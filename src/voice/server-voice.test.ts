@@ -11,6 +11,7 @@ test('the transport waits for a transcription as long as the voice does', async 
     serverAddress: () => 'https://range.example',
     token: () => 'token',
     heard: () => {},
+    tokenProven: () => {},
     fetcher: () => new Promise(() => {}),
   });
   const recording = { base64: 'AQID' } as Parameters<typeof transcribe>[1];

@@ -129,21 +129,13 @@ test('begins a new session where the server has forgotten it, but not without en
   expect(await ask()).toMatchObject({ changes: [] });
 });
 
-test('says once, in the app’s own news, that the server has ended the sign-in', async () => {
-  const { development, core, ask, exchanges, time } = await connected();
+test('tells the whole app that the server has ended the sign-in', async () => {
+  const { development, core, ask, time } = await connected();
   const owner = { Authorization: `Bearer ${core.session.token()}` };
   await ask('POST /auth/logout', undefined, owner);
   time.pass(15 * 60_000);
   const { session } = core;
   const sentence = expect.stringMatching(/^The server has ended this phone’s sign-in\. Sign out, then/);
   await vi.waitFor(() => expect(development.getState().connectedDevelopmentReason).toEqual(sentence));
-  expect(session.getState().statusLine).toEqual(sentence);
-  session.report('');
-  development.reconnect();
-  // Another try follows once this one was refused, too.
-  await vi.waitUntil(() => {
-    time.pass(1000);
-    return exchanges() > 3;
-  });
-  expect(session.getState().statusLine).toBe('');
+  expect(session.getState().signInEnded).toBe(true);
 });

@@ -150,13 +150,6 @@ export function createDevelopmentSession(core: Core) {
     void checkService();
   }
 
-  /** The app goes on as if somebody were signed in, so it says once that nothing reaches the server any more. */
-  function tellSessionOver(): void {
-    if (getState().connectedDevelopmentReason === SESSION_OVER) return;
-    setState({ connectedDevelopmentReason: SESSION_OVER });
-    account.report(SESSION_OVER);
-  }
-
   /** Keeps a session with the service for as long as the account stays; gives the function that ends it. */
   function connect(accountId: string, ownerUserId: string): () => void {
     /** Of the last reply: the refusal itself may not name it. */
@@ -191,7 +184,8 @@ export function createDevelopmentSession(core: Core) {
       onFailure(error, willRetry) {
         drop();
         if (isSessionOver({ ...Object(error), status })) {
-          tellSessionOver();
+          setState({ connectedDevelopmentReason: SESSION_OVER });
+          account.tokenProven(false);
           return;
         }
         const reason = errorText(error, 'Connected Load Development session exchange failed.');

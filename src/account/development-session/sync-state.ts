@@ -14,6 +14,7 @@ const UNKNOWN: DevelopmentSync = { state: 'checking', detail: '' };
 export function createDevelopmentSyncState({ session, platform: { timers } }: Core) {
   const { setState, ...store } = createStore<DevelopmentSync>(() => UNKNOWN);
   let cancel = () => {};
+  const askers = new Set<() => void>();
 
   function tell(sync: DevelopmentSync): void {
     const now = store.getState();
@@ -26,6 +27,18 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
   });
   return {
     ...store,
+
+    /** The owner wants everything in step now. */
+    ask(): void {
+      for (const answer of askers) answer();
+    },
+
+    /** Gives its own end. */
+    onAsk(answer: () => void): () => void {
+      askers.add(answer);
+      return () => askers.delete(answer);
+    },
+
     report(state: DevelopmentSyncPhase, detail = ''): void {
       cancel();
       tell({ state, detail });

@@ -2,10 +2,12 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import { localTimeText } from '../../shared/times';
 import { Button, buttonStyles } from '../../ui/Button';
+import { QuietLine } from '../../ui/QuietLine';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { code, strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
+import { forgottenPassword } from '../sign-in';
 import type { InvitationRecord } from './invitation';
 import { createInvitations } from './invitations';
 import type { InvitationIssue } from './register';
@@ -41,6 +43,9 @@ export function InvitationRow({ record, issue, disabled }: InvitationRowProps) {
       </Text>
       {record.acceptedByEmail && (
         <Text style={textStyles.smallMuted}>Accepted by {record.acceptedByEmail}</Text>
+      )}
+      {record.status === 'accepted' && (
+        <QuietLine texts={[forgottenPassword(record.acceptedByEmail ?? record.email)]} />
       )}
       {issue && record.status === 'active' && (
         <View style={styles.codeBox}>

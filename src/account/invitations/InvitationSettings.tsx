@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDraft, useSubject } from '../../core/core-context';
@@ -22,6 +23,12 @@ function InvitationRegisterSection() {
   const { register, codes, loading } = useStore(invitations);
   const working = useStore(useSubject(createAccount).working) !== null;
   const [email, setEmail] = useDraft(FRIENDS_EMAIL);
+  const { look } = invitations;
+  const { appState } = useCore().platform;
+  useEffect(() => {
+    look();
+    return appState.add((state) => state === 'active' && look());
+  }, [look, appState]);
   return (
     <Section accent="orange" eyebrow="ADMINISTRATION" title="Invitation-only accounts">
       <Field

@@ -63,6 +63,16 @@ test('an invitation lets the friend in, once, and shows who came', async () => {
   });
 });
 
+test('a refusal brings the register up to date: the friend came in with the code meanwhile', async () => {
+  const { invite, code, register, first, shown } = await ownersApp();
+  await invite(FRIEND);
+  await register(FRIEND, code());
+  expect(first().status).toBe('active');
+  await invite(FRIEND);
+  expect(shown.at(-1)).toMatchObject({ title: 'Invitation failed' });
+  await vi.waitUntil(() => first().status === 'accepted');
+});
+
 test('a revoked code lets nobody in, until a new one is issued', async () => {
   const { invite, code, register, first, revokeInvitation, reissueInvitation, getState, shown } =
     await ownersApp();

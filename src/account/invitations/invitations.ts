@@ -3,6 +3,8 @@ import { ask } from '../../core/asking';
 import type { Core } from '../../core/core';
 import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
+import { addressForOthers } from '../../shared/server-address';
+import { ServerRequestError } from '../../shared/server-request';
 import { nowIso } from '../../shared/times';
 import { createAccount } from '../account';
 import type { AccountOutcome } from '../account-settings';
@@ -33,6 +35,9 @@ interface Composed {
 
 const NONE: InvitationsState = { register: { invitations: [] }, codes: {}, loading: false };
 
+const NO_ADDRESS =
+  '\n\nThe message can’t say where to register: you use the server by an address that works on this machine alone. Tell your friend another one.';
+
 /** What is typed for a new invitation, among the app's drafts. */
 export const FRIENDS_EMAIL = "friend's email";
 
@@ -43,7 +48,7 @@ type Take = (record: InvitationRecord, issue?: InvitationIssue | null) => void;
 export function createInvitations(core: Core) {
   const { session, request, drafts, platform } = core;
   const { links, sharing, dialogs } = platform;
-  const client = createInvitationRegisterClient(request);
+  const client = createInvitationRegisterClient(request, () => addressForOthers(session.signedInServer()));
   const { perform } = core.subject(createAccount);
   const { getState, getInitialState, subscribe, setState } = createStore<InvitationsState>(() => NONE);
   const refreshes = latestRun();
@@ -60,6 +65,9 @@ export function createInvitations(core: Core) {
     }
     if (isLatest()) setState({ loading: false });
   }
+
+  /** A friend may have come since the register was read. */
+  const look = () => void (session.getState().transportOnline && refreshInvitations());
 
   /** Runs one action at a time, and says why when it fails. */
   const act = (failed: string, otherwise: string, work: (take: Take) => Promise<AccountOutcome | null>) =>
@@ -78,6 +86,8 @@ export function createInvitations(core: Core) {
       try {
         return await work(take);
       } catch (error) {
+        // The server knows something that the register doesn't say yet.
+        if (error instanceof ServerRequestError) look();
         return { done: false, title: failed, message: errorText(error, otherwise) };
       }
     });
@@ -107,6 +117,7 @@ export function createInvitations(core: Core) {
     getInitialState,
     subscribe,
     refreshInvitations,
+    look,
 
     createInvitation: () =>
       act('Invitation failed', 'The invitation could not be created.', async (take) => {
@@ -116,13 +127,13 @@ export function createInvitations(core: Core) {
           return { done: false, title: 'Email required', message };
         }
         const issue = await client.createOrReissue(getState().register, typed);
+        const hasAddress = issue.registrationUrl || issue.serverAddress;
         take(issue.invitation, issue);
         drafts.setState({ [FRIENDS_EMAIL]: issue.invitation.email });
         return {
           done: true,
           title: 'Invitation created',
-          message:
-            'The invitation is saved in the administrator register. Use EMAIL or WHATSAPP below to open a prepared message. Delivery is not claimed.',
+          message: `The invitation is saved in the administrator register. Use EMAIL or WHATSAPP below to open a prepared message. Delivery is not claimed.${hasAddress ? '' : NO_ADDRESS}`,
         };
       }),
 

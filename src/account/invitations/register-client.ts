@@ -3,6 +3,7 @@ import { nowIso } from '../../shared/times';
 import {
   type InvitationRecord,
   invitationStatusAt,
+  type KnownOfInvitation,
   parseInvitationRecord,
   validateInvitationEmail,
 } from './invitation';
@@ -27,13 +28,18 @@ const knownOf = ({ email, createdAt }: InvitationRecord, now: string) => ({
 const post = (body?: object) => ({ method: 'POST', body: body && JSON.stringify(body) });
 
 /** The invitations of the server that the owner is signed in to. */
-export function createInvitationRegisterClient(request: ServerRequest) {
+export function createInvitationRegisterClient(request: ServerRequest, serverAddress: () => string | null) {
+  const issueIn = (reply: unknown, known: KnownOfInvitation): InvitationIssue => ({
+    ...parseInvitationIssue(reply, known),
+    serverAddress: serverAddress(),
+  });
+
   async function reissue(record: InvitationRecord): Promise<InvitationIssue> {
     if (invitationStatusAt(record, nowIso()) === 'accepted') {
       throw new Error('This invitation was already accepted and cannot be reissued.');
     }
     const reply = await request(pathOf(record, 'reissue'), post({}));
-    return parseInvitationIssue(reply, knownOf(record, nowIso()));
+    return issueIn(reply, knownOf(record, nowIso()));
   }
 
   return {
@@ -50,7 +56,7 @@ export function createInvitationRegisterClient(request: ServerRequest) {
       if (known) return reissue(known);
       const now = nowIso();
       const reply = await request('/invites', post({ email, profilePreset: null }));
-      return parseInvitationIssue(reply, { now, fallbackEmail: email });
+      return issueIn(reply, { now, fallbackEmail: email });
     },
 
     async revoke(record: InvitationRecord): Promise<InvitationRecord> {

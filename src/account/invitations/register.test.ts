@@ -59,6 +59,17 @@ test('writes the invitation with all that the friend needs', () => {
   );
 });
 
+test.each([
+  [{ registrationUrl: 'https://range.example' }, 'Register: https://range.example'],
+  [{}, 'Server address: https://api.range.example/api/v1'],
+  [{ serverAddress: null }, ''],
+])('says where to go as far as somebody knows: %j', (known, line) => {
+  const issue = parseInvitationIssue({ invite: RECORD, inviteCode: 'c0de' }, { now: NOW });
+  const serverAddress = 'https://api.range.example/api/v1';
+  const lines = buildInvitationMessage({ ...issue, serverAddress, ...known }).split('\n');
+  expect(lines[5]).toBe(line);
+});
+
 test('a newer record keeps what it leaves out, and the newest invitation stands first', () => {
   const register = { invitations: [read({ acceptedByEmail: 'friend@example.com' })] };
   const other = read({ id: 'two', email: 'other@example.com', createdAt: NOW });

@@ -7,6 +7,8 @@ export interface InvitationIssue {
   /** Good once, for the invitation's own address. */
   code: string;
   registrationUrl: string | null;
+  /** What the friend enters to sign in, for a server that names no such page. */
+  serverAddress?: string | null;
 }
 
 export interface InvitationRegister {

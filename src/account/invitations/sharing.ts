@@ -9,7 +9,14 @@ export interface ComposerOutcome {
   occurredAt: string;
 }
 
-export function buildInvitationMessage({ invitation, code, registrationUrl }: InvitationIssue): string {
+/** Where the friend finds the server; nothing where nobody knows an address that leads there from elsewhere. */
+const whereToGo = ({ registrationUrl, serverAddress }: InvitationIssue): string[] => {
+  if (registrationUrl) return [`Register: ${registrationUrl}`];
+  return serverAddress ? [`Server address: ${serverAddress}`] : [];
+};
+
+export function buildInvitationMessage(issue: InvitationIssue): string {
+  const { invitation, code } = issue;
   const expires = invitation.expiresAt.replace('T', ' ').replace(/\.000Z$/, ' UTC');
   return [
     `${APP_NAME} invitation`,
@@ -17,7 +24,7 @@ export function buildInvitationMessage({ invitation, code, registrationUrl }: In
     `Email: ${invitation.email}`,
     `Invitation code: ${code}`,
     `Expires: ${expires}`,
-    ...(registrationUrl ? [`Register: ${registrationUrl}`] : []),
+    ...whereToGo(issue),
     '',
     'This invitation can only be accepted using the email address shown above.',
   ].join('\n');

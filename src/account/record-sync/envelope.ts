@@ -1,7 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { refuseNewerDocument } from '../../document/schema';
-import { serverSentence } from '../../shared/server-reply';
+import { asksForSignIn } from '../../shared/server-reply';
 import { isRecord, membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
 
@@ -106,6 +106,5 @@ export const isTurnedDown = (error: unknown): boolean =>
 export const SESSION_OVER =
   'The server has ended this phone’s sign-in. Sign out, then sign in again: nothing on this phone is lost.';
 
-/** Whether the server itself, and no network on the way to it, asks for a new sign-in. */
 export const isSessionOver = (error: unknown): boolean =>
-  isRecord(error) && error.status === 401 && serverSentence(error.responseBody) !== undefined;
+  isRecord(error) && asksForSignIn(error.status, error.responseBody);

@@ -1,25 +1,35 @@
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useDraft, useSubject } from '../../core/core-context';
+import { useDocument, useDraft, useSubject } from '../../core/core-context';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { Section } from '../../ui/Section';
+import { textStyles } from '../../ui/styles/text';
 import { createAccount } from '../account';
 
 /** The e-mail and password of the account, and the way out of it. */
 export function AccountSettings() {
   const { updateAccount, signOut, working } = useSubject(createAccount);
   const busy = useStore(working) !== null;
+  const presentEmail = useDocument(({ settings }) => settings.ownerUserId);
   const [email, setEmail] = useDraft('new email');
   const [password, setPassword] = useDraft('new password');
+  const [repeatedPassword, setRepeatedPassword] = useDraft('new password again');
+  const [currentPassword, setCurrentPassword] = useDraft('current password');
 
   async function update() {
-    if (!(await updateAccount({ email, password }))) return;
-    setEmail('');
-    setPassword('');
+    if (!(await updateAccount({ email, password, repeatedPassword, currentPassword }))) return;
+    for (const empty of [setEmail, setPassword, setRepeatedPassword, setCurrentPassword]) empty('');
   }
 
   return (
     <Section accent="blue" eyebrow="SECURE ACCOUNT" title="Change sign-in details">
+      <View>
+        <Text style={textStyles.smallMuted}>You sign in as</Text>
+        <Text selectable style={textStyles.cardTitle}>
+          {presentEmail}
+        </Text>
+      </View>
       <Field
         keyboardType="email-address"
         label="New email (optional)"
@@ -33,6 +43,22 @@ export function AccountSettings() {
         secureTextEntry
         value={password}
       />
+      {password !== '' && (
+        <Field
+          label="New password again"
+          onChangeText={setRepeatedPassword}
+          secureTextEntry
+          value={repeatedPassword}
+        />
+      )}
+      {(password !== '' || email !== '') && (
+        <Field
+          label="Current password"
+          onChangeText={setCurrentPassword}
+          secureTextEntry
+          value={currentPassword}
+        />
+      )}
       <Button disabled={busy} label="UPDATE ACCOUNT" onPress={update} variant="secondary" />
       <Button label="SIGN OUT" onPress={signOut} variant="danger" />
     </Section>

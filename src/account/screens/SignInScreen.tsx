@@ -8,12 +8,13 @@ import { DEFAULT_SERVER } from '../../shared/build-settings';
 import { AppLogo } from '../../ui/AppLogo';
 import { Button } from '../../ui/Button';
 import { Field, type FieldProps, type Focusable } from '../../ui/Field';
+import { QuietLine } from '../../ui/QuietLine';
 import { StatusDot } from '../../ui/StatusDot';
 import { body, strong, title } from '../../ui/styles/type';
 import { Title } from '../../ui/Title';
 import { outdoorColors as colors } from '../../ui/theme';
 import { createAccount } from '../account';
-import type { SignInForm } from '../sign-in';
+import { forgottenPassword, type SignInForm } from '../sign-in';
 
 const WORDS: Record<SignInMode, { title: string; submit: string }> = {
   login: { title: 'Sign in', submit: 'SIGN IN' },
@@ -106,6 +107,7 @@ export function SignInScreen() {
             The first server owner does not need an invitation. Once an owner account exists, every additional
             account requires a code created by that owner.
           </Text>
+          {!registering && <QuietLine onStrong texts={[forgottenPassword(form.email.trim())]} />}
         </>
       )}
       <View style={styles.connectionRow}>

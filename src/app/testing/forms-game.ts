@@ -253,9 +253,7 @@ export async function simulate(seed: number, steps = STEPS) {
     else {
       const state = ({ archive: 'archived', trash: 'trashed', restore: 'active' } as const)[action];
       ledger.write({ ...chosen, state });
-      const { rifle, load } = ledger.pair();
-      if (state !== 'active' && id === rifle) ledger.choose({ rifle: '', load: '' });
-      if (state !== 'active' && id === load) ledger.choose({ load: '' });
+      if (state !== 'active') ledger.putAway(id);
     }
     await phone().type('cabinet-search', '');
     await follow('cabinet-state-active');

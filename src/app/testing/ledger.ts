@@ -113,6 +113,11 @@ export function createLedger() {
     choose(next: Partial<typeof chosen>) {
       chosen = { ...chosen, ...next };
     },
+    /** What is put away is no longer chosen, nor is it once it is back. */
+    putAway(id: string) {
+      if (chosen.rifle === id) chosen = { rifle: '', load: '' };
+      if (chosen.load === id) chosen = { ...chosen, load: '' };
+    },
     /** Goes on with what this phone has in use. */
     takeUp({ activeRifleId, activeLoadId }: LocalData) {
       chosen = { rifle: activeRifleId, load: activeLoadId };

@@ -158,7 +158,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     work.typed = { ...work.typed, ...texts };
     if (!isGuarded) work.barrel ??= barrelOf(work);
     // One form holds one stored record: what was begun there before is part of this now, or gone.
-    drop(work, ...phone.works.filter((other) => isGuarded && other.isGuarded && other.kind === kind));
+    const before = phone.works.filter((other) => isGuarded && other.isGuarded && other.kind === kind);
+    work.barrel ??= before.find(({ barrel }) => barrel)?.barrel;
+    drop(work, ...before);
     phone.works = [...phone.works, work];
     tell(`types ${Object.values(texts).join(', ')}`);
   }

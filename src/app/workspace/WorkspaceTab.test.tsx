@@ -270,6 +270,18 @@ test('a load is begun for another rifle without choosing it, and saved only then
   expect(pair()).toEqual([spare.id, saved?.id]);
 });
 
+test('giving up a load that was begun for one rifle leaves what was begun for the other', async () => {
+  const { go, answer } = openWorkspace({ ...RECORD, activeLoadId: exampleLoad.id });
+  go({ tab: 'records', recordTab: 'loads' });
+  type('Load name', 'Half a load');
+  go({ tab: 'solution' });
+  await follow(/profile details/, 'CHANGE FIRING PROFILE', /^Spare rifle/, '+ CREATE LOAD FOR THIS RIFLE');
+  type('Load name', 'A mistake');
+  await follow('CANCEL');
+  await answer('DISCARD CHANGES');
+  expect(field('Load name').value).toBe('Half a load');
+});
+
 test('a load being typed says where its rifle went when another phone puts that away', async () => {
   const { core, go } = openWorkspace();
   go({ tab: 'records', recordTab: 'loads' });

@@ -12,6 +12,7 @@ import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
 import type { ControlledIntake } from './controlled-intake';
+import { ownTableIntake } from './own-tables';
 import { pointColumnOf } from './point-column';
 import { fileLine, proposalOf, type RangeFile, wholeAside } from './proposal';
 import { excerpt } from './put-aside';
@@ -62,6 +63,8 @@ function dialectOf({ fileName, text }: InputFile, table: VelocityTable | null): 
 
 /** The shots in a delimited text: by the chronograph's own reader if it has one, else by what the columns say. */
 export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
+  const own = ownTableIntake(file, input.text);
+  if (own) return own;
   const table = findVelocityTable(input.text);
   const dialect = dialectOf(input, table);
   if (isVendor(dialect)) return vendorIntake(file, dialect, [input], false);
@@ -167,6 +170,7 @@ const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive
     const { rounds, summary, parserManifest, integrityIssues } = session;
     const notes = [
       summary.sessionNote,
+      ...new Set(rounds.map((round) => round.notes)),
       `Garmin source SHA-256 ${parserManifest.sourceSha256}`,
       'G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY',
     ];

@@ -66,7 +66,8 @@ const SUMMARY =
  * may be called "Bullet A".
  */
 function isSummaryLine(cells: readonly string[], shotCell: string, isName: (i: number) => boolean): boolean {
-  if (shotCell && !/\d/.test(shotCell)) return true;
+  // Whatever is written beside a shot that has its number: "High wind", "Maximum charge".
+  if (shotCell) return !/\d/.test(shotCell) || SUMMARY.test(shotCell);
   return cells.some((cell, i) => SUMMARY.test(cell) && !isName(i));
 }
 

@@ -4,18 +4,18 @@ import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
 import { saysOwnCharges } from '../model/plans/plan-powders';
+import { isByTheApp } from '../model/plans/point-words';
 import { powderText } from '../model/plans/powder';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import { jumpDoubt } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import { type DevelopmentQuantity, type DevelopmentVariable, grainsOf } from '../model/values/quantity';
+import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
   enterPointPowder,
   enterRecipeCharge,
   farAboveStart,
-  findPoint,
   firstOpenStep,
   inGramsBeside,
   moreThanTested,
@@ -173,25 +173,19 @@ export const SOURCE = field(
   printedBeside(),
 );
 
-/** A maximum, which is judged beside its start. */
-const withStart = (
-  maximum: PlanField,
-  startIn: (state: PlanEditorState) => DevelopmentQuantity | null | undefined,
-) => ({
+/** A published maximum, which is judged beside the start that stands there with it. */
+const asMaximum = (maximum: PlanField, start: PlanField): PlanField => ({
   ...maximum,
-  doubt(grains: number, state: PlanEditorState) {
-    const start = startIn(state);
-    return (
-      weighed.doubt(grains, state) ?? (start ? farAboveStart(grains, grainsOf(start), state) : undefined)
-    );
-  },
+  doubt: (grains: number, state: PlanEditorState) =>
+    maximum.doubt?.(grains, state) ?? farAboveStart(grains, readTypedNumber(start.load(state))),
 });
 
-export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map((input) =>
-  input.quantity === 'publishedMaxCharge'
-    ? withStart(quantityField(input), ({ safetyEnvelope }) => safetyEnvelope.publishedStartCharge)
-    : quantityField(input),
-);
+const [PUBLISHED_START, PUBLISHED_MAXIMUM] = PUBLISHED_LIMITS.map(quantityField) as [PlanField, PlanField];
+
+export const LIMIT_FIELDS: readonly PlanField[] = [
+  PUBLISHED_START,
+  asMaximum(PUBLISHED_MAXIMUM, PUBLISHED_START),
+];
 
 const aside = (
   member: 'revisionReason' | 'branchLabel' | 'templateName',
@@ -377,18 +371,13 @@ export function powderFields(
     ...weighed,
   });
   const name = pointText(stepId, pointId, 'powderName', 'Powder, if another');
+  const start = weight('publishedStartCharge', 'Published start (gr)');
   return {
     powder: [
       weight('charge', 'Powder charge (gr)'),
       ...(variable === 'powder' ? [] : [{ ...name, fullName: `Point ${place}, powder` }]),
     ],
-    limits: [
-      weight('publishedStartCharge', 'Published start (gr)'),
-      withStart(
-        weight('publishedMaxCharge', 'Published maximum (gr)'),
-        (state) => findPoint(state, stepId, pointId)?.publishedStartCharge,
-      ),
-    ],
+    limits: [start, asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)'), start)],
   };
 }
 
@@ -400,9 +389,14 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
     const { name, customVariable, instructions } = stepFields(step.id);
-    const written = step.testPoints.flatMap(({ id }, i) => {
-      const { value, label, notes } = pointFields(step, id, i + 1);
-      return [value, label, notes];
+    // A hundred points have hardly a word of their own.
+    const written = step.testPoints.flatMap((point, i) => {
+      const { value, label, notes } = pointFields(step, point.id, i + 1);
+      return [
+        ...(mustBeNumber(step) ? [] : [value]),
+        ...(isByTheApp(point.label) ? [] : [label]),
+        ...(point.notes ? [notes] : []),
+      ];
     });
     const rule = ruleInputsOf(step.analysisRule.strategy).map((input) => ruleField(step.id, input));
     return [name, customVariable, instructions, ...written, ...rule];

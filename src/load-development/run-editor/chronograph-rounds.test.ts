@@ -280,6 +280,11 @@ test('velocities give a hint which round the chronograph missed', () => {
       run.results[places[lost]! - 1]!.testPointId,
     ]);
   }
+  // The eighth round is missing, and a few slow ones speak for another.
+  const doubtful = [2692, 2722, 2747, 2685, 2700, 2741, 2691, 2722, 2693, 2704, 2733, 2696, 2713, 2737];
+  const session = parseLabradarEntries([reportFile(doubtful.map((each) => [each]))]);
+  const { missed, doubt } = shareOut({ run, step: { firingOrder: 'round_robin' }, snapshot }, session);
+  expect([missed, doubt]).toEqual([null, expect.stringContaining('14 rounds, and 15 were loaded')]);
 });
 
 test.each<[planned: FiringOrder, shot: FiringOrder, likely: FiringOrder | null]>([
@@ -326,4 +331,28 @@ test('rounds that an earlier release has added to the wrong charges are told, th
   };
   expect(otherOrderOnceAddedIn('ascending')).toBe('round_robin');
   expect(otherOrderOnceAddedIn('round_robin')).toBeNull();
+});
+
+test('rounds of one charge stay where they are though one of them was slower, and another charge lacks a round', () => {
+  const planned = createRun(createReadyPlan([ladder(['41', '41.2', '41.4'])]));
+  // All but the last shot of the first point were typed.
+  const typed = [2650, 2652, 2651, 2649].map((fps, i) => typedShot(i + 1, fps));
+  const full = [2690, 2692, 2691, 2689, 2693].map((fps, i) => typedShot(i + 1, fps));
+  const [low, middle, high] = planned.results;
+  const run = { ...planned, results: [{ ...low!, shots: typed }, middle!, { ...high!, shots: full }] };
+  const fps = [816.9, 816.2, 817.3, 815.1, 816.9].map((mps) => Math.round(mps / 0.03048) / 10);
+  const importData = parseLabradarEntries([reportFile(fps.map((each) => [each]))]);
+  const known = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const step = { firingOrder: 'ascending' as const };
+  const choices = Object.fromEntries(
+    importData.shots.map(({ physicalRoundId }) => [physicalRoundId, middle!.testPointId]),
+  );
+  const { session, rounds } = shareOut({ run, step, snapshot: known }, importData, { choices });
+  const payload = reviewedSession(run, session, rounds);
+  const added = applyDevelopmentChronographImport(run, payload);
+  const kept = { runId: run.id, kind: 'chronograph_import', createdAt: run.createdAt, payload };
+  const evidence = [kept as unknown as EvidenceEnvelope];
+  const place = { run: added, step, snapshot: { ...known, runs: [added], evidence } };
+  expect(added.results.map(({ shots }) => shots.length)).toEqual([4, 5, 5]);
+  expect(shareOut(place, importData).otherOrder).toBeNull();
 });

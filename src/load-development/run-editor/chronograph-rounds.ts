@@ -195,7 +195,8 @@ export function shareOut(
   const { run, snapshot, powder = NO_POWDER } = fired;
   const { results } = run;
   const notes = new Map(importData.shots.map((shot) => [roundIdOf(shot), noteOn(importData, shot)]));
-  const notedOf = (shot: MeasuredRound) => notedCharge(notes.get(roundIdOf(shot)) ?? '', powder);
+  const charges = new Map([...new Set(notes.values())].map((note) => [note, notedCharge(note, powder)]));
+  const notedOf = (shot: MeasuredRound) => charges.get(notes.get(roundIdOf(shot)) ?? '');
   const session = sessionOfRun(run, importData, snapshot.evidence);
   const takenBack = takenBackShots(snapshot.dispositions);
   const counted = countedRounds(run, session, snapshot, takenBack);
@@ -211,7 +212,15 @@ export function shareOut(
     return counted.has(id) ? counted.get(id) !== null : !isLeftOut(id);
   };
   const measured = shots.filter(isOfRun).length;
-  const noted = shots.filter((shot) => isOfRun(shot) && notedOf(shot)).length;
+  /** Where several test points have the charge, their order still counts. */
+  const isToldOf = (shot: MeasuredRound) => {
+    const charge = notedOf(shot);
+    return (
+      charge !== undefined &&
+      results.filter((result) => mayHave(powder, result.testPointId, charge)).length < 2
+    );
+  };
+  const noted = shots.filter((shot) => isOfRun(shot) && isToldOf(shot)).length;
   const isTold = noted > 0 && noted === measured;
   const lost = missedBefore(shots);
   const loaded = sumOf(lacking);

@@ -2,6 +2,12 @@ import type { FiringOrder } from '../model/records/plan-types';
 
 /** Where the rounds were fired in this order, their charges leave far less of the velocities unexplained. */
 const FAR_LESS = 0.5;
+/** How seldom rounds of one charge may look like that: there are many orders, and any round may be missing. */
+const BY_CHANCE = 0.0005;
+
+/** What may be left at most of so many rounds: the fewer there are, the sooner some order fits by mere chance. */
+const mostLeft = (rounds: number): number =>
+  rounds > 2 ? Math.min(FAR_LESS, BY_CHANCE ** (2 / (rounds - 2))) : 0;
 
 const sum = (values: readonly number[]) => values.reduce((all, value) => all + value, 0);
 
@@ -41,7 +47,7 @@ export function likelyOrder(
 ): FiringOrder | null {
   const unlike = leastUnexplained(velocities, charges);
   if (unlike === null) return null;
-  let least = unlike * FAR_LESS;
+  let least = unlike * mostLeft(velocities.filter((fps) => fps !== null).length);
   let likely: FiringOrder | null = null;
   for (const order of ['ascending', 'descending', 'round_robin'] as const) {
     const left = leastUnexplained(velocities, chargesIn(order));

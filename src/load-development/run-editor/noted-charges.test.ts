@@ -82,3 +82,17 @@ test('a shot that is moved later is still known by its note', () => {
     'Were these rounds loaded with 42 gr?',
   ]);
 });
+
+test('where all test points have the same charge, their rounds are still told by the order', () => {
+  const depths = ladder(['20', '30'], { variable: 'jump_thousandths_in', firingOrder: 'ascending' });
+  const { revision, ...others } = createReadyPlan([depths]);
+  const seated = createRun({ revision, ...others });
+  const place = { run: seated, step: depths, snapshot: { ...snapshot, runs: [seated] } };
+  const planned = { rounds: roundCharges(revision, revision.steps[0]!), bulletGrains: 140 };
+  const shared = (note: string) => shareOut({ ...place, powder: planned }, measured(Array(10).fill(note)));
+  const placesOf = ({ rounds }: ReturnType<typeof shared>) =>
+    rounds.map(({ testPointId }) => seated.results.findIndex((each) => each.testPointId === testPointId) + 1);
+  expect(placesOf(shared('41.5 gr')).join('')).toBe('1111122222');
+  expect(shared('41.5 gr').isTold).toBe(false);
+  expect(placesOf(shared('42 gr')).join('')).toBe('0000000000');
+});

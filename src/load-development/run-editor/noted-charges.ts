@@ -52,7 +52,8 @@ export function noteOfShot(
   return session && round ? noteOn(session, round) : '';
 }
 
-interface PlacedNote {
+/** What was written of a round, and where it stands. */
+export interface PlacedNote {
   note: string;
   testPointId: string;
 }

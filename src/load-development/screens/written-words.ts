@@ -3,7 +3,7 @@ import { isConfirmed } from '../../core/asking';
 import { useCore } from '../../core/core-context';
 import { notesDoubt } from '../../records/known-charge';
 import { mostPublished } from '../model/plans/round-charge';
-import type { PlannedPowder } from '../run-editor/noted-charges';
+import { notedQuestion, type PlacedNote, type PlannedPowder } from '../run-editor/noted-charges';
 import { isOpen } from '../workbench/place';
 import { roundsByNow } from '../workflow/loaded-boxes';
 import { usePlace } from './bench-context';
@@ -26,11 +26,16 @@ export function usePlannedPowder(): PlannedPowder {
  */
 export function useWrittenWords() {
   const { dialogs } = useCore().platform;
-  const { rounds } = usePlannedPowder();
-  const published = useMemo(() => mostPublished(rounds), [rounds]);
+  const powder = usePlannedPowder();
+  const published = useMemo(() => mostPublished(powder.rounds), [powder]);
   const doubtOn = (words: string) => published && notesDoubt(words, published)?.message;
   return {
     doubtOn,
+    /** The same of words that name a charge, and stand at a test point with another one. */
+    async mayStand(placed: readonly PlacedNote[]): Promise<boolean> {
+      const question = notedQuestion(placed, powder);
+      return !question || isConfirmed(dialogs, question);
+    },
     async mayKeep(...texts: readonly string[]): Promise<boolean> {
       const doubt = texts.map(doubtOn).find(Boolean);
       return (

@@ -4,6 +4,7 @@ import { ladder } from '../model/testing/plan-fixture';
 import { stableDevelopmentUuid } from '../model/values/ids';
 import { createPersonalWorkflowTemplate } from '../templates/personal';
 import {
+  asOffered,
   browseCommunityWorkflowTemplates,
   type CommunityWorkflowTemplateRecord,
   installCommunityWorkflowTemplate,
@@ -47,6 +48,21 @@ test('what is offered doesn’t say that it waits for the moderators', async () 
   ];
   const list = await browseCommunityWorkflowTemplates(service({ templates: offers }).api);
   expect(list.map(({ description }) => description)).toEqual([null, 'Two ladders']);
+});
+
+test('a submitted template is published once the server offers it, whether it has moderators or not', async () => {
+  const publicationId = id('publication');
+  const submitted = { ...draft, publicationId, publicationStatus: 'pending_moderation' as const };
+  const offered = await browseCommunityWorkflowTemplates(service({ templates: [row] }).api);
+  expect(asOffered(submitted, offered)).toMatchObject({
+    publicationStatus: 'published',
+    description: expect.not.stringContaining('moderation'),
+  });
+  for (const others of [null, [], [{ ...offered[0]!, publicationId: id('another') }]]) {
+    expect(asOffered(submitted, others)).toBe(submitted);
+  }
+  const withdrawn = { ...submitted, publicationStatus: 'withdrawn' as const };
+  expect(asOffered(withdrawn, offered)).toBe(withdrawn);
 });
 
 test('the list is read whole, or not at all', async () => {

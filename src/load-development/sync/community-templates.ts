@@ -20,6 +20,9 @@ import {
 
 // The templates that shooters share through the server. Nothing is stored here: a template that is given back is to be kept.
 
+/** Of a template whose maker has described it with none of their own. */
+export const WITHOUT_WORDS = 'Reusable recipe-free workflow structure.';
+
 /** One template of the server's list. */
 export interface CommunityWorkflowTemplateRecord {
   templateId: string;
@@ -84,6 +87,21 @@ export async function browseCommunityWorkflowTemplates(
   const { templates } = object(reply, 'Template repository');
   if (!Array.isArray(templates)) throw new Error('Template repository omitted its template list.');
   return templates.map(listed);
+}
+
+/**
+ * An own template as the server's list shows it. Some servers have moderators and some have none: what is offered there
+ * waits for nobody.
+ */
+export function asOffered(
+  template: WorkflowTemplate,
+  offered: readonly CommunityWorkflowTemplateRecord[] | null,
+): WorkflowTemplate {
+  const { publicationId, publicationStatus } = template;
+  const isWaiting = publicationStatus === 'pending_moderation';
+  const listed = offered?.find((record) => isWaiting && record.publicationId === publicationId);
+  if (!listed) return template;
+  return { ...template, publicationStatus: 'published', description: listed.description ?? WITHOUT_WORDS };
 }
 
 /** Every call is an action of its own, also when it says the same as the one before. */

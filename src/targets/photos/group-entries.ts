@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { roundTo } from '../../shared/numbers';
-import { numberOrNull } from '../../shared/stored-values';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import type { TargetPhotoGroup } from './evidence/group';
 import type { GroupMeasurement } from './review/draft';
 
@@ -57,9 +57,9 @@ export const firstGroupEntries = (markedShots: number): GroupEntries => ({
   meanRadius: '',
 });
 
-/** Plain decimals only: a blank counts as 0, and what can't be read is refused where it is needed. */
+/** A blank counts as 0, and what can't be read is refused where it is needed. Many keypads have a comma and no point. */
 export const plainNumber = (typed: string): number =>
-  typed.trim() ? (numberOrNull(typed) ?? Number.NaN) : 0;
+  typed.trim() ? (readTypedNumber(typed) ?? Number.NaN) : 0;
 
 const numberOrBlank = (typed: string): number | null => (typed.trim() ? plainNumber(typed) : null);
 

@@ -95,6 +95,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
     serverAddress: () => documents.latest().settings.serverAddress,
     token: session.token,
     heard: session.heard,
+    tokenProven: session.tokenProven,
     fetcher: (url, init) => Promise.race([connection(url, init), end]),
   });
   /** Every look at the clock takes a while, so that long work is cut into slices here too. */

@@ -22,47 +22,47 @@ const NINE = Array.from({ length: 9 }, (_, i) => `${40 + i / 4}`);
 const plan = createReadyPlan([ladder(NINE)]);
 const run = createRun(plan);
 
-const offset = { poaToPoiOffsetXmm: 10, poaToPoiOffsetYmm: 5 };
+const offset = { poaToPoiOffsetXmm: 8, poaToPoiOffsetYmm: 4 };
 
-/** The size of the ring that is aimed at, and where its centre stands in the first cell and in the last. */
+/** The size of the ring that is aimed at, from the middle of its line, and where its centre stands in the first cell and in the last. */
 const SHEETS = [
   {
     density: 2,
     pages: 5,
-    ringMm: 43.2,
+    ringMm: 68.4,
     offline: [
-      [95, 101.8],
-      [95, 231.8],
+      [97, 100.8],
+      [97, 230.8],
     ],
     linked: [
-      [95, 91],
-      [95, 221],
+      [97, 90],
+      [97, 220],
     ],
   },
   {
     density: 4,
     pages: 3,
-    ringMm: 28.8,
+    ringMm: 45.6,
     offline: [
-      [45.25, 101.8],
-      [144.75, 231.8],
+      [47.25, 100.8],
+      [146.75, 230.8],
     ],
     linked: [
-      [45.25, 91],
-      [144.75, 221],
+      [47.25, 90],
+      [146.75, 220],
     ],
   },
   {
     density: 6,
     pages: 2,
-    ringMm: 20.4,
+    ringMm: 32.3,
     offline: [
-      [45.25, 80.13],
-      [144.75, 253.47],
+      [47.25, 79.13],
+      [146.75, 252.47],
     ],
     linked: [
-      [45.25, 69.33],
-      [144.75, 242.67],
+      [47.25, 68.33],
+      [146.75, 241.67],
     ],
   },
 ] as const;

@@ -8,10 +8,14 @@ const MARK_COLORS: Readonly<Record<DevelopmentTargetVisualSettings['colorMode'],
   blue: '#004c99',
 };
 
+/** How wide the aiming mark's heavy lines are, in hundredths of its size. */
+export const heavyLine = ({ contrast, lowInk }: DevelopmentTargetVisualSettings): number =>
+  contrast === 'high' && !lowInk ? 5 : 3;
+
 /** How a page of targets looks; lengths are in millimetres, those of the aiming mark in hundredths of its size. */
-export function targetPageStyle({ colorMode, contrast, lowInk }: DevelopmentTargetVisualSettings): string {
+export function targetPageStyle(settings: DevelopmentTargetVisualSettings): string {
+  const { colorMode, contrast, lowInk } = settings;
   const color = MARK_COLORS[colorMode];
-  const heavy = contrast === 'high' && !lowInk ? 5 : 3;
   const fine = contrast === 'high' ? 1.5 : 1;
   return `
   text { fill: ${INK} }
@@ -31,7 +35,7 @@ export function targetPageStyle({ colorMode, contrast, lowInk }: DevelopmentTarg
   .check { fill: none; stroke: #000; stroke-width: 0.4 }
   .check-text { font-size: 1.76px; font-weight: 700 }
   .aim { overflow: visible }
-  .aim-heavy { fill: none; stroke: ${color}; stroke-width: ${heavy} }
+  .aim-heavy { fill: none; stroke: ${color}; stroke-width: ${heavyLine(settings)} }
   .aim-fine { fill: none; stroke: ${color}; stroke-width: ${fine} }
   .aim-dot { fill: ${color} }`;
 }

@@ -21,7 +21,7 @@ import {
   targetArea,
 } from './geometry';
 import type { CellTexts } from './labels';
-import { targetPageStyle } from './target-page-style';
+import { heavyLine, targetPageStyle } from './target-page-style';
 import type { DevelopmentTargetVisualSettings } from './visual-settings';
 
 /** What a printed set has to say of all its pages. */
@@ -147,7 +147,7 @@ function target({ aimingMark, visualSettings }: TargetSheetSet, { left, area }: 
         role: 'img',
         'aria-label': `${spaced(aimingMark)} aiming mark`,
       },
-      sharedAimingMarkSvg(aimingMark, DEVELOPMENT_TARGET_ARTWORK_CLASSES),
+      sharedAimingMarkSvg(aimingMark, DEVELOPMENT_TARGET_ARTWORK_CLASSES, heavyLine(visualSettings)),
     ),
     printCheck(left + PRINT_CHECK.centreMm, area.bottom - 1.4),
   ].join('');

@@ -49,9 +49,9 @@ test.each<[DevelopmentTargetDensity, Partial<DevelopmentTargetVisualSettings>, s
   [2, { poaToPoiOffsetXmm: -40 }, null],
   [2, { poaToPoiOffsetXmm: 40.01 }, 'POA-to-POI horizontal offset must be from -40 to 40 mm.'],
   [2, { poaToPoiOffsetYmm: Number.NaN }, 'POA-to-POI vertical offset must be from -40 to 40 mm.'],
-  [4, { aimingMarkSizeMm: 60, poaToPoiOffsetYmm: 21 }, null],
-  // 45.05 mm from the centre to the edge, less 24 mm that the mark reaches.
-  [4, { aimingMarkSizeMm: 60, poaToPoiOffsetYmm: 23 }, 'moves the aiming mark 2 mm too far'],
+  [4, { aimingMarkSizeMm: 60, poaToPoiOffsetYmm: 15 }, null],
+  // 45.05 mm from the centre to the edge, less 30 mm that the mark reaches.
+  [4, { aimingMarkSizeMm: 60, poaToPoiOffsetYmm: 17 }, 'moves the aiming mark 2 mm too far'],
   [4, { aimingMarkSizeMm: 60, poaToPoiOffsetXmm: -15, poaToPoiOffsetYmm: 15 }, 'too far'],
 ])('%d to a page with %j', (density, settings, refusal) => {
   const resolve = () => resolveDevelopmentTargetVisualSettings(settings, density);

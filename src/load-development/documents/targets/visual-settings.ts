@@ -44,8 +44,6 @@ export const DEVELOPMENT_TARGET_PRESETS = SHARED_DEVELOPMENT_TARGET_PRESETS;
 
 const SMALLEST_MARK_MM = 10;
 const LARGEST_OFFSET_MM = 40;
-/** No mark's lines reach further from its centre than this part of its size. */
-const REACH = 0.4;
 
 /** A size that nobody typed follows the page: that of a preset counts where there is room for it. */
 export function untypedMarkSizeMm(density: DevelopmentTargetDensity, presetMm?: number): number {
@@ -76,7 +74,7 @@ function overlapMm(settings: DevelopmentTargetVisualSettings, density: Developme
     toCorner(widthMm - CODE_MM - x, heightMm - CODE_MM - y),
     toCorner(x - PRINT_CHECK.rightMm, heightMm - PRINT_CHECK.heightMm - y),
   );
-  return settings.aimingMarkSizeMm * REACH - free;
+  return settings.aimingMarkSizeMm / 2 - free;
 }
 
 const TENTHS = 10;

@@ -23,7 +23,8 @@ export function variedAt({ quantity, value, unit, label }: Point): Varied {
   return { text, isOwnWords: !isMeasure && !isByTheApp(text) };
 }
 
-const isByTheApp = (label: string): boolean => /^Point \d+$/.test(label);
+/** Nobody has called the point anything. */
+export const isByTheApp = (label: string): boolean => /^Point \d+$/.test(label);
 
 export const quoted = (words: string): string => `“${words}”`;
 

@@ -10,6 +10,7 @@ import {
   recipeCharge,
   saysOwnCharges,
 } from './plan-powders';
+import { isByTheApp } from './point-words';
 import { powderText } from './powder';
 import { isNoWeight } from './units';
 
@@ -28,7 +29,7 @@ const MEASURED: readonly DevelopmentStep['variable'][] = [
 function shownAt({ quantity, value, unit, label }: DevelopmentTestPoint): string[] {
   const shown = quantity ? developmentQuantityLabel(quantity) : `${textOf(value)} ${unit ?? ''}`;
   const isMeasure = quantity !== null && isNoWeight(quantity.unit);
-  const isOwnLabel = !/^Point \d+$/.test(label) && label.trim() !== shown.trim();
+  const isOwnLabel = !isByTheApp(label) && label.trim() !== shown.trim();
   return [isMeasure || textOf(value) === '' ? '' : shown, isOwnLabel ? label : ''];
 }
 

@@ -68,11 +68,14 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
   const record = draft ?? recordSheets.savedRecord(run);
   const isOff = isLocked || outcome.doing !== null;
   /** The words leave the app as they are, in a table that has no other charge. */
-  const { doubtOn, mayKeep } = useWrittenWords();
+  const { doubtOn, mayKeep, mayStand } = useWrittenWords();
 
   async function save(): Promise<string> {
     const known = wordsIn(recordSheets.savedRecord(run));
-    if (!(await mayKeep(...wordsIn(record).filter((words) => !known.includes(words))))) return '';
+    const isNew = (words: string) => !known.includes(words);
+    const labels = record.rows.filter(({ label }) => isNew(label));
+    if (!(await mayKeep(...wordsIn(record).filter(isNew)))) return '';
+    if (!(await mayStand(labels.map(({ label, testPointId }) => ({ note: label, testPointId }))))) return '';
     try {
       return await recordSheets.save();
     } catch (error) {

@@ -146,7 +146,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
         {quarantine.length > 0 && (
           <Fold
             startsOpen={rows.length === 0}
-            summary="What the app could not read"
+            summary="What isn’t proposed, and why"
             title={`PUT ASIDE · ${quarantine.length}`}
           >
             <FewAtFirst few={3} items={quarantine}>

@@ -23,12 +23,11 @@ import {
   shareOut,
 } from '../../run-editor/chronograph-rounds';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
-import { notedQuestion } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
-import { usePlannedPowder } from '../written-words';
+import { usePlannedPowder, useWrittenWords } from '../written-words';
 import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
 
@@ -140,6 +139,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
   const [told, setTold] = useState<Told>(() => ({ ...NOTHING_TOLD, ...membersOf(unsaved.read(formName)) }));
   const typed = useRunContent(({ draft }) => draft.velocities);
   const powder = usePlannedPowder();
+  const { mayStand } = useWrittenWords();
   const { session, order, otherOrder, rounds, isTold, doubt, missed } = useMemo(
     () =>
       shareOut({ run, step, snapshot, powder }, importData, {
@@ -170,8 +170,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
 
   async function add() {
     if (doubt && !(await isConfirmed(dialogs, { ...COUNT_DOUBT, message: doubt }))) return;
-    const question = notedQuestion(toAdd, powder);
-    if (question && !(await isConfirmed(dialogs, question))) return;
+    if (!(await mayStand(toAdd))) return;
     if (!(await bench.addRounds(reviewedSession(run, session, rounds)))) return;
     setTold({ ...told, rounds: {} });
     unsaved.keep(formName, told.order ? { ...told, rounds: {} } : null);

@@ -27,13 +27,13 @@ import type {
 } from '../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
 import { groupLostWith } from '../../run-editor/moved-shots';
-import { notedQuestion, noteOfShot } from '../../run-editor/noted-charges';
+import { noteOfShot } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
-import { usePlannedPowder, useWrittenWords } from '../written-words';
+import { useWrittenWords } from '../written-words';
 
 const REASONS: readonly DispositionReason[] = [
   'called_shooter_error',
@@ -72,17 +72,15 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
   const takenBack = takenBackShots(snapshot.dispositions);
   const fired = runWithout(run, takenBack);
   const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
-  const { doubtOn, mayKeep } = useWrittenWords();
+  const { doubtOn, mayKeep, mayStand } = useWrittenWords();
   const decide: Decide = async (decision, targetType, targetId) => {
     if (await mayKeep(note)) await bench.recordDisposition({ decision, targetType, targetId, reason, note });
   };
-  const powder = usePlannedPowder();
   const move: Move = async (shots, testPointId) => {
     const placed = testPointId
       ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
       : [];
-    const question = notedQuestion(placed, powder);
-    if (question && !(await isConfirmed(dialogs, question))) return;
+    if (!(await mayStand(placed))) return;
     const lost = groupLostWith(run, shots, testPointId, takenBack);
     if (lost && !(await isConfirmed(dialogs, withoutGroup(lost)))) return;
     void bench.moveShots(

@@ -7,7 +7,11 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { type CommunityWorkflowTemplateRecord, REPORT_REASONS } from '../../sync/community-templates';
+import {
+  type CommunityWorkflowTemplateRecord,
+  REPORT_REASONS,
+  WITHOUT_WORDS,
+} from '../../sync/community-templates';
 import { RECONNECT } from '../../workbench/desks/server/community-templates';
 import { useBench } from '../bench-context';
 import { TemplateButton } from './TemplateButton';
@@ -58,7 +62,7 @@ function CommunityTemplate({ record, actions }: CommunityTemplateProps) {
     <LdCard>
       <Text style={common.subheading}>{title}</Text>
       <Text style={common.muted}>{`${templateKind.toUpperCase()} · version ${versionNumber}`}</Text>
-      <Text style={common.text}>{description || 'Reusable recipe-free workflow structure.'}</Text>
+      <Text style={common.text}>{description || WITHOUT_WORDS}</Text>
       {publicationId && (
         <>
           {actions.outcomeAt(publicationId)}

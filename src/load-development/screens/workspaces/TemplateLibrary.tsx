@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
+import { useStore } from 'zustand';
 import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { WorkflowTemplate } from '../../model/records/plan-types';
+import { asOffered } from '../../sync/community-templates';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../../templates/built-in';
 import { workspaceRoute } from '../../workbench/route/route';
 import { useBench } from '../bench-context';
@@ -16,7 +18,8 @@ import { type TemplateActions, useTemplateActions } from './use-template-actions
 
 /** The ways of developing a load that plans can begin with. */
 export function TemplateLibrary({ place: { profile, snapshot } }: PlaceProps<'workspace'>) {
-  const { workbench } = useBench();
+  const { workbench, communityTemplates } = useBench();
+  const offered = useStore(communityTemplates, (state) => state.offered);
   const actions = useTemplateActions();
   return (
     <>
@@ -27,7 +30,7 @@ export function TemplateLibrary({ place: { profile, snapshot } }: PlaceProps<'wo
           labels, instructions, notes, and results are removed before a publication draft is created.
         </Text>
         {snapshot.templates.map((template) => (
-          <TemplateCard key={template.id} template={template}>
+          <TemplateCard key={template.id} template={asOffered(template, offered)}>
             <Publication actions={actions} template={template} />
           </TemplateCard>
         ))}
@@ -84,7 +87,7 @@ function Publication({ template, actions }: { template: WorkflowTemplate; action
           <TemplateButton
             actions={actions}
             doing="Submit publication"
-            done="Submitted. It waits for the moderators."
+            done="Submitted. Once the server offers it to everybody, it is called published here."
             label="SUBMIT RECIPE-FREE DRAFT FOR MODERATION"
             toldAt={id}
             work={() => communityTemplates.publish(template)}

@@ -37,11 +37,10 @@ test('without its photo a review goes on with what was measured on the paper', a
 
   type('Centre +RIGHT / −LEFT mm', '4');
   await press('CONFIRM MANUAL MEASUREMENT');
-  type('Centre +HIGH / −LOW mm', '-2,5');
-  screen.getByText(/^Write -2\.5 with a point/);
+  type('Centre +HIGH / −LOW mm', '-2 5');
   await press('CONFIRM MANUAL MEASUREMENT');
   expect(shown.map(({ title }) => title)).toEqual(['Complete group centre', 'Photo review not changed']);
-  type('Centre +HIGH / −LOW mm', '-2.5');
+  type('Centre +HIGH / −LOW mm', '-2,5');
   await press('CONFIRM MANUAL MEASUREMENT');
   screen.getByText('1 SHOTS · MANUAL PHYSICAL');
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');

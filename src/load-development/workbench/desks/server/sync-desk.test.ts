@@ -60,6 +60,20 @@ test('what is saved while a look waits for a slow server isn’t told as synchro
   await vi.waitUntil(() => getState().state === 'synchronized');
 });
 
+test('SYNC NOW brings what another phone has planned, too', async () => {
+  const first = await ownerPhone();
+  await openWorkspace(first);
+  await first.synchronise();
+  const second = await ownerPhone(first);
+  await second.synchronise();
+  await writePlan(first);
+  await first.synchronise();
+  const plans = () => second.workbench.getState().snapshot.plans.length;
+  const before = plans();
+  await second.account.syncNow();
+  await vi.waitUntil(() => plans() > before);
+});
+
 test('a failed attempt is told as the last one, and the next follows by itself', async () => {
   const phone = await ownerPhone();
   await openWorkspace(phone);

@@ -29,7 +29,7 @@ export interface SyncPorts extends Omit<ExchangePorts, 'ownerUserId' | 'reposito
   connection: Pick<DevelopmentSession, 'getState' | 'subscribe' | 'reconnect'>;
   isOnline(): boolean;
   /** Where the rest of the app reads how it stands. */
-  told: Pick<DevelopmentSyncState, 'report' | 'reportAfter'>;
+  told: Pick<DevelopmentSyncState, 'report' | 'reportAfter' | 'onAsk'>;
 }
 
 export interface SyncDeskState {
@@ -243,7 +243,14 @@ export function createSyncDesk(ports: SyncPorts) {
     });
   }
 
+  /** The owner asks for it, also where there is no connection yet. */
+  function retry(): void {
+    isAskedFor = true;
+    reconnectAndAttempt();
+  }
+
   const stops = [
+    ports.told.onAsk(retry),
     workbench.subscribe(({ snapshot, phase }, before) => {
       const isNews = snapshot !== before.snapshot && !isShowingPulled;
       if (isNews || phase !== before.phase) attemptIfDue();
@@ -266,11 +273,7 @@ export function createSyncDesk(ports: SyncPorts) {
   return {
     ...store,
 
-    /** The owner asks for it, also where there is no connection yet. */
-    retry(): void {
-      isAskedFor = true;
-      reconnectAndAttempt();
-    },
+    retry,
 
     /** Ends with the next pass that begins, and fails with a sentence when that does. */
     async passNow(): Promise<void> {

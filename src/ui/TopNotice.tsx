@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { MakesRoom } from './MakesRoom';
+import { body } from './styles/type';
+import { outdoorColors as colors } from './theme';
+
+/** What has to be read, whichever page is open: it stands over all of them, with the ways on beneath. */
+export const TopNotice = ({ text, children }: { text: string; children: ReactNode }) => (
+  <MakesRoom>
+    <View aria-live="polite" style={styles.notice}>
+      <ScrollView style={styles.words}>
+        <Text style={styles.text}>{text}</Text>
+      </ScrollView>
+      {children}
+    </View>
+  </MakesRoom>
+);
+
+const styles = StyleSheet.create({
+  notice: {
+    backgroundColor: colors.warningSurface,
+    borderBottomColor: colors.border,
+    borderBottomWidth: 1,
+    gap: 8,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+  },
+  /** A long text can be read whole, and the page beneath still used. */
+  words: { flexGrow: 0, maxHeight: 140 },
+  text: { ...body(15, 21), color: colors.warningText },
+});
