@@ -34,10 +34,16 @@ const NO_CONVERSION = 'Recorded group unit — changing this label does not conv
 
 const asTyped = (unit: string) => unit;
 
-const wordsIn = ({ title, notes, rows }: ManualResultRecord): string[] => [
-  title,
-  notes,
-  ...rows.flatMap((row) => [row.label, row.assessment, row.notes]),
+/** What stands at each test point: another one's name is no name for it. */
+const placedIn = ({ rows }: ManualResultRecord) =>
+  rows.flatMap(({ testPointId, label, assessment, notes }) =>
+    [label, assessment, notes].map((note) => ({ note, testPointId })),
+  );
+
+const wordsIn = (record: ManualResultRecord): string[] => [
+  record.title,
+  record.notes,
+  ...placedIn(record).map(({ note }) => note),
 ];
 
 /** What somebody wrote on the range, word for word. */
@@ -71,11 +77,11 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
   const { doubtOn, mayKeep, mayStand } = useWrittenWords();
 
   async function save(): Promise<string> {
-    const known = wordsIn(recordSheets.savedRecord(run));
-    const isNew = (words: string) => !known.includes(words);
-    const labels = record.rows.filter(({ label }) => isNew(label));
-    if (!(await mayKeep(...wordsIn(record).filter(isNew)))) return '';
-    if (!(await mayStand(labels.map(({ label, testPointId }) => ({ note: label, testPointId }))))) return '';
+    const saved = recordSheets.savedRecord(run);
+    const [known, stood] = [wordsIn(saved), placedIn(saved)];
+    const placed = placedIn(record).filter(({ note }, i) => note !== stood[i]?.note);
+    if (!(await mayKeep(...wordsIn(record).filter((words) => !known.includes(words))))) return '';
+    if (!(await mayStand(placed))) return '';
     try {
       return await recordSheets.save();
     } catch (error) {

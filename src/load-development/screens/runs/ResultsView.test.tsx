@@ -99,6 +99,13 @@ test('words that are saved without the run are asked about in the same way', asy
   expect(workbench.getState().snapshot.evidence).toEqual([]);
   await saveAnd('YES, KEEP THEM');
   await vi.waitFor(() => expect(workbench.getState().snapshot.evidence).toHaveLength(1));
+  const labelAt = (place: number) => {
+    fireEvent.click(screen.getAllByRole('button', { name: new RegExp(`^Show POINT ${place} `) }).at(-1)!);
+    return screen.getByLabelText<HTMLInputElement>(`Point ${place} user label`);
+  };
+  fireEvent.change(labelAt(2), { target: { value: labelAt(1).value } });
+  await saveAnd('LOOK AGAIN');
+  expect(workbench.getState().snapshot.evidence).toHaveLength(1);
 });
 
 test('a batch that was counted again says what was confirmed before', async () => {
