@@ -141,7 +141,7 @@ function vendorIntake(
   const [only] = results;
   if (!only || results.length > 1) {
     return refused(
-      `${LABELS[dialect]} contains one chronograph session but this run has ${results.length} frozen test points. TallowVane will not guess which point owns it. Import it against one exact point or enter the reviewed rounds manually.`,
+      `${LABELS[dialect]} contains one chronograph session but this run has ${results.length} frozen test points. TallowVane will not guess which point owns it. Open it on the IMPORT page instead; then share its rounds out in this run’s results, under ROUNDS FROM THE CHRONOGRAPH.`,
     );
   }
   const { velocities, notes, warnings } = session;

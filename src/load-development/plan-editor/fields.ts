@@ -48,7 +48,7 @@ import {
   pointKey,
 } from './points';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
-import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
+import { enterRuleNumber, type RuleInput, ruleInputsOf, ruleKey, ruleText } from './rule-inputs';
 import { changeStep, findStep } from './steps';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
@@ -177,7 +177,7 @@ export const SOURCE = field(
 const asMaximum = (maximum: PlanField, start: PlanField): PlanField => ({
   ...maximum,
   doubt: (grains: number, state: PlanEditorState) =>
-    maximum.doubt?.(grains, state) ?? farAboveStart(grains, readTypedNumber(start.load(state))),
+    maximum.doubt?.(grains, state) ?? farAboveStart(grains, readTypedNumber(start.load(state)), state),
 });
 
 const [PUBLISHED_START, PUBLISHED_MAXIMUM] = PUBLISHED_LIMITS.map(quantityField) as [PlanField, PlanField];
@@ -237,6 +237,18 @@ export const stepFields = (stepId: string) => ({
   }),
 });
 
+/** One run is no repeat of another. */
+const repeatDoubt = (stepId: string) => ({
+  doubt: (typed: string, state: PlanEditorState) =>
+    Number(typed) === 1 && findStep(state, stepId)?.analysisRule.requireExactRepeat
+      ? {
+          message:
+            'REQUIRE EXACT REPEAT needs two runs, so that one is never enough. To judge a single run, keep 1 and switch that off below. Or did you mean 2?',
+          instead: '2',
+        }
+      : undefined,
+});
+
 export const ruleField = (stepId: string, input: RuleInput): PlanField =>
   field(
     ruleKey(stepId, input),
@@ -251,6 +263,7 @@ export const ruleField = (stepId: string, input: RuleInput): PlanField =>
       unapplied: input.bounds
         ? `Enter a whole number from ${input.bounds[0]} to ${input.bounds[1]}.`
         : `Enter a number ${input.isShare ? 'from 0 to 1' : 'above 0'}, or leave it empty for no limit.`,
+      ...(input.field === 'minimumCompatibleRuns' && repeatDoubt(stepId)),
     },
   );
 
@@ -385,7 +398,8 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
         ...(point.notes ? [notes] : []),
       ];
     });
-    return [name, customVariable, instructions, ...written];
+    const rule = ruleInputsOf(step.analysisRule.strategy).map((input) => ruleField(step.id, input));
+    return [name, customVariable, instructions, ...written, ...rule];
   }),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
     const withLimits = pointsWithLimits(state, step);

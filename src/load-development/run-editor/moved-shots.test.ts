@@ -8,9 +8,11 @@ const run: DevelopmentRun = createRun(createReadyPlan([ladder(['41', '41.4', '41
 const [first, ...others] = run.results;
 const shots = [2700, 2704, 2710].map((velocityFps, i) => typedShot(i + 1, velocityFps));
 const measured = { groupSizeMm: 25, meanRadiusMm: 8 };
+/** Fast by chance as one of them. */
+const elsewhere = others.map((result, i) => (i === 1 ? { ...result, shots: [typedShot(1, 2704)] } : result));
 const fired: DevelopmentRun = {
   ...run,
-  results: [{ ...first!, shots, actualShotsFired: 3, ...measured }, ...others],
+  results: [{ ...first!, shots, actualShotsFired: 3, ...measured }, ...elsewhere],
 };
 const sizes = ({ results }: typeof run) => results.map(({ groupSizeMm }) => groupSizeMm);
 
@@ -30,6 +32,11 @@ test.each([
     gone.add(shot.id);
   });
   expect(sizes(current)).toEqual(expected);
+});
+
+test('a group that finds another one where its shots go is asked about, also where both measure the same', () => {
+  const results = fired.results.map((result, i) => (i === 1 ? { ...result, groupSizeMm: 25 } : result));
+  expect(groupLostWith({ ...fired, results }, shots, 'point-2', new Set())).toBe('a group of 25 mm');
 });
 
 test('a group stays where rounds without a velocity were fired', () => {

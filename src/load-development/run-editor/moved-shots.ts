@@ -77,13 +77,13 @@ export function withMovedShots(
 ): DevelopmentRun {
   const ids = new Set(shots.map(({ id }) => id));
   const gone = new Set([...takenBack, ...ids]);
-  const isElsewhere = ({ velocityFps }: DevelopmentShot, from: DevelopmentPointResult) =>
-    run.results.some(
-      (result) =>
-        result !== from &&
-        result.testPointId !== testPointId &&
-        result.shots.some((shot) => shot.velocityFps === velocityFps && !gone.has(shot.id)),
-    );
+  const hasSuch = ({ shots: held }: DevelopmentPointResult, { velocityFps }: DevelopmentShot) =>
+    held.some((shot) => shot.velocityFps === velocityFps && !gone.has(shot.id));
+  /** Moved earlier, and to another test point than these. */
+  const isElsewhere = (shot: DevelopmentShot) => {
+    const holders = run.results.filter((result) => hasSuch(result, shot));
+    return holders.length > 0 && holders.every((holder) => holder.testPointId !== testPointId);
+  };
   const groups: Group[] = [];
   const cleared = run.results.map((result) => {
     const leaving = result.shots.filter(({ id }) => ids.has(id));
@@ -93,7 +93,7 @@ export function withMovedShots(
     const group = result.testPointId === testPointId ? [] : groupOf(result, leaving, staying);
     if (group.length === 0) return left;
     // Shots that were moved one by one may have gone to several test points: then it is the group of none.
-    const isWhole = result.shots.every((shot) => !takenBack.has(shot.id) || !isElsewhere(shot, result));
+    const isWhole = result.shots.every((shot) => !takenBack.has(shot.id) || !isElsewhere(shot));
     if (isWhole) groups.push(group);
     return withSizes(
       left,
@@ -120,7 +120,12 @@ export function groupLostWith(...[run, ...move]: Parameters<typeof withMovedShot
       ...(groupSizeMoa === null ? [] : [`${groupSizeMoa} MOA`]),
     ]);
   const kept = sizesOf(withMovedShots(run, ...move));
-  const lost = sizesOf(run).filter((size) => !kept.includes(size));
+  // Two groups may measure the same.
+  const lost = sizesOf(run).filter((size) => {
+    const at = kept.indexOf(size);
+    if (at >= 0) kept.splice(at, 1);
+    return at < 0;
+  });
   return lost.length > 0 ? `a group of ${lost.join(' and ')}` : '';
 }
 

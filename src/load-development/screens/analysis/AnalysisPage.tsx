@@ -6,6 +6,7 @@ import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
 import { RejectedLoads } from '../outcome/RejectedLoads';
 import type { PlaceProps } from '../place-props';
 import { Remarks } from '../Remarks';
+import { EarlierResults } from '../runs/EarlierResults';
 import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
@@ -33,6 +34,13 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         disabled={isLocked}
         dispositions={snapshot.dispositions}
         earlier={ofStep}
+        elsewhere={
+          <EarlierResults
+            note="Nothing was shot for this revision yet. What was shot before counts with the revision that it was fired for, and by its rule: open it there."
+            place={place}
+            startsOpen
+          />
+        }
         notice={<RejectedLoads place={place} />}
         onBack={() => goTo(planRoute(revision))}
         doubtOn={doubtOn}

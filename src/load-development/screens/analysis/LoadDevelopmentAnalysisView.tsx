@@ -51,6 +51,8 @@ interface LoadDevelopmentAnalysisViewProps {
   warnings?: ChargeWarnings;
   /** What there is to say beside the candidates. */
   notice?: ReactNode;
+  /** Stands in front where the step has no run yet. */
+  elsewhere?: ReactNode;
   /** Draws what was written of test points. */
   remarksOn?: (pointIds: readonly string[]) => ReactNode;
   /** What there is to say of the owner's own words. */
@@ -74,6 +76,7 @@ export function LoadDevelopmentAnalysisView({
   dispositions,
   earlier = [],
   notice,
+  elsewhere,
   warnings,
   remarksOn,
   doubtOn,
@@ -90,18 +93,20 @@ export function LoadDevelopmentAnalysisView({
     return <LdNotice warning>{STEP_ABSENT}</LdNotice>;
   }
   const charges = roundCharges(revision, step, warnings);
+  const ofStep = runs.filter((run) => run.stepId === stepId);
   return (
     <View style={styles.page}>
       <View style={[common.row, styles.ends]}>
         <LdButton compact label="← PLAN" onPress={actions.onBack} />
         {actions.onOpenExports && <LdButton compact label="EXPORT REPORT" onPress={actions.onOpenExports} />}
       </View>
+      {ofStep.length === 0 && elsewhere}
       <RunSelection
         analysis={analysis}
         analysisStale={analysisStale}
         disabled={disabled}
         onGenerate={actions.onGenerate}
-        runs={runs.filter((run) => run.stepId === stepId)}
+        runs={ofStep}
         step={step}
       />
       {analysis ? (

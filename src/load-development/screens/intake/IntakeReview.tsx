@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useCore } from '../../../core/core-context';
 import type { ShownOutcome } from '../../../core/use-outcome';
 import { MovablePhoto } from '../../../reloading/screens/MovablePhoto';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
@@ -68,6 +69,10 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
     if (next === null) page?.showForm(FORM);
   }
 
+  const { navigation } = useCore();
+  /** A session of many charges, which the app shares out elsewhere. */
+  const isSession =
+    ['garmin_csv', 'labradar_legacy_csv'].includes(intake.parser.id) && run.results.length > 1;
   const powder = usePlannedPowder();
   const access = useMemo((): FormTextsAccess<IntakeField> => {
     const textOf = (field: IntakeField) => {
@@ -147,6 +152,13 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
             <FewAtFirst few={3} items={quarantine}>
               {(item) => <LdNotice key={item.id}>{noticeOf(item)}</LdNotice>}
             </FewAtFirst>
+            {isSession && rows.length === 0 && (
+              <LdButton
+                label="OPEN THE IMPORT PAGE"
+                onPress={() => navigation.goTo({ tab: 'import' })}
+                primary
+              />
+            )}
             <ManualRows isBusy={isBusy} onAdded={choose} run={run} />
           </Fold>
         )}

@@ -15,10 +15,12 @@ interface EarlierResultsProps {
   place: Places['plan'];
   onOpen?: () => void;
   startsOpen?: boolean;
+  /** What somebody has to know who looked for them elsewhere. */
+  note?: string;
 }
 
 /** What was shot before the plan was changed: it stays with the revision that planned it, and is looked for here. */
-export function EarlierResults({ place, onOpen, startsOpen }: EarlierResultsProps) {
+export function EarlierResults({ place, onOpen, startsOpen, note }: EarlierResultsProps) {
   const { plan, revision, snapshot } = place;
   const { planEditors } = useBench();
   const runs = snapshot.runs
@@ -35,6 +37,7 @@ export function EarlierResults({ place, onOpen, startsOpen }: EarlierResultsProp
       summary="Shot as the plan was then"
       title={`RESULTS OF OTHER REVISIONS · ${runs.length}`}
     >
+      {note && <Text style={common.text}>{note}</Text>}
       <FewAtFirst few={4} items={runs}>
         {(run) => (
           <View key={run.id} style={[common.row, { alignItems: 'center' }]}>
