@@ -5,6 +5,7 @@ import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { holdsResult, holdsResults } from '../../model/analysis/run-evidence';
+import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import { revisionName } from '../../model/plans/revision-words';
 import type { Places } from '../../workbench/place';
 import { runRoute } from '../../workbench/route/route';
@@ -23,7 +24,9 @@ interface EarlierResultsProps {
 export function EarlierResults({ place, onOpen, startsOpen, note }: EarlierResultsProps) {
   const { plan, revision, snapshot } = place;
   const { planEditors } = useBench();
+  const takenBack = takenBackShots(snapshot.dispositions);
   const runs = snapshot.runs
+    .map((run) => runWithout(run, takenBack))
     .filter((run) => run.planId === plan.id && run.revisionId !== revision.id && holdsResults(run))
     .sort((a, b) => compareText(b.createdAt, a.createdAt));
   if (runs.length === 0) return null;
