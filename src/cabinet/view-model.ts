@@ -8,12 +8,13 @@ import {
 } from '../document/items/kinds';
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
+import { activeLoad, activeRifle } from '../records/active-pair';
+import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
 import { membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { CABINET_KINDS } from './cabinet-kinds';
 import { countDependencies } from './dependencies';
-import { selectionsLost } from './lifecycle-plans';
 
 export interface CabinetItem {
   ref: PersonalItemRef;
@@ -84,7 +85,7 @@ function cabinetItem(
     createdAt: firstText(item.createdAt),
     updatedAt: firstText(item.updatedAt, item.createdAt),
     ...countDependencies(data, ref),
-    isSelected: selectionsLost(data, ref).length > 0,
+    isSelected: [activeRifle(data), activeLoad(data)].includes(item as RifleProfile & LoadProfile),
   };
 }
 

@@ -5,15 +5,39 @@ import { inGrains } from '../shared/units';
 
 /** Also a "Gran", "grein", "Gramm" or "гр" of elsewhere. */
 const WEIGHT =
-  /(\d+(?:[.,]\d+)?)[\s.-]*(mg|gms?|gram\p{L}*|г|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn|g)(?![\p{L}\d])/giu;
+  /(\d+(?:[.,]\d+)?)[\s.-]*(mg|gms?|gram\p{L}*|г|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn|g|oz|lbs?)(?![\p{L}\d])/giu;
 
-/** "43.5 gr", also out of "4 3.5 gr". */
-export const weightsIn = (text: string): WrittenCharge[] =>
-  spellingsOf(text).flatMap((spelling) =>
+/** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
+export const weightsIn = (text: string): WrittenCharge[] => [
+  ...spellingsOf(text).flatMap((spelling) =>
     [...spelling.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
       weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
     ),
-  );
+  ),
+  ...spelledOutIn(text),
+];
+
+/** How people begin to write these in words, in the languages of those who have tried. */
+const TENS: readonly [beginning: string, tens: number][] = [
+  ['twent|zwanzig|twintig|vingt|veint|tjugo', 20],
+  ['thirt|drei(?:ß|ss)ig|dertig|trent|treint|trettio', 30],
+  ['fou?rt[iy]|vierzig|veertig|quarant|cuarent|fyrtio', 40],
+  ['fift|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquant|cincuent|femtio', 50],
+  ['sixt|sechzig|[sz]estig|soixant|sesent|sextio', 60],
+];
+
+/** Nobody can tell how much "forty-something grains" is: it counts as the most that it may mean. */
+const spelledOutIn = (text: string): WrittenCharge[] =>
+  TENS.flatMap(([beginning, tens]) => {
+    const words = new RegExp(
+      `\\p{L}*(?:${beginning})\\p{L}*(?:[\\s-]+\\p{L}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])\\p{L}*)?(?!\\p{L})`,
+      'iu',
+    );
+    const [shown] = text.match(words) ?? [];
+    return shown ? [{ shown, grains: tens + 9.9 }] : [];
+  });
+
+const GRAINS_PER_POUND = 7000;
 
 /** Nobody loads a rifle with fewer grains. */
 const FEWEST_GRAINS = 5;
@@ -21,16 +45,18 @@ const FEWEST_GRAINS = 5;
 /** "2.8 gr" may be meant as grams: in some languages that is their short form. */
 function weighedIn(unit: string, weight: number): number[] {
   if (/^mg$/i.test(unit)) return [inGrains(weight / 1000, 'g')];
+  if (/^oz$/i.test(unit)) return [(weight * GRAINS_PER_POUND) / 16];
+  if (/^lb/i.test(unit)) return [weight * GRAINS_PER_POUND];
   if (/^(gm|gram|[gг]$)/i.test(unit)) return [inGrains(weight, 'g')];
   return weight < FEWEST_GRAINS ? [weight, inGrains(weight, 'g')] : [weight];
 }
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
 
-/** "42½" and "42 1/2" are 42.5, and so are "42'5" and "42·5"; an Asian keyboard writes "４２". */
+/** "42½" and "42 1/2" are 42.5, and so are "42'5", "42:5" and "42·5"; an Asian keyboard writes "４２". */
 const inDecimals = (text: string): string =>
   text
-    .replace(/(\d)['’·](?=\d)/g, '$1.')
+    .replace(/(\d)['’·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')
     .replace(/(\d+)\s+(\d+)\/([1-9]\d*)/g, (_, whole, part, parts) =>

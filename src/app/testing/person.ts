@@ -22,6 +22,8 @@ export interface Work {
   isGuarded: boolean;
   /** The rifle's new caliber is only another name for the former one. */
   isRenamed?: boolean;
+  /** The stored record whose form it was, also where a new one comes of it. */
+  madeOf?: string;
   /** What a load's rifle had when they began the load, or said that it fits. */
   barrel?: string;
 }
@@ -85,7 +87,10 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       owner: before?.owner ?? owner,
     };
     // A new load that is made out of a stored one is for what that was for.
-    const madeOf = before ?? ledger.entries().find((other) => other.kind === kind && isCalled(other, found));
+    const madeOf =
+      before ??
+      ledger.get(work.madeOf ?? '') ??
+      ledger.entries().find((other) => other.kind === kind && isCalled(other, found));
     entry.cartridge = work.barrel ?? madeOf?.cartridge ?? '';
     ledger.write(entry);
     if (kind === 'rifle' && before && work.isRenamed) renameLoads(before, entry.texts.caliber!);
@@ -160,6 +165,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     // One form holds one stored record: what was begun there before is part of this now, or gone.
     const before = phone.works.filter((other) => isGuarded && other.isGuarded && other.kind === kind);
     work.barrel ??= before.find(({ barrel }) => barrel)?.barrel;
+    work.madeOf ??= before.find(({ madeOf }) => madeOf)?.madeOf ?? work.id ?? undefined;
     drop(work, ...before);
     phone.works = [...phone.works, work];
     tell(`types ${Object.values(texts).join(', ')}`);

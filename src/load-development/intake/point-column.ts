@@ -1,3 +1,4 @@
+import { weightsIn } from '../../records/charge-words';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { firedPlaces } from '../run-editor/firing-order';
@@ -31,14 +32,26 @@ export function pointColumnOf(header: readonly string[]): { at: number; naming: 
   return { at, naming: namings[at] ?? 'point' };
 }
 
+/** Such columns may say how much powder a round has, whatever else they say. */
+const ABOUT_POWDER = /\b(?:charge|powder|load|grains?|gr|ladung|pulver|lading|kruit|poudre)\b/;
+
+/** A bullet weighs more, and may stand in the same cell. */
+const MOST_GRAINS = 100;
+
 /** Reads the charge that a line gives its round beside the column that names the point: "43.0 gr", or nothing. */
 export function chargeBesidePoint(header: readonly string[], pointAt: number) {
-  const at = header.findIndex((cell, i) => i !== pointAt && CHARGE_HEADERS.includes(withoutUnit(cell)));
-  const unit = / (?:grams?|g)$/.test(normalizedHeader(header[at] ?? '')) ? 'g' : 'gr';
-  return (cells: readonly string[]): string => {
-    const cell = cells[at]?.trim() ?? '';
-    return /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
-  };
+  const columns = header.flatMap((name, at) => {
+    const unit = / (?:grams?|g)$/.test(normalizedHeader(name)) ? 'g' : 'gr';
+    return at !== pointAt && ABOUT_POWDER.test(normalizedHeader(name)) ? [{ at, unit }] : [];
+  });
+  const isCharge = (text: string) => weightsIn(text).some(({ grains }) => grains > 0 && grains < MOST_GRAINS);
+  return (cells: readonly string[]): string =>
+    columns
+      .map(({ at, unit }) => {
+        const cell = cells[at]?.trim() ?? '';
+        return /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
+      })
+      .find(isCharge) ?? '';
 }
 
 /** The test point that a row is proposed for, and how sure that is. */

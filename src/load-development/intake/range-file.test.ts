@@ -302,13 +302,20 @@ test('rows of one point become one, with their notes and the line breaks in them
 test.each([
   ['41,0', '41,0 gr', []],
   ['43.0', '43.0 gr', ['In the file, these rounds have 43.0 gr, and this test point has 41 gr.']],
-  ['2.79', '2.79 g', ['In the file, these rounds have 2.79 g, and this test point has 41 gr.'], 'g'],
+  ['2.79', '2.79 g', ['In the file, these rounds have 2.79 g, and this test point has 41 gr.'], 'Charge (g)'],
+  [
+    '43 gr H4350',
+    '43 gr H4350',
+    ['In the file, these rounds have 43 gr H4350, and this test point has 41 gr.'],
+    'Load data',
+  ],
+  ['H4350', '', [], 'Powder'],
 ])(
   'a charge beside the name of a test point stays with its shots: %s',
-  (charge, notes, doubts, unit = 'gr') => {
+  (charge, notes, doubts, header = 'Charge (gr)') => {
     const lines = [1, 2].map((shot) => `Point 1;${shot};27${shot}0;${charge}`);
     const points = charges.results.map((result, i) => ({ ...result, testPointLabel: `Point ${i + 1}` }));
-    const table = [`Test point;Shot;Velocity (fps);Charge (${unit})`, ...lines].join('\n');
+    const table = [`Test point;Shot;Velocity (fps);${header}`, ...lines].join('\n');
     const intake = read(table, { ...charges, results: points });
     expect(intake.rows).toMatchObject([
       { testPointId: 'point-1', proposed: { velocitiesFps: [2710, 2720], notes } },

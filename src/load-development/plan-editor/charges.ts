@@ -144,14 +144,17 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
     : undefined;
 }
 
-/** Manuals begin a tenth below the maximum, and hardly ever a fifth. Where it is many times more, the start is the slip. */
-const FAR = { from: 1.25, to: 3 };
+/** Manuals begin about a tenth below their maximum. */
+const FARTHEST_ABOVE_START = 1.2;
 
-/** Why a published maximum looks like a slip beside its start, such as 54 for 45: it would let every charge through. */
-export const farAboveStart = (most: number, start: number | null): Doubt | undefined =>
-  start && most > start * FAR.from && most < start * FAR.to
-    ? { message: `${most} gr is far above the published start of ${start} gr. Is it right?` }
-    : undefined;
+/** 54 for 45 would let every charge of a ladder through. A start that was typed in grams is asked about by itself. */
+export function farAboveStart(maximum: number, start: number | null, plan: PowderPlan): Doubt | undefined {
+  if (!start || maximum <= FARTHEST_ABOVE_START * start || inGramsBeside(start, plan)) return undefined;
+  const percent = roundTo((maximum / start - 1) * 100, 0);
+  return {
+    message: `${maximum} gr is ${percent} % above the published start of ${start} gr, and manuals rarely go more than 15 % above theirs. Is it what your source says?`,
+  };
+}
 
 /** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
 export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
@@ -310,7 +313,7 @@ export type PowderMember = Exclude<keyof PointPowder, 'name'>;
 
 export const powderKey = (pointId: string, member: PowderMember): string => `point.${pointId}.${member}`;
 
-const findPoint = (state: PlanEditorState, stepId: string, pointId: string) => {
+export const findPoint = (state: PlanEditorState, stepId: string, pointId: string) => {
   const step = findStep(state, stepId);
   const point = step?.testPoints.find(({ id }) => id === pointId);
   return step && point ? pointPowder(step, point) : null;

@@ -28,13 +28,8 @@ test.each([
   ['more than is published', { charge: '2.95' }, ['Point 2, Powder charge (gr)', undefined]],
   ['a published start', { publishedStartCharge: '2.6' }, ['Point 2, Published start (gr)', '40.1']],
   ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.7']],
-  [
-    'a maximum far above its start',
-    { publishedStartCharge: '41', publishedMaxCharge: '54' },
-    ['Point 2, Published maximum (gr)', undefined],
-  ],
   ['a subsonic load', { charge: '11' }, []],
-])('before a plan is saved, whoever typed grams or another digit is asked: %s', (_, typed, expected) => {
+])('before a plan is saved, whoever typed grams is asked: %s', (_, typed, expected) => {
   const { plan, revision } = createReadyPlan([withPowder(typed)]);
   const state = editingStateOf(plan, revision);
   const found = measuredFields(state).flatMap((field) => {
@@ -111,6 +106,28 @@ test.each<[string, string, string | null]>([
     );
     const asked = `“${other}” is written here, and these rounds have 41.5 gr.`;
     expect(found).toEqual(other ? [expect.stringContaining(asked)] : []);
+  }
+});
+
+test.each([
+  ['45', []],
+  ['54', ['54 gr is 32 % above the published start of 41 gr']],
+])('a published maximum of %s gr is held to its start, also that of another powder', (maximum, expected) => {
+  const limits = { publishedStartCharge: charge('41'), publishedMaxCharge: charge(maximum) };
+  const ofPowder = withPowder({ charge: '41', publishedStartCharge: '41', publishedMaxCharge: maximum });
+  for (const [step, envelope] of [
+    [ladder(['41']), limits],
+    [ofPowder, {}],
+  ] as const) {
+    const { plan, revision } = createReadyPlan([step]);
+    const state = editingStateOf(plan, {
+      ...revision,
+      safetyEnvelope: { ...revision.safetyEnvelope, ...envelope },
+    });
+    const found = measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), state, false)?.message ?? [],
+    );
+    expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
   }
 });
 

@@ -177,7 +177,7 @@ export const SOURCE = field(
 const asMaximum = (maximum: PlanField, start: PlanField): PlanField => ({
   ...maximum,
   doubt: (grains: number, state: PlanEditorState) =>
-    maximum.doubt?.(grains, state) ?? farAboveStart(grains, readTypedNumber(start.load(state))),
+    maximum.doubt?.(grains, state) ?? farAboveStart(grains, readTypedNumber(start.load(state)), state),
 });
 
 const [PUBLISHED_START, PUBLISHED_MAXIMUM] = PUBLISHED_LIMITS.map(quantityField) as [PlanField, PlanField];

@@ -30,7 +30,7 @@ function machine(steps: number, contents = { file: new Uint8Array(), journal: ne
     },
     flush: step,
   });
-  return { contents, open: () => new StoredFile(openFile('file'), openFile('journal')) };
+  return { contents, openFile, open: () => new StoredFile(openFile('file'), openFile('journal')) };
 }
 
 /** A database file as SQLite writes it, as far as this matters: pages, and the count of transactions. */
@@ -63,6 +63,42 @@ test('a stop at any step leaves the file as it was or with every commit', () => 
     outcomes.push(completed ? 'completed' : isAfter ? 'after' : 'before');
   }
   expect([...new Set(outcomes)]).toEqual(['before', 'after', 'completed']);
+});
+
+test('a disk that is full again and again leaves the file as it was or with every commit', () => {
+  const found = new Set<string>();
+  for (let firstShort = 0; firstShort < 4; firstShort += 1) {
+    for (let secondShort = firstShort + 1; secondShort < 8; secondShort += 1) {
+      const { contents, openFile } = machine(Number.POSITIVE_INFINITY, {
+        file: before,
+        journal: new Uint8Array(),
+      });
+      let writes = -1;
+      const filling = (name: keyof typeof contents): OpenFile => {
+        const file = openFile(name);
+        return {
+          ...file,
+          write(from, to) {
+            writes += 1;
+            if (writes !== firstShort && writes !== secondShort) return file.write(from, to);
+            return file.write(new Uint8Array(from.buffer, from.byteOffset, from.byteLength / 2), to);
+          },
+        };
+      };
+      const stored = new StoredFile(filling('file'), filling('journal'));
+      // The writer tries again with the same commits, and the page is left after that.
+      for (const commits of [[first], [first, second]]) {
+        try {
+          stored.store(commits);
+        } catch {}
+      }
+      const content = machine(Number.POSITIVE_INFINITY, contents).open().content();
+      const states = { before, between: fileOf(2, 2, 2, 1, 2), after };
+      const state = Object.entries(states).find(([, file]) => Buffer.compare(file, content) === 0)?.[0];
+      found.add(state ?? `broken after short writes ${firstShort} and ${secondShort}`);
+    }
+  }
+  expect([...found].sort()).toEqual(['after', 'before', 'between']);
 });
 
 test.each([

@@ -34,6 +34,9 @@ function write(file: OpenFile, bytes: Uint8Array | Commit, at: number) {
  * of it there and finishes it, or finds the file as it was.
  */
 export class StoredFile {
+  /** Stands whole in the journal, and perhaps in part in the file: nothing else may take its place there before. */
+  private unfinished: Commit | null = null;
+
   constructor(
     private readonly file: OpenFile,
     private readonly journal: OpenFile,
@@ -48,6 +51,7 @@ export class StoredFile {
   }
 
   store(commits: Commit[]) {
+    if (this.unfinished) this.apply(this.unfinished);
     const commit = mergeCommits(commits);
     seal(commit);
     write(this.journal, commit, 0);
@@ -61,9 +65,11 @@ export class StoredFile {
   }
 
   private apply(commit: Commit) {
+    this.unfinished = commit;
     for (const [at, bytes] of changes(commit)) write(this.file, bytes, at);
     this.file.truncate(fileBytesAfter(commit));
     this.file.flush();
     this.journal.truncate(0);
+    this.unfinished = null;
   }
 }

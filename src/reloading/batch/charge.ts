@@ -38,6 +38,14 @@ export function unreviewedText(batch: ReloadRecordBatch): string {
 /** These forms keep the batch's own charge among their values as well, and either may have been corrected since. */
 const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
 
+/** Whether that copy says another charge than the batch does. */
+export const isOtherThanBatch = (batch: ReloadRecordBatch, fieldKey: string, value: unknown): boolean =>
+  fieldKey === POWDER_CHARGE_KEY &&
+  FORMS_WITH_COPY.includes(batch.template.id) &&
+  typeof value === 'number' &&
+  isLoaded(batch.powderChargeGrains ?? 0) &&
+  roundTo(value, 3) !== roundTo(batch.powderChargeGrains!, 3);
+
 /**
  * A batch whose own charge was corrected, with the copy that the app keeps among its values. One that says something else
  * was measured, and stays.

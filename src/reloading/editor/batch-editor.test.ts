@@ -89,7 +89,13 @@ test.each([
   const field = QUICK_BATCH_TEMPLATE.fields.find(({ key }) => key === 'powder_charge')!;
   for (const text of ['43', '43.4', '43.6'])
     editor.type(headerInput(ENTRY_HEADER, 'powderChargeGrains'), text);
-  if (typed) editor.type(entryValueInput(field, null), typed);
+  if (typed) {
+    editor.type(entryValueInput(field, null), typed);
+    const doubt = editor.judge(entryValueInput(field, null));
+    expect(doubt?.message).toBe(
+      `The batch’s powder charge above is 43.6 gr. Were some rounds weighed with ${typed} gr?`,
+    );
+  }
   expect(await editor.save()).toBe(true);
   expect(loadedChargeText(stored())).toBe(told);
 });

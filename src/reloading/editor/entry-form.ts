@@ -24,7 +24,7 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, measurementDoubt, powderIn, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, copyDoubt, measurementDoubt, powderIn, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
 const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {
@@ -64,7 +64,8 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   read: (typed) => (field.kind === 'number' ? readNumber(typed) : typed),
   load: (batch) => manualReloadCellText(cellAt(batch, place, field.key)),
   problem: (_value, batch) => cellAt(batch, place, field.key)?.warnings.join(' ') || undefined,
-  doubt: (value, batch) => valueDoubt(field, value, batch),
+  doubt: (value, batch) =>
+    valueDoubt(field, value, batch) ?? (place ? undefined : copyDoubt(field.key, value, batch)),
   powderGrains: (value) => powderIn(field, value),
   wordsDoubt: measurementDoubt(field),
   enter: (batch, typed) =>

@@ -15,6 +15,7 @@ import { inGrains } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { isOtherThanBatch } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { type LoadedWith, otherBulletText, recipeOfRounds } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
@@ -94,6 +95,15 @@ export function chargeDoubt(
 ): Doubt | undefined {
   return ofBatch && grains <= ofBatch ? undefined : moreThanKnown(grains, known);
 }
+
+/** Why one of the two places for a whole batch's charge looks forgotten. */
+export const copyDoubt = (fieldKey: string, value: unknown, batch: ReloadRecordBatch): Doubt | undefined =>
+  isOtherThanBatch(batch, fieldKey, value)
+    ? {
+        message: `The batch’s powder charge above is ${batch.powderChargeGrains} gr. Were some rounds weighed with ${value} gr?`,
+        instead: String(batch.powderChargeGrains),
+      }
+    : undefined;
 
 /** Whoever loads a batch anew takes the bullet that its load has today: that one may have a lower maximum. */
 export function otherBulletDoubt(

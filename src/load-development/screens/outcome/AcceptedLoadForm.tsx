@@ -168,7 +168,7 @@ const TestedPoint = ({ tested, recipe }: { tested: SelectedRecipeValues; recipe:
       {tested.point && <Text style={common.text}>{variedText(tested.point)}</Text>}
       {ROUND_LENGTHS.map(
         (length) =>
-          told[length] && (
+          told[length] !== '' && (
             <Text key={length} style={common.muted}>
               {`${length.toUpperCase()}: ${told[length]}`}
             </Text>

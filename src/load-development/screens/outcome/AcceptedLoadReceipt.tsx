@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import { activeLoad } from '../../../records/active-pair';
 import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
@@ -81,7 +82,7 @@ function velocityAt(
 function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; measured: Measured }) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
-  const isActive = useDocument(({ activeLoadId }) => activeLoadId === load.id);
+  const isActive = useDocument((document) => activeLoad(document)?.id === load.id);
   if (!isPersonalItemVisible(load)) {
     return <Text style={common.muted}>It is archived or in the trash. Your cabinet can bring it back.</Text>;
   }
