@@ -33,6 +33,8 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     unshown: RECIPE,
   },
   formOf: loadFormOf,
+  // Its rifle's cartridge may have got another name meanwhile.
+  followsAlone: ['cartridge'],
   idPrefix: 'load',
   lines: LOAD_LINES,
   facts: LOAD_FACTS,
