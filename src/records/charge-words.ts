@@ -92,6 +92,8 @@ interface Beside {
   powder?: string;
   /** Nothing says that the words are about a charge: a bare number may be anything. */
   onlyWithUnit?: boolean;
+  /** What is spelled out may be less: its owner can be asked, and not refused. */
+  onlyInDigits?: boolean;
 }
 
 const WORD = /\p{L}+|\d+/gu;
@@ -109,9 +111,10 @@ export interface WrittenCharge {
 function chargeIn(
   words: string,
   isSuch: (grains: number) => boolean,
-  { bulletGrains = 0, powder = '', onlyWithUnit = false }: Beside,
+  { bulletGrains = 0, powder = '', onlyWithUnit = false, onlyInDigits = false }: Beside,
 ): WrittenCharge | undefined {
-  const isMeant = ({ grains }: WrittenCharge) => isSuch(grains) && grains !== bulletGrains;
+  const isMeant = ({ shown, grains }: WrittenCharge) =>
+    isSuch(grains) && grains !== bulletGrains && (!onlyInDigits || /\d/.test(shown));
   const weight = weightsIn(words).find(isMeant);
   if (weight || onlyWithUnit) return weight;
   const ofPowder = partsOf(powder);

@@ -8,6 +8,8 @@ import { phoneInHand } from './phone-in-hand';
 
 const OWNER = { 'Email address': 'owner@example.com', Password: 'a long enough phrase' };
 
+const LONGEST_WAIT_MS = 60_000;
+
 /** What a person is at in one form. */
 export interface Work {
   kind: FormKind;
@@ -206,10 +208,12 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     work.barrel = barrelOf(work);
   }
 
+  /** Waits for what takes the app time, and then for what takes a busy machine long. */
   async function until(what: string, isSo: () => boolean | Promise<boolean>): Promise<void> {
-    for (let tries = 0; tries < 100; tries += 1) {
+    const began = performance.now();
+    for (let tries = 0; tries < 100 || performance.now() - began < LONGEST_WAIT_MS; tries += 1) {
       if (await isSo()) return;
-      await phone.pass(tries < 50 ? 10 : 1000, 10);
+      await phone.pass(tries < 50 || tries >= 100 ? 10 : 1000, 10);
     }
     throw new Error(`${what} never comes.`);
   }

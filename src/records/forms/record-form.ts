@@ -353,7 +353,7 @@ export const measure = <Key extends string>(
   key: Key,
   label: string,
   suffix?: string,
-): FormField<Key, number> => mayBeBlank(numberField(key, label, { suffix }), 0);
+): FormField<Key, number> => mayBeBlank(numberField(key, label, { suffix, min: 0 }), 0);
 
 export const NOTES = textField('notes', 'Notes', { multiline: true });
 

@@ -190,7 +190,7 @@ export const weightAboveMaximum = ({
 }: Omit<Round, 'charge'>): string | undefined =>
   maximum
     ? Object.values(namesOf(round))
-        .map((text) => chargeAbove(text, grainsOf(maximum), { powder }))
+        .map((text) => chargeAbove(text, grainsOf(maximum), { powder, onlyInDigits: true }))
         .find(Boolean)
     : undefined;
 

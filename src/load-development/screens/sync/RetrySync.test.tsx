@@ -6,7 +6,8 @@ test('whoever tries to synchronise without reception reads what to do, until the
   const { core } = await openedPlan({ isOffline: true });
   const hint = () => screen.queryByText('Reconnect this device, then retry reconciliation.');
   expect(hint()).toBeNull();
-  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'RETRY' })));
+  const retry = await screen.findByRole('button', { name: 'RETRY' });
+  await act(async () => void fireEvent.click(retry));
   expect(hint()).toBeTruthy();
   await act(async () => core.session.happened({ type: 'serverHeard' }));
   expect(hint()).toBeNull();
