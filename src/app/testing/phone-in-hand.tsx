@@ -67,6 +67,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
   );
   const reader = databases.open(LOCAL_DATABASE_NAME);
   let said = '';
+  let unanswered = 0;
 
   /** An app that was ended does nothing more: its time stands still, and nobody hears it. */
   function startApp() {
@@ -77,7 +78,12 @@ export function phoneInHand(server: LocalServer, folder: string) {
       http: async (url, request) => {
         if (!isRunning) throw new Error('The app was ended.');
         if (url.endsWith('/transcribe')) return Response.json({ text: said });
-        return server.request(url, { ...request, signal: undefined });
+        unanswered += 1;
+        try {
+          return await server.request(url, { ...request, signal: undefined });
+        } finally {
+          unanswered -= 1;
+        }
       },
     });
     const { files } = device.platform;
@@ -93,6 +99,8 @@ export function phoneInHand(server: LocalServer, folder: string) {
 
   /** Not all that the app waits for keeps its time: some of it needs real milliseconds. */
   async function pass(ms: number, realMs = 0): Promise<void> {
+    // A busy machine answers late: the app's clock, which runs ahead, would have given the server up by then.
+    while (unanswered > 0) await act(() => settle(1));
     await act(async () => {
       app.time.pass(ms);
       await settle(realMs);
