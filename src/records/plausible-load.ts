@@ -64,8 +64,8 @@ export function chargeDoubt(chargeGrains: number, load: LoadValues): Doubt | und
   };
 }
 
-/** The most that a bullet can do better than the standard G7 one. A G1 value looks twice as good. */
-const LEAST_FORM_FACTOR = 0.68;
+/** The most that a bullet can do better than the standard G7 one, and worse. A G1 value looks twice as good. */
+const FORM_FACTOR = { least: 0.74, most: 4 };
 
 export function g7Doubt(
   bcG7: number,
@@ -76,7 +76,13 @@ export function g7Doubt(
   const diameter = diameterInches || nominalBoreInches(cartridge);
   if (doubt || !bcG7 || !weightGrains || !diameter) return doubt;
   const formFactor = weightGrains / 7000 / diameter ** 2 / bcG7;
-  return formFactor < LEAST_FORM_FACTOR
+  if (formFactor > FORM_FACTOR.most) {
+    return {
+      message: `${bcG7} is less than any bullet of this weight and diameter has. Is the point in its place?`,
+      instead: String(Number((bcG7 * 10).toPrecision(6))),
+    };
+  }
+  return formFactor < FORM_FACTOR.least
     ? {
         message: `${bcG7} is more than a bullet of this weight and diameter can have. The maker’s G7 is about half its G1. Is it a G1 value?`,
         // Half of it would be a guess. Empty, the field waits for the true one, or leaves it to the published.

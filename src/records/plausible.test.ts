@@ -195,6 +195,10 @@ test('values that can’t belong together are asked about, though each could sta
     instead: '41.7',
   });
   expect(g7Doubt(0.62, CREEDMOOR)?.message).toContain('Is it a G1 value?');
+  const softPoint = { ...CREEDMOOR, cartridge: '.308 Win', diameterInches: 0, weightGrains: 150 };
+  expect(g7Doubt(0.313, softPoint)?.message).toContain('Is it a G1 value?');
+  expect(g7Doubt(0.157, softPoint)).toBeUndefined();
+  expect(g7Doubt(0.0218, softPoint)?.instead).toBe('0.218');
 });
 
 test.each([
