@@ -47,6 +47,22 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
     expect(load.notes).toBe('At 41.5 gr you wrote: “Heavy bolt lift”');
     expect(knownOfBullet(load, documents.latest().loads).bc).toBe(bc);
   }
+
+  for (const [caliber, activeLoadId] of [
+    [rifle.calibre, accepted.loadId],
+    ['.308 Win', own.id],
+  ]) {
+    const rifles = [{ ...exampleRifle, id: rifle.id, caliber: caliber! }];
+    const documents = memoryDocuments({
+      rifles,
+      loads: [own],
+      activeRifleId: rifle.id,
+      activeLoadId: own.id,
+    });
+    const workbench = { getState: () => ({ snapshot }) } as unknown as Workbench;
+    createAcceptedLoads({ documents } as unknown as Core, workbench).putInCabinet(accepted, profile);
+    expect(documents.latest().activeLoadId, caliber).toBe(activeLoadId);
+  }
 });
 
 test.each([

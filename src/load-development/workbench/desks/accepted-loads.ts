@@ -2,6 +2,7 @@ import { calibratedBcG7 } from '../../../calibration/profiles/calibrated-values'
 import { isConfirmed, type Question } from '../../../core/asking';
 import type { Core } from '../../../core/core';
 import type { LocalData } from '../../../document/local-data';
+import { misfitNotice } from '../../../records/active-pair';
 import { createFormRequests } from '../../../records/form-requests';
 import { isOfSameBullet, knownOfBullet } from '../../../records/forms/load-form';
 import { knownCharge } from '../../../records/known-charge';
@@ -73,12 +74,14 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
           publishedMaxGrains: published?.mostGrains,
         },
       };
-      documents.commit((document) => ({
-        ...document,
-        loads: [...document.loads, load],
-        activeRifleId: load.rifleId,
-        activeLoadId: load.id,
-      }));
+      documents.commit((document) => {
+        const saved = { ...document, loads: [...document.loads, load] };
+        const rifle = document.rifles.find(({ id }) => id === load.rifleId);
+        // Nobody can fire a load that was developed for the rifle's former barrel: solutions go on with what they had.
+        return rifle && misfitNotice(rifle, load)
+          ? saved
+          : { ...saved, activeRifleId: load.rifleId, activeLoadId: load.id };
+      });
     } catch (error) {
       alert('Load not in the cabinet', errorText(error, 'The accepted load is saved here all the same.'));
     }
