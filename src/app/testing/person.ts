@@ -215,7 +215,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       if (await isSo()) return;
       await phone.pass(tries < 50 || tries >= 100 ? 10 : 1000, 10);
     }
-    throw new Error(`${what} never comes.`);
+    throw new Error(`${what} never comes. On the screen: ${phone.screenText()}`);
   }
 
   /** Lets the app fill in a form, and tells which fields it did. */

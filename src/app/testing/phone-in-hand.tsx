@@ -152,6 +152,8 @@ export function phoneInHand(server: LocalServer, folder: string) {
       await this.press(name, controls(name).findIndex(isBeneath));
     },
 
+    screenText: () => document.body.textContent?.slice(0, 500),
+
     /** What the app has just said. */
     news: () =>
       [...document.querySelectorAll('[aria-live], [role="alert"]')]
