@@ -1,5 +1,6 @@
 import { defineConfig } from 'vitest/config';
 
+const GAME = 'src/app/forms-game.test.tsx';
 const folders = ['src', 'local-server', 'bench', 'scripts'];
 
 export default defineConfig({
@@ -39,6 +40,19 @@ export default defineConfig({
           environment: 'jsdom',
           setupFiles: ['./src/ui/testing/setup.ts'],
           include: ['src/**/*.test.tsx'],
+          exclude: [GAME],
+        },
+      },
+      // A phone that a person plays with begins as it was bought, whatever other tests have left in their worker.
+      {
+        extends: true,
+        define: { __DEV__: 'true' },
+        test: {
+          name: 'game',
+          environment: 'jsdom',
+          isolate: true,
+          setupFiles: ['./src/ui/testing/setup.ts'],
+          include: [GAME],
         },
       },
     ],
