@@ -42,5 +42,7 @@ test.each([true, false])(
     pressBack();
     expect(screen.queryByRole('dialog') === null).toBe(dismissable);
     expect(onDismiss).toHaveBeenCalledTimes(dismissable ? 1 : 0);
+    // A question that stays open would cover the next app in the same worker.
+    if (!dismissable) press('OK');
   },
 );
