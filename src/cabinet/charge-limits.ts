@@ -5,7 +5,7 @@ import type { LoadProfile } from '../records/record-types';
 import { ABOUT, wordsNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { greatestCharge } from '../reloading/batch/charge';
-import { normalizeReloadRecordBatch } from '../reloading/batch/repair-batch';
+import { recordBatchOf } from '../reloading/batch/stored-batches';
 import { knownForRounds } from '../reloading/editor/value-doubts';
 import { numberOr, type Stored } from '../shared/stored-values';
 
@@ -26,7 +26,7 @@ type Warn = (item: Stored, document: LocalData) => string;
 const WARNINGS: Partial<Record<PersonalItemKind, Warn>> = {
   load: (load, { publishedCharges }) => loadNotice(load as unknown as LoadProfile, publishedCharges),
   reloadBatch(row, document) {
-    const batch = normalizeReloadRecordBatch(row.recordV2);
+    const batch = recordBatchOf(row as unknown as ReloadBatchRow);
     const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
     return maximumNotice(grains ?? 0, knownOfBatch(row, document), [row.lot, row.notes]);
   },

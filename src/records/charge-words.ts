@@ -18,21 +18,25 @@ export const weightsIn = (text: string): WrittenCharge[] => [
 ];
 
 /** How people begin to write these in words, in the languages of those who have tried. */
-const TENS: readonly [beginning: string, tens: number][] = [
-  ['twent|zwanzig|twintig|vingt|veint|tjugo', 20],
-  ['thirt|drei(?:ß|ss)ig|dertig|trent|treint|trettio', 30],
-  ['fou?rt[iy]|vierzig|veertig|quarant|cuarent|fyrtio', 40],
-  ['fift|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquant|cincuent|femtio', 50],
-  ['sixt|sechzig|[sz]estig|soixant|sesent|sextio', 60],
-];
+const TENS = (
+  [
+    ['twent|zwanzig|twintig|vingt|veint|tjugo', 20],
+    ['thirt|drei(?:ß|ss)ig|dertig|trent|treint|trettio', 30],
+    ['fou?rt[iy]|vierzig|veertig|quarant|cuarent|fyrtio', 40],
+    ['fift|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquant|cincuent|femtio', 50],
+    ['sixt|sechzig|[sz]estig|soixant|sesent|sextio', 60],
+  ] as const
+).map(([beginning, tens]) => ({
+  tens,
+  words: new RegExp(
+    `\\p{L}*(?:${beginning})\\p{L}*(?:[\\s-]+\\p{L}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])\\p{L}*)?(?!\\p{L})`,
+    'iu',
+  ),
+}));
 
 /** Nobody can tell how much "forty-something grains" is: it counts as the most that it may mean. */
 const spelledOutIn = (text: string): WrittenCharge[] =>
-  TENS.flatMap(([beginning, tens]) => {
-    const words = new RegExp(
-      `\\p{L}*(?:${beginning})\\p{L}*(?:[\\s-]+\\p{L}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])\\p{L}*)?(?!\\p{L})`,
-      'iu',
-    );
+  TENS.flatMap(({ tens, words }) => {
     const [shown] = text.match(words) ?? [];
     return shown ? [{ shown, grains: tens + 9.9 }] : [];
   });
@@ -105,8 +109,8 @@ export interface WrittenCharge {
 }
 
 /**
- * What reads like such a charge, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A light bullet
- * may weigh little more than its powder.
+ * What reads like such a charge, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A
+ * light bullet may weigh little more than its powder.
  */
 function chargeIn(
   words: string,

@@ -131,17 +131,20 @@ export const isAboveMaximum = (grains: number, mostGrains: number): boolean => g
 
 const weighed = (grains: number): string => `${Number(grains.toFixed(2))} gr`;
 
+const readAbove = (
+  words: string,
+  mostGrains: number,
+  { bulletWeightGrains: bulletGrains, powder, onlyWithUnit }: Omit<KnownBesideWords, 'ofLoad'>,
+): string | undefined => chargeAbove(words, mostGrains + WEIGHED, { bulletGrains, powder, onlyWithUnit });
+
 /** What in these words reads like more powder than is published. */
 export const writtenAbove = (
   words: readonly unknown[],
-  { published, bulletWeightGrains: bulletGrains, powder, onlyWithUnit }: Omit<KnownBesideWords, 'ofLoad'>,
-): string | undefined =>
-  published &&
-  words
-    .map((text) =>
-      chargeAbove(textOf(text), published.mostGrains + WEIGHED, { bulletGrains, powder, onlyWithUnit }),
-    )
-    .find(Boolean);
+  known: Omit<KnownBesideWords, 'ofLoad'>,
+): string | undefined => {
+  const { published } = known;
+  return published && words.map((text) => readAbove(textOf(text), published.mostGrains, known)).find(Boolean);
+};
 
 /**
  * What stands at a charge that is above its published maximum by now, whoever said that it is right; else at its record's name and
@@ -188,20 +191,16 @@ interface KnownBesideWords
 }
 
 /** Why a name looks as if the rounds held more than their record says: whoever takes a box by its name goes by that. */
-export function nameDoubt(
-  words: string,
-  { ofLoad, published, bulletWeightGrains: bulletGrains, powder, onlyWithUnit }: KnownBesideWords,
-): Doubt | undefined {
+export function nameDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad, published } = known;
   const mostGrains = published?.mostGrains ?? Number.POSITIVE_INFINITY;
   const isOwnLower = ofLoad > 0 && ofLoad < mostGrains;
   const most = isOwnLower ? ofLoad : mostGrains;
-  const charge = Number.isFinite(most)
-    ? chargeAbove(words, most + WEIGHED, { bulletGrains, powder, onlyWithUnit })
-    : undefined;
-  const known = isOwnLower
+  const charge = Number.isFinite(most) ? readAbove(words, most, known) : undefined;
+  const compared = isOwnLower
     ? `this load has ${weighed(most)}`
     : `${weighed(most)} is the most that is published`;
-  return charge ? { message: `“${charge}” is written here, and ${known}. Is it right?` } : undefined;
+  return charge ? { message: `“${charge}” is written here, and ${compared}. Is it right?` } : undefined;
 }
 
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */

@@ -1,8 +1,9 @@
-import { type ReactElement, useEffect, useRef, useState } from 'react';
+import { type ReactElement, useEffect, useMemo, useRef, useState } from 'react';
 import { SectionList, Text, View } from 'react-native';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { remembered } from '../../shared/remembered';
 import { membersOf } from '../../shared/stored-values';
 import { Title } from '../../ui/Title';
 import { useEvent } from '../../ui/use-event';
@@ -51,6 +52,12 @@ export function PersonalItemCabinet({
     if (shown) list.current?.getScrollResponder()?.scrollTo({ y: 0, animated: false });
   }, [shown]);
 
+  /** Worked out once for each card that is drawn: they are drawn anew for every key in the search. */
+  const warningOf = useMemo(
+    () => remembered(({ ref }: CabinetItem) => chargeWarning(ref.kind, membersOf(findItem(data, ref)), data)),
+    [data],
+  );
+
   /** The records begin below the filters, where a phone's keyboard hides them. */
   function showFound() {
     const sectionIndex = listed.findIndex((section) => section.data.length > 0);
@@ -96,7 +103,7 @@ export function PersonalItemCabinet({
               expanded={expanded.has(key)}
               item={item}
               selected={selection.includes(key)}
-              warning={chargeWarning(item.ref.kind, membersOf(findItem(data, item.ref)), data)}
+              warning={warningOf(item)}
             />
           );
         }}

@@ -20,6 +20,7 @@ import {
   entryBlocks,
   keepsCentimetres,
   type ResultEntries,
+  type SeenResult,
 } from '../shots/result-entries';
 import { shotCard, shotLabel } from '../shots/shot-texts';
 import { TextCard } from './CardList';
@@ -90,11 +91,13 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const settings = useDocument((document) => document.settings);
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, entries, isOrphaned, correctedId } = result;
-  const blocks = entryBlocks(entries, settings.distanceUnit, shot?.target.distanceM);
+  const blocks = entryBlocks(entries, settings.distanceUnit);
+  const seen: SeenResult = { ...entries, distanceM: shot?.target.distanceM };
   const form = useForm({
     name: 'shot-result',
     lines: blocks.flatMap(({ lines }) => lines),
     texts: entries,
+    subject: seen,
     onEnter: (key, text) => result.enter({ [key]: text }),
   });
 

@@ -182,6 +182,11 @@ const DIALLED = [
 
 const MM_PER_CM = 10;
 
+/** What the entries are judged beside. */
+export interface SeenResult extends ResultEntries {
+  distanceM?: number;
+}
+
 const asMillimetres = (cm: number) => String(roundTo(cm * MM_PER_CM, 2));
 
 /** The impact above is in centimetres, and the group's centre is the same place: one number in both is the same measurement. */
@@ -192,33 +197,32 @@ const centre = <Key extends keyof ResultEntries>(
   impactKey: 'impactVertical' | 'impactHorizontal',
 ) => ({
   ...millimetres(key, label, direction),
-  doubt(mm: number | null, texts: unknown): Doubt | undefined {
-    const { inspectionState, method, impactUnit, [impactKey]: impact } = texts as ResultEntries;
+  doubt(mm: number | null, seen: SeenResult): Doubt | undefined {
+    const { inspectionState, method, impactUnit, [impactKey]: impact } = seen;
     const isInCm = inspectionState === 'observed' && method === 'measured' && impactUnit !== 'mm';
     if (!mm || !isInCm || readTypedNumber(impact) !== mm) return undefined;
     return { message: `${mm} mm? The impact above is ${mm} cm.`, instead: asMillimetres(mm) };
   },
 });
 
-const geometryAt = (distanceM: number) =>
+const GEOMETRY = [
+  centre('centreVertical', 'Group centre vertical', ' (+HIGH / −LOW)', 'impactVertical'),
+  centre('centreHorizontal', 'Group centre horizontal', ' (+RIGHT / −LEFT)', 'impactHorizontal'),
   [
-    centre('centreVertical', 'Group centre vertical', ' (+HIGH / −LOW)', 'impactVertical'),
-    centre('centreHorizontal', 'Group centre horizontal', ' (+RIGHT / −LEFT)', 'impactHorizontal'),
-    [
-      {
-        ...millimetres('extremeSpread', 'Extreme spread'),
-        doubt: (mm: number | null) => groupDoubt(mm, { distanceM }),
-      },
-      {
-        ...millimetres('meanRadius', 'Mean radius'),
-        doubt: (mm: number | null) => groupDoubt(mm, { distanceM }, 'radius'),
-      },
-    ],
-  ] as const satisfies readonly FormLine[];
+    {
+      ...millimetres('extremeSpread', 'Extreme spread'),
+      doubt: (mm: number | null, { distanceM }: SeenResult) => groupDoubt(mm, { distanceM }),
+    },
+    {
+      ...millimetres('meanRadius', 'Mean radius'),
+      doubt: (mm: number | null, { distanceM }: SeenResult) => groupDoubt(mm, { distanceM }, 'radius'),
+    },
+  ],
+] as const satisfies readonly FormLine[];
 
 const SHOT_COUNT = numberField('shotCount', 'Shot count', { whole: true, min: 1 });
 
-const GROUP = [...geometryAt(0), SHOT_COUNT] as const satisfies readonly FormLine[];
+const GROUP = [...GEOMETRY, SHOT_COUNT] as const satisfies readonly FormLine[];
 
 /** Fields that belong together, and what is said above them. */
 export interface EntryBlock {
@@ -227,12 +231,6 @@ export interface EntryBlock {
   note?: string;
   lines: readonly FormLine[];
 }
-
-const geometryBlock = (distanceM: number): EntryBlock => ({
-  addLabel: 'ADD GROUP SIZE + CENTRE',
-  note: 'Optional group geometry. For MEASURED IMPACT, blank centre fields use the measured impact as group centre; DIALLED TO CENTRE keeps a blank centre as unknown.',
-  lines: geometryAt(distanceM),
-});
 
 const BLOCKS = {
   state: {
@@ -256,6 +254,11 @@ const BLOCKS = {
     note: 'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
     lines: DIALLED,
   },
+  geometry: {
+    addLabel: 'ADD GROUP SIZE + CENTRE',
+    note: 'Optional group geometry. For MEASURED IMPACT, blank centre fields use the measured impact as group centre; DIALLED TO CENTRE keeps a blank centre as unknown.',
+    lines: GEOMETRY,
+  },
   group: {
     lines: [
       SHOT_COUNT,
@@ -269,14 +272,12 @@ const BLOCKS = {
   notes: { lines: [textField('notes', 'Observation notes', { multiline: true })] },
 } as const satisfies Readonly<Record<string, EntryBlock>>;
 
-/** What is asked about a shot at this distance, after what was answered so far. */
+/** What is asked about a shot, after what was answered so far. */
 export function entryBlocks(
   { inspectionState, method, impactUnit, isInCentimetres }: ResultEntries,
   distanceUnit: DocumentSettings['distanceUnit'],
-  distanceM = 0,
 ): readonly EntryBlock[] {
-  const { state, group, notes } = BLOCKS;
-  const geometry = geometryBlock(distanceM);
+  const { state, group, geometry, notes } = BLOCKS;
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, notes];
   const isAsked = distanceUnit === 'yd' && !isInCentimetres;

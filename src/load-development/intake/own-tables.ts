@@ -1,6 +1,8 @@
+import { RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { delimitedCells, delimiterOf, filledLines } from '../../shared/delimited-text';
 import { grouped } from '../../shared/grouped';
 import { readNumber, roundTo } from '../../shared/numbers';
+import { MM_PER_INCH } from '../../shared/units';
 import { counted } from '../../shared/words';
 import { listTypedIn, typedVelocities, velocityListProblem } from '../run-editor/velocities';
 import type { ControlledIntake, ProposedRow } from './controlled-intake';
@@ -96,9 +98,6 @@ const results: OwnTable = {
   },
 };
 
-const MM_PER_INCH = 25.4;
-const MOA_PER_MIL = 3.43775;
-
 /** The sheet of what was written by hand, as it was entered. */
 const manualRecord: OwnTable = {
   format: { id: 'generic_csv', detectedFormat: 'TallowVane manual record' },
@@ -120,7 +119,7 @@ const manualRecord: OwnTable = {
           testPointId: row('Test point ID'),
           velocitiesFps: typedVelocities(list).join(' '),
           groupSizeMm: sizeIn('mm', 'in', MM_PER_INCH),
-          groupSizeMoa: sizeIn('MOA', 'mil', MOA_PER_MIL),
+          groupSizeMoa: sizeIn('MOA', 'mil', RADIANS_PER_MIL / RADIANS_PER_MOA),
           notes,
           confidence: 0.9,
           warnings: problem ? [problem] : [],

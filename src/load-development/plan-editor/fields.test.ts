@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { judgeField } from '../../ui/form/fields';
 import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
 import { editingStateOf } from './editing-state';
-import { measuredFields } from './fields';
+import { measuredFields } from './way-through-fields';
 
 const powders = ladder(['N 150', 'N 140'], { variable: 'powder' });
 const withPowder = (typed: Record<string, string>) => {

@@ -2,13 +2,8 @@ import { partDoubt, powderDoubt } from '../../records/known-charge';
 import { doubtOf, type Measure, plausible } from '../../records/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import type { Obstacle } from '../model/plans/executable';
-import { saysOwnCharges } from '../model/plans/plan-powders';
-import { isByTheApp } from '../model/plans/point-words';
-import { powderText } from '../model/plans/powder';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import { jumpDoubt } from '../model/plans/round-lengths';
-import { unnamedPoints } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
@@ -16,13 +11,11 @@ import {
   enterPointPowder,
   enterRecipeCharge,
   farAboveStart,
-  firstOpenStep,
   inGramsBeside,
   moreThanTested,
   type PowderMember,
   pointNameDoubt,
   pointPowderText,
-  pointsWithLimits,
   powderKey,
   printedWordsDoubt,
   RECIPE_CHARGE_KEY,
@@ -48,7 +41,7 @@ import {
   pointKey,
 } from './points';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
-import { enterRuleNumber, type RuleInput, ruleInputsOf, ruleKey, ruleText } from './rule-inputs';
+import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
 import { changeStep, findStep } from './steps';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
@@ -142,7 +135,7 @@ export const CHARGE: PlanField = {
 export const chargeOfStep = (stepId: string): PlanField =>
   chargeField(chargePlaceKey(stepId), 'Powder in each round (gr)', stepId);
 
-const recipeTextKey = (member: RecipeText): string => `recipe.${member}`;
+export const recipeTextKey = (member: RecipeText): string => `recipe.${member}`;
 
 const TEXT_FIELDS = RECIPE_TEXTS.map(([member, label]) =>
   field(
@@ -307,7 +300,7 @@ const pointInput = (
     look,
   );
 
-const pointTextKey = (pointId: string, member: PointText): string => `point.${pointId}.${member}`;
+export const pointTextKey = (pointId: string, member: PointText): string => `point.${pointId}.${member}`;
 
 const pointText = (stepId: string, pointId: string, member: PointText, label: string): PlanField =>
   field(
@@ -380,98 +373,3 @@ export function powderFields(
     limits: [start, asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)'), start)],
   };
 }
-
-/** Looked at before a revision is made: a point that was left out of a maximum would let every charge through. */
-export const measuredFields = (state: PlanEditorState): PlanField[] => [
-  TITLE,
-  ...RECIPE_FIELDS,
-  SOURCE,
-  ...LIMIT_FIELDS,
-  ...state.steps.flatMap((step) => {
-    const { name, customVariable, instructions } = stepFields(step.id);
-    // A hundred points have hardly a word of their own.
-    const written = step.testPoints.flatMap((point, i) => {
-      const { value, label, notes } = pointFields(step, point.id, i + 1);
-      return [
-        ...(mustBeNumber(step) ? [] : [value]),
-        ...(isByTheApp(point.label) ? [] : [label]),
-        ...(point.notes ? [notes] : []),
-      ];
-    });
-    const rule = ruleInputsOf(step.analysisRule.strategy).map((input) => ruleField(step.id, input));
-    return [name, customVariable, instructions, ...written, ...rule];
-  }),
-  ...state.steps.filter(saysOwnCharges).flatMap((step) => {
-    const withLimits = pointsWithLimits(state, step);
-    return step.testPoints.flatMap(({ id }, i) => {
-      const { powder, limits } = powderFields(step, id, i + 1);
-      return [...powder, ...(withLimits.includes(id) ? limits : [])];
-    });
-  }),
-  REASON,
-];
-
-const requiredFields = ({ steps }: PlanEditorState): PlanField[] => [
-  TITLE,
-  ...steps.flatMap(({ id, variable }) => {
-    const { name, customVariable } = stepFields(id);
-    return variable === 'custom' ? [name, customVariable] : [name];
-  }),
-];
-
-/** Why a revision can't be made while this stands in the field. */
-export function problemOf(state: PlanEditorState, { key, load, unapplied, missing }: PlanField) {
-  if (state.unappliedInputKeys.includes(key)) return unapplied;
-  return missing && load(state).trim() === '' ? missing : undefined;
-}
-
-/** The first field that holds up the commit. */
-export function fieldToMend(state: PlanEditorState): string | undefined {
-  const [key] = state.unappliedInputKeys;
-  if (key) return key.endsWith('.progression') ? `${key}.start` : key;
-  return requiredFields(state).find((each) => problemOf(state, each))?.key;
-}
-
-/** Where the owner says which powder, and how much of it, is in the rounds that they were asked about. */
-export function openPowderKey(state: PlanEditorState): string | undefined {
-  const step = firstOpenStep(state);
-  const isNameless = step !== undefined && powderText(state.fixedRecipe) === '';
-  if (isNameless || step?.variable === 'powder_charge_grains') return recipeTextKey('powderName');
-  const [point] = step && saysOwnCharges(step) ? unnamedPoints(step) : [];
-  return point ? pointTextKey(point.id, 'powderName') : step && chargePlaceKey(step.id);
-}
-
-/** Where the responsibility notice is accepted: it is no field, but the user is led there like to one. */
-export const NOTICE_KEY = 'notice';
-
-/** Where the plan is mended so that it may be loaded. */
-export function placeToMend({ at }: Obstacle): string {
-  if (typeof at === 'string') {
-    const [start, maximum] = LIMIT_FIELDS.map(({ key }) => key);
-    return {
-      source: SOURCE.key,
-      notice: NOTICE_KEY,
-      powder: recipeTextKey('powderName'),
-      limits: start!,
-      maximum: maximum!,
-    }[at];
-  }
-  if ('stepId' in at) return chargePlaceKey(at.stepId);
-  if (at.of === 'value') return pointKey(at.pointId, 'value');
-  return powderKey(at.pointId, at.of === 'powder' ? 'charge' : 'publishedMaxCharge');
-}
-
-/** The way of the keyboard's "next": through the recipe, and from point to point down a ladder. */
-export const keysInOrder = ({ steps }: PlanEditorState): string[] => [
-  ...[TITLE, ...RECIPE_FIELDS, SOURCE, ...LIMIT_FIELDS].map(({ key }) => key),
-  ...steps.flatMap((step) => [
-    ...progressionFields(step.id).map(({ key }) => key),
-    ...step.testPoints.flatMap(({ id }, i) => [
-      pointKey(id, 'value'),
-      ...(saysOwnCharges(step)
-        ? Object.values(powderFields(step, id, i + 1)).flatMap((fields) => fields.map(({ key }) => key))
-        : []),
-    ]),
-    chargePlaceKey(step.id),
-  ]),
-];

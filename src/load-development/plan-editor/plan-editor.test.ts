@@ -10,7 +10,6 @@ import { createPlanEditors } from '../workbench/desks/plan-editors';
 import { planRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
-import { fieldToMend, openPowderKey } from './fields';
 import {
   type Edit,
   enterAside,
@@ -33,6 +32,7 @@ import {
 } from './progression';
 import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
 import { addStep, changeStep, chooseVariable, removePoint, removeStep } from './steps';
+import { fieldToMend, openPowderKey } from './way-through-fields';
 
 const { plan, revision } = createReadyPlan([ladder(['41', '41.5', '42'])]);
 const opened = editingStateOf(plan, revision);

@@ -184,8 +184,8 @@ const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum +
 const NO_POWDER: PlannedPowder = { rounds: [], bulletGrains: 0 };
 
 /**
- * Gives each round to the test point whose charge is written of it, else to the one whose turn it was. Where the owner put a round, those after it go on; where only the
- * owner knows the order, nothing is guessed.
+ * Gives each round to the test point whose charge is written of it, else to the one whose turn it was. Where the owner put a
+ * round, those after it go on; where only the owner knows the order, nothing is guessed.
  */
 export function shareOut(
   fired: FiredRun,

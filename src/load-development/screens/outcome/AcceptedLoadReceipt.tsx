@@ -90,32 +90,32 @@ function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; meas
   const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
   const changed = changedSinceAccepted(load);
   const now = `In your cabinet it has ${roundTo(load.powderChargeGrains, 3)} gr ${load.powder} by now. ${changed}`;
-  const changes = changed !== '' && <LdNotice warning>{now}</LdNotice>;
-  if (missing.length === 0) {
-    return (
-      <>
-        {changes}
-        <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>
-      </>
-    );
-  }
+  const [firstMissing] = missing;
   return (
     <>
-      {changes}
-      <Text style={common.text}>{`${where}. A firing solution still needs: ${missing.join(' · ')}.`}</Text>
-      {fps !== null && (
-        <Text style={common.text}>
-          {withChosenUnits(
-            `Measured at this point: ${fps} fps${shots === null ? '' : ` over ${counted(shots, 'shot')}`}.`,
-            units,
+      {changed !== '' && <LdNotice warning>{now}</LdNotice>}
+      {firstMissing === undefined ? (
+        <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>
+      ) : (
+        <>
+          <Text
+            style={common.text}
+          >{`${where}. A firing solution still needs: ${missing.join(' · ')}.`}</Text>
+          {fps !== null && (
+            <Text style={common.text}>
+              {withChosenUnits(
+                `Measured at this point: ${fps} fps${shots === null ? '' : ` over ${counted(shots, 'shot')}`}.`,
+                units,
+              )}
+            </Text>
           )}
-        </Text>
+          <LdButton
+            label="COMPLETE THIS LOAD"
+            onPress={() => acceptedLoads.complete(load, firstMissing, fps)}
+            primary
+          />
+        </>
       )}
-      <LdButton
-        label="COMPLETE THIS LOAD"
-        onPress={() => acceptedLoads.complete(load, missing[0]!, fps)}
-        primary
-      />
     </>
   );
 }

@@ -10,17 +10,16 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { editingStateOf, isPending } from '../../plan-editor/editing-state';
+import { type PlanField, progressionFields } from '../../plan-editor/fields';
+import type { PlanEditor } from '../../plan-editor/plan-editor';
+import { mustBeNumber, pointKey } from '../../plan-editor/points';
 import {
   fieldToMend,
   keysInOrder,
   measuredFields,
   openPowderKey,
-  type PlanField,
   problemOf,
-  progressionFields,
-} from '../../plan-editor/fields';
-import type { PlanEditor } from '../../plan-editor/plan-editor';
-import { mustBeNumber, pointKey } from '../../plan-editor/points';
+} from '../../plan-editor/way-through-fields';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';

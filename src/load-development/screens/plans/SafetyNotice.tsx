@@ -4,7 +4,7 @@ import { LdChip } from '../../../ui/strong/LdChip';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { obstaclesOf } from '../../model/plans/executable';
 import { LOAD_DEVELOPMENT_SAFETY_NOTICE } from '../../model/plans/safety-notice';
-import { NOTICE_KEY } from '../../plan-editor/fields';
+import { NOTICE_KEY } from '../../plan-editor/way-through-fields';
 import { usePlace } from '../bench-context';
 import { Fold } from '../Fold';
 import { usePlanContent, usePlanEditor } from './plan-context';

@@ -6,7 +6,7 @@ import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { type Obstacle, obstaclesOf } from '../../model/plans/executable';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { placeToMend } from '../../plan-editor/fields';
+import { placeToMend } from '../../plan-editor/way-through-fields';
 import { useBench, useIsLocked } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { useBroughtIntoView } from '../use-brought-into-view';

@@ -177,6 +177,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
   }
 
   const isOpen = told.order === undefined && (order === 'custom' || order === 'randomized');
+  const openText = order === step?.firingOrder ? ORDER_OPEN : ONE_SERIES;
   return (
     <>
       {waiting.length === 0 ? (
@@ -211,15 +212,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
               )}
             </>
           ) : (
-            <Text style={common.muted}>
-              {isTold
-                ? AS_NOTED
-                : isOpen
-                  ? order === step?.firingOrder
-                    ? ORDER_OPEN
-                    : ONE_SERIES
-                  : FOLLOWS[order]}
-            </Text>
+            <Text style={common.muted}>{isTold ? AS_NOTED : isOpen ? openText : FOLLOWS[order]}</Text>
           )}
           <SharedRounds onMove={move} place={place} rounds={waiting} />
         </>
