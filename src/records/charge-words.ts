@@ -17,6 +17,9 @@ export const weightsIn = (text: string): WrittenCharge[] => [
   ...spelledOutIn(text),
 ];
 
+/** Builds for older engines write it out: they know no `\p` in a text. */
+const LETTER = /\p{L}/u.source;
+
 /** How people begin to write these in words, in the languages of those who have tried. */
 const TENS = (
   [
@@ -29,7 +32,7 @@ const TENS = (
 ).map(([beginning, tens]) => ({
   tens,
   words: new RegExp(
-    `\\p{L}*(?:${beginning})\\p{L}*(?:[\\s-]+\\p{L}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])\\p{L}*)?(?!\\p{L})`,
+    `${LETTER}*(?:${beginning})${LETTER}*(?:[\\s-]+${LETTER}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])${LETTER}*)?(?!${LETTER})`,
     'iu',
   ),
 }));
