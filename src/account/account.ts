@@ -11,6 +11,7 @@ import { localDataForVerifiedAccount } from '../document/storage/legacy-migratio
 import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
 import { inTurns } from '../shared/in-turns';
 import { latestRun } from '../shared/latest-run';
+import { reached } from '../shared/reached';
 import { nextTurn } from '../shared/timers';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
@@ -109,15 +110,7 @@ export function createAccount(core: Core) {
 
   /** Until whoever is signed in sees the first screen. */
   async function firstScreen(): Promise<void> {
-    if (session.getState().authPhase === 'loading') {
-      await new Promise<void>((resolve) => {
-        const stop = session.subscribe(({ authPhase }) => {
-          if (authPhase === 'loading') return;
-          stop();
-          resolve();
-        });
-      });
-    }
+    await reached(session, ({ authPhase }) => authPhase !== 'loading');
     await nextTurn(timers);
   }
 
