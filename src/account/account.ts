@@ -121,13 +121,17 @@ export function createAccount(core: Core) {
   async function prove(account: Omit<AccountSession, 'token'>, key: string): Promise<void> {
     await firstScreen();
     const opened = storage.unproven(key);
+    const isOpen = () => documents.recordKey() === key;
+    const isRead = () => {
+      if (isOpen()) documents.setRead();
+    };
     try {
-      await inTurns(storage.proveOpened(key), timers);
-      if (documents.recordKey() === key) documents.setReady();
+      await inTurns(storage.proveOpened(key, isRead), timers);
+      if (isOpen()) documents.setReady();
     } catch {
-      if (!opened || documents.recordKey() !== key) return;
+      if (!opened || !isOpen()) return;
       const putInPlace = await readDocument(account);
-      if (documents.recordKey() !== key) return;
+      if (!isOpen()) return;
       const entered = documents.latest();
       // The server's copy isn't what the empty document goes on from.
       sync.forget('Server record has not been restored yet.');

@@ -1,6 +1,6 @@
 import type { Steps } from '../shared/in-turns';
 import { preferStored } from '../shared/prefer-stored';
-import { isReadLater, readRest } from '../shared/read-later';
+import { isReadLater } from '../shared/read-later';
 import { isRecord, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { createDefaultData } from './defaults';
@@ -81,6 +81,5 @@ export function normalizeData(value: unknown, provenLater = false): LocalData {
 
 /** Proves a document that was read with `provenLater`, a little at a time. It is neither stored nor sent before. */
 export function* proofOf(document: LocalData): Steps<void> {
-  yield* readRest(document);
   for (const name of PART_NAMES) yield* partOf(name).proof?.(document[name]) ?? [];
 }

@@ -287,11 +287,16 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     return early === null ? document : withEarlyEntries(document, early);
   }
 
-  /** Protects the key, and fails, when the history of the document opened there is damaged. */
-  function* proveOpened(key: string): Steps<void> {
+  /**
+   * Reads what is left of the document opened there, and proves its history. Protects the key, and fails, when any of it is
+   * damaged.
+   */
+  function* proveOpened(key: string, isRead = () => {}): Steps<void> {
     const opened = unproven.get(key);
     if (!opened) return;
     try {
+      yield* readRest(opened);
+      isRead();
       yield* proofOf(opened);
     } catch (error) {
       protectedLocalRecords.set(key, errorText(error, 'The local record could not be proven.'));
