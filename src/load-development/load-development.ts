@@ -38,7 +38,6 @@ function openBench(core: Core, ownerUserId: string) {
     ownerUserId,
     database: storage.database(),
     secureStore,
-    rifleName: (rifleId) => rifleOf(rifleId)?.name.trim(),
   });
   const isOnline = () => core.session.getState().transportOnline;
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });

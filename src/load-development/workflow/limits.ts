@@ -10,6 +10,7 @@ import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import { developmentQuantityLabel, developmentQuantityNumber, grainsOf } from '../model/values/quantity';
+import { assertForBarrel } from './barrels';
 import {
   lowerElsewhere,
   lowestOf,
@@ -141,8 +142,14 @@ function assertPublishedForBullet(
   );
 }
 
-/** The same for all that a plan's steps load. What was planned before anybody was asked for its charge may hold too much. */
+/** The same for all that a plan's steps load, as long as the rifle has the barrel that they are for. */
 export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
+  assertForBarrel(place);
+  assertChargesPublished(place, steps);
+}
+
+/** What was planned before anybody was asked for its charge may hold too much. */
+function assertChargesPublished(place: RevisionAtHand, steps: readonly DevelopmentStep[]): void {
   const latestOf = latestLimits(place);
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
@@ -179,7 +186,7 @@ export const noticeOfPoints = (
   limitsNotice(() => {
     const { step } = place;
     const testPoints = step?.testPoints.filter(({ id }) => pointIds.includes(id));
-    if (step && testPoints) assertPlanStillPublished(place, [{ ...step, testPoints }]);
+    if (step && testPoints) assertChargesPublished(place, [{ ...step, testPoints }]);
   });
 
 /** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */

@@ -1,6 +1,7 @@
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge } from '../../records/published-charges';
-import { isSameCartridge } from '../../records/same-cartridge';
+import type { RifleProfile } from '../../records/record-types';
+import { isOneCartridge, isSameCartridge } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
@@ -12,6 +13,7 @@ import { rankIn } from '../model/plans/published-limits';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
+  DevelopmentRifle,
   RifleProjectileProfile,
 } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -21,21 +23,36 @@ import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 // and to a lower maximum of another plan for the same, or of another phone's version of this one, unless the owner has compared the
 // two.
 
-export type Plans = Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'>;
+export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'> {
+  /** The cabinet's: their owner has said which cartridge names mean another barrel. */
+  rifles?: readonly CabinetRifle[];
+}
+
+export type CabinetRifle = Pick<RifleProfile, 'id' | 'name' | 'caliber' | 'cartridgeAnswers'>;
 
 export interface PlanAtHand {
   plan: DevelopmentPlan;
   snapshot: Plans;
 }
 
-const isForSameCartridge = (
+/** A rifle that has had another barrel since has workspaces for both. */
+function isForSameCartridge(
   { rifle: one }: RifleProjectileProfile,
   { rifle: other }: RifleProjectileProfile,
-): boolean => one.id === other.id || isSameCartridge(one.calibre, other.calibre);
+  { rifles = [] }: Plans,
+): boolean {
+  if (one.id !== other.id) return isSameCartridge(one.calibre, other.calibre);
+  const rifle = rifles.find(({ id }) => id === one.id);
+  return !rifle || isOneCartridge(rifle, one.calibre ?? '', other.calibre ?? '') !== false;
+}
 
 /** The same bullet may have several workspaces, because another load names it or a profile was imported. */
-export const isSameBullet = (one: RifleProjectileProfile, other: RifleProjectileProfile): boolean =>
-  isForSameCartridge(one, other) &&
+export const isSameBullet = (
+  one: RifleProjectileProfile,
+  other: RifleProjectileProfile,
+  plans: Plans,
+): boolean =>
+  isForSameCartridge(one, other, plans) &&
   one.projectile.weightGrains === other.projectile.weightGrains &&
   bareName(one.projectile.model) === bareName(other.projectile.model);
 
@@ -183,7 +200,7 @@ export function lowestOf(
   const words = [...wordsByPowder(place.snapshot)]
     .filter(([name]) => powderKinship(name, powderText(powder)) === 'same')
     .flatMap(([, said]) => said)
-    .filter((word) => isMeant(word, own) && isForSameCartridge(word.profile, own));
+    .filter((word) => isMeant(word, own) && isForSameCartridge(word.profile, own, place.snapshot));
   return words.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
 
@@ -224,7 +241,7 @@ export function lowerElsewhere(
     (word, own) =>
       isElsewhere(place, word) &&
       grainsOf(word.maximum) < most &&
-      isSameBullet(word.profile, own) &&
+      isSameBullet(word.profile, own, place.snapshot) &&
       !isOverruled(place, word, most),
   );
 }
@@ -235,7 +252,7 @@ export type PlanContent = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvel
 export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): string[] {
   const own = profileOf(place);
   return lastWords(place.snapshot)
-    .filter((word) => own && isElsewhere(place, word) && isSameBullet(word.profile, own))
+    .filter((word) => own && isElsewhere(place, word) && isSameBullet(word.profile, own, place.snapshot))
     .filter((word) =>
       asked.some(
         ({ powder, maximum }) =>
@@ -244,6 +261,18 @@ export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): strin
       ),
     )
     .map(({ id }) => id);
+}
+
+function otherBarrels(
+  { id, calibre }: DevelopmentRifle,
+  { rifles = [] }: Plans,
+): Pick<PublishedCharge, 'otherCartridges'> {
+  const answers = rifles.find((rifle) => rifle.id === id)?.cartridgeAnswers ?? [];
+  const isOwn = (name: string) => isSameCartridge(name, calibre);
+  const otherCartridges = answers
+    .filter(({ names, isSame }) => !isSame && names.some(isOwn))
+    .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
+  return otherCartridges.length > 0 ? { otherCartridges } : {};
 }
 
 /**
@@ -256,6 +285,7 @@ export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
     plan: title,
     rifleId: rifle.id,
     cartridge: rifle.calibre ?? '',
+    ...otherBarrels(rifle, snapshot),
     bullet: projectile.model,
     bulletWeightGrains: projectile.weightGrains,
     powder: powderText(powder),

@@ -29,7 +29,7 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
   const own = profileOf({ plan, snapshot });
   const isForSame = (other: DevelopmentPlan) => {
     const profile = profileOf({ plan: other, snapshot });
-    return own !== undefined && profile !== undefined && isSameBullet(profile, own);
+    return own !== undefined && profile !== undefined && isSameBullet(profile, own, snapshot);
   };
   const plans = new Map(
     snapshot.plans.filter((each) => each.id === plan.id || isForSame(each)).map((each) => [each.id, each]),

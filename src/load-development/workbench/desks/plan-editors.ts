@@ -61,7 +61,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   function plansBeside({ rifleProjectileProfileId }: DevelopmentRevision) {
     const { snapshot } = workbench.getState();
     const own = snapshot.profiles.find(({ id }) => id === rifleProjectileProfileId);
-    const alike = snapshot.profiles.filter((profile) => own && isSameBullet(profile, own));
+    const alike = snapshot.profiles.filter((profile) => own && isSameBullet(profile, own, snapshot));
     return snapshot.plans
       .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
       .map(revisionsOf(snapshot.revisions));
