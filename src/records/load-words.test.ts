@@ -9,6 +9,9 @@ test('only loads of one rifle with one name are called by their charge, too', ()
     ['Match 175', 'r1', 0],
     ['Match 175', 'r2', 43.8],
     ['Hunter', 'r1', 42],
+    ['Varmint · Winter ladder', 'r1', 41],
+    ['Varmint', 'r1', 41.5],
+    ['Varmint · 40 gr', 'r1', 40],
   ].map(([name, rifleId, powderChargeGrains], i) => ({ id: `${i}`, name, rifleId, powderChargeGrains }));
   const all = loads as unknown as LoadProfile[];
   expect(all.map((load) => nameAmong(all, load))).toEqual([
@@ -17,5 +20,8 @@ test('only loads of one rifle with one name are called by their charge, too', ()
     'Match 175',
     'Match 175',
     'Hunter',
+    'Varmint · Winter ladder (41\u00a0gr)',
+    'Varmint (41.5\u00a0gr)',
+    'Varmint · 40 gr',
   ]);
 });

@@ -14,12 +14,15 @@ export function chargeAndVelocity(
   return [charge ? `${charge}\u00a0gr ${textOf(powder)}`.trim() : '', fps ? velocityText(fps, units) : ''];
 }
 
-/** What a load is called where one is chosen by its name: with its charge, where its rifle has another one of this name. */
+/**
+ * What a load is called where one is chosen by its name: with its charge, where its rifle has another one that is called the same as far
+ * as the first dot. Behind that, the app tells apart what it has named.
+ */
 export function nameAmong(loads: readonly LoadProfile[], load: LoadProfile): string {
   const { name, powderChargeGrains: charge } = load;
   const isShared = (namesakesIn(loads).get(nameInRifle(load)) ?? []).length > 1;
-  return charge && isShared ? `${name} (${charge}\u00a0gr)` : name;
+  return charge && isShared && !name.endsWith(` ${charge} gr`) ? `${name} (${charge}\u00a0gr)` : name;
 }
 
-const nameInRifle = ({ rifleId, name }: LoadProfile): string => `${rifleId} ${name.trim()}`;
+const nameInRifle = ({ rifleId, name }: LoadProfile): string => `${rifleId} ${name.split(' · ')[0]!.trim()}`;
 const namesakesIn = remembered((loads: readonly LoadProfile[]) => grouped(loads, nameInRifle));

@@ -166,7 +166,8 @@ export function withoutCharges(step: DevelopmentStep): DevelopmentStep {
  * number counts.
  */
 export const mayExceed = (point: DevelopmentTestPoint, maximum: DevelopmentQuantity): boolean =>
-  numbersAbove(wordsAt(point), grainsOf(maximum)).length > 0;
+  numbersAbove(wordsAt(point), grainsOf(maximum)).length > 0 ||
+  chargeAbove(wordsAt(point), grainsOf(maximum)) !== undefined;
 
 interface Round {
   point: DevelopmentTestPoint;
