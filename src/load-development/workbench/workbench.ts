@@ -59,7 +59,8 @@ export function createWorkbench({ ownerUserId, database, secureStore }: Workbenc
     const snapshot = await withLoadDevelopmentTimeout(repository().loadSnapshot(), { operationName });
     if (own < shownRead) return;
     shownRead = own;
-    setState({ snapshot: { ...snapshot, rifles: getState().snapshot.rifles } });
+    const { rifles, begun } = getState().snapshot;
+    setState({ snapshot: { ...snapshot, rifles, begun } });
   }
 
   const refresh = () => readSnapshot('Refreshing saved Load Development data');

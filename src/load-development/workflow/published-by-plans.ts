@@ -7,7 +7,7 @@ import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
-import { limitsOfPowder, publishedIn } from '../model/plans/plan-powders';
+import { limitsOfPowder, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
 import { rankIn } from '../model/plans/published-limits';
 import type {
@@ -26,7 +26,11 @@ import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'> {
   /** The cabinet's: their owner has said which cartridge names mean another barrel. */
   rifles?: readonly CabinetRifle[];
+  /** Plans that somebody is changing, as they stand there. */
+  begun?: readonly BegunRevision[];
 }
+
+type BegunRevision = PowderPlan & Pick<DevelopmentRevision, 'title'> & { baseRevisionId: string };
 
 export type CabinetRifle = Pick<RifleProfile, 'id' | 'name' | 'caliber' | 'cartridgeAnswers'>;
 
@@ -61,7 +65,7 @@ export interface Maximum {
   maximum: DevelopmentQuantity;
 }
 
-const maximaIn = remembered((revision: DevelopmentRevision): Maximum[] => {
+const maximaIn = remembered((revision: PowderPlan): Maximum[] => {
   const published = publishedIn(revision);
   const powders = new Map(published.map(({ powder }) => [powderText(powder), powder]));
   return [...powders.values()].flatMap((powder) => {
@@ -160,11 +164,37 @@ interface LastWord extends PlanWord {
   profile: RifleProjectileProfile;
 }
 
-const lastWords = remembered(({ plans, profiles, revisions }: Plans): LastWord[] => {
+/** Less than the plan says so far, in changes to it that aren't saved yet. Another number there is another word. */
+function lowerWhileBegun(
+  plan: DevelopmentPlan,
+  said: readonly PlanWord[],
+  begun: readonly BegunRevision[],
+): PlanWord[] {
+  const isLower = ({ powder, maximum }: Maximum) =>
+    said.every((word) => !isSamePowder(word.powder, powder) || grainsOf(maximum) < grainsOf(word.maximum));
+  return begun
+    .filter(({ baseRevisionId }) => baseRevisionId === plan.activeRevisionId)
+    .flatMap((revision) =>
+      maximaIn(revision)
+        .filter(isLower)
+        .map(({ powder, maximum }) => ({
+          plan,
+          title: `${revision.title}, with your unsaved changes`,
+          powder,
+          maximum,
+          id: `${revision.baseRevisionId} ${powderText(powder)} ${grainsOf(maximum)}`,
+          isAside: true,
+        })),
+    );
+}
+
+const lastWords = remembered(({ plans, profiles, revisions, begun = [] }: Plans): LastWord[] => {
   const profileById = new Map(profiles.map((profile) => [profile.id, profile]));
   return plans.flatMap((plan) => {
     const profile = profileById.get(plan.rifleProjectileProfileId);
-    return profile ? wordsOf(revisions)(plan).map((word) => ({ ...word, profile })) : [];
+    if (!profile) return [];
+    const said = wordsOf(revisions)(plan);
+    return [...said, ...lowerWhileBegun(plan, said, begun)].map((word) => ({ ...word, profile }));
   });
 });
 

@@ -215,6 +215,9 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
       follow();
     },
 
+    /** Once what was typed is stored, as far as it can be. */
+    settled: (): Promise<unknown> => Promise.resolve(store.getState().editor?.flush()).catch(() => null),
+
     /** Whether the plan that lies open holds changes that are no revision yet. */
     isPending(): boolean {
       const { editor } = store.getState();
