@@ -2,7 +2,7 @@ import { knownCaliber } from '../../records/repair/rifle';
 import { isOneCartridge } from '../../records/same-cartridge';
 import { withRifleNames } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
-import { type CabinetRifle, type PlanAtHand, type Plans, profileOf } from './published-by-plans';
+import type { CabinetRifle, Plans } from './published-by-plans';
 
 // A rifle may get a barrel for another cartridge. What was planned before is for the former one, charges and limits alike.
 
@@ -39,15 +39,14 @@ export function asInCabinet(
   });
 }
 
-/** Nobody loads by a plan for a barrel that the rifle hasn't any more. */
-export function assertForBarrel(place: PlanAtHand): void {
-  const profile = profileOf(place);
-  const other = profile && otherBarrelOf(profile, place.snapshot);
+/** Nobody plans or loads for a barrel that the rifle hasn't any more. */
+export function assertForBarrel(profile: RifleProjectileProfile, plans: Pick<Plans, 'rifles'>): void {
+  const other = otherBarrelOf(profile, plans);
   if (!other) return;
   const [planned, now] = other.names;
   throw new Error(
     other.isCertain
-      ? `This plan is for ${planned}, and ${other.rifle.name} has a barrel for ${now} by now. Begin a new plan for that.`
-      : `This plan was made for ${planned}, and ${other.rifle.name} has ${now} by now. Say at the top of this page whether that is the same cartridge.`,
+      ? `These plans are for ${planned}, and ${other.rifle.name} has a barrel for ${now} by now. Begin a new plan in a workspace of that.`
+      : `These plans were made for ${planned}, and ${other.rifle.name} has ${now} by now. Say at the top of this page whether that is the same cartridge.`,
   );
 }

@@ -144,7 +144,8 @@ function assertPublishedForBullet(
 
 /** The same for all that a plan's steps load, as long as the rifle has the barrel that they are for. */
 export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
-  assertForBarrel(place);
+  const profile = profileOf(place);
+  if (profile) assertForBarrel(profile, place.snapshot);
   assertChargesPublished(place, steps);
 }
 
