@@ -13,7 +13,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
 import { asInCabinet } from '../workflow/barrels';
-import type { Plans } from '../workflow/published-by-plans';
+import type { Plans } from '../workflow/plan-words';
 import type { LoadDevelopmentRoute } from './route/route';
 
 /** What is stored, what the cabinet says of its rifles by now, and what somebody is changing. */
