@@ -22,7 +22,7 @@ function OtherBarrel({ profile }: { profile: RifleProjectileProfile }) {
   if (!barrel) return null;
   const { rifle, names, isCertain } = barrel;
   const [planned, now] = names;
-  const answer = (isSame: boolean) => void documents.commit(withCartridgeAnswer(rifle.id, { names, isSame }));
+  const answer = (isSame: boolean) => documents.update(withCartridgeAnswer(rifle.id, { names, isSame }));
   // Once it is said, nothing asks again.
   const confirmSame = () =>
     ask(
@@ -41,7 +41,11 @@ function OtherBarrel({ profile }: { profile: RifleProjectileProfile }) {
           ? `These plans are for ${planned}, and ${rifle.name} has a barrel for ${now} by now. Load and fire nothing by them: neither the charges nor the published limits are for it. Begin a workspace for the new barrel with one of its own loads.`
           : `These plans were made for ${planned}, and ${rifle.name} has ${now} by now. Is that the same cartridge under another name, or has the rifle got another barrel?`}
       </LdNotice>
-      <LdButton compact label={SAME_OR_OTHER.same} onPress={confirmSame} />
+      <LdButton
+        compact
+        label={isCertain ? `IT IS THE ${SAME_OR_OTHER.same}` : SAME_OR_OTHER.same}
+        onPress={confirmSame}
+      />
       {!isCertain && <LdButton compact label={SAME_OR_OTHER.other} onPress={() => answer(false)} />}
     </View>
   );

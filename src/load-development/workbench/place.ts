@@ -13,11 +13,11 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
 import { asInCabinet } from '../workflow/barrels';
-import type { Plans } from '../workflow/published-by-plans';
+import type { Plans } from '../workflow/plan-words';
 import type { LoadDevelopmentRoute } from './route/route';
 
-/** What is stored, and what the cabinet says of its rifles by now. */
-export type BenchSnapshot = LoadDevelopmentSnapshot & Pick<Plans, 'rifles'>;
+/** What is stored, what the cabinet says of its rifles by now, and what somebody is changing. */
+export type BenchSnapshot = LoadDevelopmentSnapshot & Pick<Plans, 'rifles' | 'begun'>;
 
 /** What lies open: the records that the route names, as far as they are there and belong together. */
 export interface Place {

@@ -4,7 +4,7 @@ import type { SecureStore } from '../../platform/secure-store';
 import { isSameContent } from '../../shared/same-content';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../store/tables/snapshots';
-import type { CabinetRifle } from '../workflow/published-by-plans';
+import type { CabinetRifle } from '../workflow/plan-words';
 import { type BenchSnapshot, type Place, placeAt } from './place';
 import { AT_THE_BEGINNING, createKeptRoute, type RouteState } from './route/kept-route';
 import { resolveLoadDevelopmentRouteForSnapshot, routeAbove } from './route/resolve-route';
@@ -59,7 +59,8 @@ export function createWorkbench({ ownerUserId, database, secureStore }: Workbenc
     const snapshot = await withLoadDevelopmentTimeout(repository().loadSnapshot(), { operationName });
     if (own < shownRead) return;
     shownRead = own;
-    setState({ snapshot: { ...snapshot, rifles: getState().snapshot.rifles } });
+    const { rifles, begun } = getState().snapshot;
+    setState({ snapshot: { ...snapshot, rifles, begun } });
   }
 
   const refresh = () => readSnapshot('Refreshing saved Load Development data');

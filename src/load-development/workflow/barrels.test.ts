@@ -8,7 +8,7 @@ test.each<[caliber: string, isSame: boolean | null, refusal: string, isHeld: boo
   ['Unknown caliber', null, '', true],
   ['6.5 Ridge', null, 'Say at the top of this page whether that is the same cartridge.', true],
   ['6.5 Ridge', true, '', true],
-  ['.308 Win', false, 'has a barrel for .308 Win by now. Begin a new plan for that.', false],
+  ['.308 Win', false, 'has a barrel for .308 Win by now. Begin a new plan in a workspace of that.', false],
 ])(
   'a plan for 6.5 mm, its rifle for %s by now (said to be the same: %s)',
   async (caliber, isSame, refusal, isHeld) => {

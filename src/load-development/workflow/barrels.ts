@@ -1,8 +1,9 @@
+import type { PublishedCharge } from '../../records/published-charges';
 import { knownCaliber } from '../../records/repair/rifle';
-import { isOneCartridge } from '../../records/same-cartridge';
+import { isOneCartridge, isSameCartridge } from '../../records/same-cartridge';
 import { withRifleNames } from '../model/plans/workspace';
-import type { RifleProjectileProfile } from '../model/records/plan-types';
-import { type CabinetRifle, type PlanAtHand, type Plans, profileOf } from './published-by-plans';
+import type { DevelopmentRifle, RifleProjectileProfile } from '../model/records/plan-types';
+import type { CabinetRifle, Plans } from './plan-words';
 
 // A rifle may get a barrel for another cartridge. What was planned before is for the former one, charges and limits alike.
 
@@ -39,15 +40,38 @@ export function asInCabinet(
   });
 }
 
-/** Nobody loads by a plan for a barrel that the rifle hasn't any more. */
-export function assertForBarrel(place: PlanAtHand): void {
-  const profile = profileOf(place);
-  const other = profile && otherBarrelOf(profile, place.snapshot);
+/** A rifle that has had another barrel since has workspaces for both. */
+export function isForSameCartridge(
+  { rifle: one }: RifleProjectileProfile,
+  { rifle: other }: RifleProjectileProfile,
+  { rifles = [] }: Pick<Plans, 'rifles'>,
+): boolean {
+  if (one.id !== other.id) return isSameCartridge(one.calibre, other.calibre);
+  const rifle = rifles.find(({ id }) => id === one.id);
+  return !rifle || isOneCartridge(rifle, one.calibre ?? '', other.calibre ?? '') !== false;
+}
+
+/** What the owner has called another barrel's cartridge than the one that plans were made for. */
+export function otherBarrelsOf(
+  { id, calibre }: DevelopmentRifle,
+  { rifles = [] }: Pick<Plans, 'rifles'>,
+): Pick<PublishedCharge, 'otherCartridges'> {
+  const answers = rifles.find((rifle) => rifle.id === id)?.cartridgeAnswers ?? [];
+  const isOwn = (name: string) => isSameCartridge(name, calibre);
+  const otherCartridges = answers
+    .filter(({ names, isSame }) => !isSame && names.some(isOwn))
+    .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
+  return otherCartridges.length > 0 ? { otherCartridges } : {};
+}
+
+/** Nobody plans or loads for a barrel that the rifle hasn't any more. */
+export function assertForBarrel(profile: RifleProjectileProfile, plans: Pick<Plans, 'rifles'>): void {
+  const other = otherBarrelOf(profile, plans);
   if (!other) return;
   const [planned, now] = other.names;
   throw new Error(
     other.isCertain
-      ? `This plan is for ${planned}, and ${other.rifle.name} has a barrel for ${now} by now. Begin a new plan for that.`
-      : `This plan was made for ${planned}, and ${other.rifle.name} has ${now} by now. Say at the top of this page whether that is the same cartridge.`,
+      ? `These plans are for ${planned}, and ${other.rifle.name} has a barrel for ${now} by now. Begin a new plan in a workspace of that.`
+      : `These plans were made for ${planned}, and ${other.rifle.name} has ${now} by now. Say at the top of this page whether that is the same cartridge.`,
   );
 }

@@ -11,7 +11,8 @@ import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
-import { isSameBullet, type PlanAtHand, profileOf, publishedChargesIn } from './published-by-plans';
+import { type PlanAtHand, profileOf } from './plan-words';
+import { isSameBullet, publishedChargesIn } from './published-by-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
 
