@@ -104,12 +104,12 @@ export function withMovedShots(
     // Shots that were moved one by one may have gone to several test points: then it is the group of none.
     const isWhole = result.shots.every((shot) => !takenBack.has(shot.id) || !isElsewhere(shot));
     if (isWhole && group.length > 0) groups.push(group);
-    const isWritten = testPointId !== null && isWhole && isLeftEmpty(result, leaving, staying);
-    if (isWritten && result.notes) notes.push(result.notes);
+    const doNotesLeave = testPointId !== null && isWhole && isLeftEmpty(result, leaving, staying);
+    if (doNotesLeave) notes.push(result.notes);
     return withMeasured(
       left,
       group.map(([size]) => [size, null]),
-      isWritten ? '' : result.notes,
+      doNotesLeave ? '' : result.notes,
     );
   });
   const results = cleared.map((left) => {

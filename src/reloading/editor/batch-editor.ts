@@ -1,6 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
+import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
@@ -96,28 +98,30 @@ export function createBatchEditor(
     return input.load(input.enter(stored, text)) === input.load(stored);
   }
 
+  /** Worked out once for all values of a form. */
+  const knownIn = remembered((document: LocalData) => knownForBatch(opened, document));
+
   function powderDoubt(input: BatchInput, text: string): Doubt | undefined {
     const { batch } = store.getState();
     const document = documents.latest();
     const grains = input.powderGrains?.(input.read(text));
     const ofBatch = input.key === 'powderChargeGrains' ? 0 : batch.powderChargeGrains;
     return grains
-      ? (chargeDoubt(grains, knownForBatch(batch, document), ofBatch) ??
-          otherBulletDoubt(grains, batch, document))
+      ? (chargeDoubt(grains, knownIn(document), ofBatch) ?? otherBulletDoubt(grains, batch, document))
       : undefined;
   }
 
   /** What is stored is doubtful only where another charge beside it has made it so since. */
   function wordsDoubt(input: BatchInput): Doubt | undefined {
-    if (!input.wordsDoubt) return undefined;
-    const { batch } = store.getState();
-    const known = knownForBatch(batch, documents.latest());
-    const doubtBeside = (charge: number | null | undefined) =>
-      input.wordsDoubt?.(inputText(store.getState(), input), { ...known, ofLoad: charge || known.ofLoad });
-    const doubt = doubtBeside(batch.powderChargeGrains);
-    const isKnown =
-      isAsStored(input) && doubtBeside(storedBatch()?.powderChargeGrains)?.message === doubt?.message;
-    return isKnown ? undefined : doubt;
+    const state = store.getState();
+    const [charge, before] = [state.batch, storedBatch()].map((batch) => batch?.powderChargeGrains);
+    const isKnown = isAsStored(input);
+    if (!input.wordsDoubt || (isKnown && charge === before)) return undefined;
+    const known = knownIn(documents.latest());
+    const doubtBeside = (grains: number | null | undefined) =>
+      input.wordsDoubt?.(inputText(state, input), { ...known, ofLoad: grains || known.ofLoad });
+    const doubt = doubtBeside(charge);
+    return isKnown && doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
   }
 
   function takeStored(): void {
