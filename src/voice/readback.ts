@@ -127,7 +127,7 @@ export function buildUnclearReadback(
   const kept = phrasesFor(keptValue, language, settings);
   const doubts = VOICE_FIELD_NAMES.flatMap((field) => {
     const { environmentField } = VOICE_FIELDS[field];
-    return conditionDoubt(environmentField, draft[field].value, settings, provenance) ?? [];
+    return conditionDoubt(environmentField, draft[field].value, settings, traced) ?? [];
   });
   return [...draft.blockingIssues, ...doubts, ...(kept ? [textsIn(language).kept(kept)] : [])].join(' ');
 }
