@@ -35,10 +35,10 @@ test('the distance is said as it was set, and what has changed beneath the click
     { input: 'load', was: '168 match', now: '175 match', isOfOther: false },
     { input: 'zero distance', was: '200 m', now: '100 m', isOfOther: false },
   ] as const;
-  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'yd' }, changes)).toMatch(
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'yd' }, { changes })).toMatch(
     /^700 yards\. Changed since your last clicks: load is now 175 match; zero distance is now 100 m\. Elevation/,
   );
-  expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'yd' }, changes)).toMatch(
+  expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'yd' }, { changes })).toMatch(
     /^700 jaart\. Verander sedert jou vorige klikke: lading is nou 175 match; nulafstand is nou 100 m\. Hoogte/,
   );
 });

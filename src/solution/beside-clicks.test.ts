@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
-import { levelWindText, spinDriftText } from './beside-clicks';
+import { alongSlope, spinDrift } from './beside-clicks';
 
 const solve = (change: Partial<Environment>) =>
   calculateBallistics(exampleRifle, exampleLoad, {
@@ -20,11 +20,8 @@ test.each([-35, 35])(
     const still = signed(solve({ ...shot, windSpeedKmh: 0 }));
     for (const windFromClock of [6, 12]) {
       const solution = solve({ ...shot, windFromClock });
-      const ofWind = Math.abs(signed(solution) - still);
-      expect(ofWind).toBeGreaterThan(5);
-      const [, told, without] = / (\d+) clicks\. .* about (\d+)\sUP\.$/.exec(levelWindText(solution)) ?? [];
-      expect(Number(without)).toBe(still);
-      expect(Number(told)).toBe(ofWind);
+      expect(Math.abs(signed(solution) - still)).toBeGreaterThan(5);
+      expect(alongSlope(solution)).toMatchObject({ clicks: still, direction: 'UP' });
     }
   },
 );
@@ -34,13 +31,13 @@ test.each([
   ['on flat ground', { shotAngleDeg: 2, windFromClock: 6 }],
   ['that moves no click', { shotAngleDeg: -35, windFromClock: 6, targetDistanceM: 100 }],
 ])('a wind %s is no news', (_, change) => {
-  expect(levelWindText(solve({ targetDistanceM: 780, ...change }))).toBe('');
+  expect(alongSlope(solve({ targetDistanceM: 780, ...change }))).toBeNull();
 });
 
 test('spin drift is told from where it is more than a click, against the twist', () => {
   const near = solve({ targetDistanceM: 300 });
   const far = solve({ targetDistanceM: 914.4 });
-  expect(spinDriftText(near, 'right')).toBe('');
-  expect(spinDriftText(far, 'right')).toMatch(/about 3 clicks LEFT\.$/);
-  expect(spinDriftText(far, 'left')).toMatch(/about 3 clicks RIGHT\.$/);
+  expect(spinDrift(near, 'right')).toBeNull();
+  expect(spinDrift(far, 'right')).toMatchObject({ clicks: 3, direction: 'LEFT' });
+  expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
 });

@@ -144,7 +144,7 @@ test('a blind shot before its candidate leads to the Range Day, or is freed by i
 test('a forgotten angle of yesterday is asked about, too', () => {
   const range = atTheRange({ shotAngleDeg: 25 });
   range.fire(300);
-  expect(range.message()).toMatch(/^24 °C · 900 hPa · 25° up\. That is of another day/);
+  expect(range.message()).toMatch(/^24 °C · 900 hPa · 25° up\. That is of \d+ \w+, and/);
   range.answer('IT WAS');
   range.fire(400);
   expect(range.titles()).toEqual([SAVED]);

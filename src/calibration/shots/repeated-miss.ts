@@ -1,12 +1,11 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isNearlyAt } from '../ledger/distances';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 
 /** Less is as likely the shooter's. */
 const LEAST_MISS_MOA = 1;
-
-const isNear = (a: number, b: number) => Math.abs(a - b) <= 0.05 * b;
 
 /** The last result at about this distance, where these clicks would miss again as those did. */
 export function repeatedMiss(
@@ -23,7 +22,7 @@ export function repeatedMiss(
   const results = ledger.shotEvents.flatMap((shot): ShotResult[] => {
     const { snapshot, target } = shot;
     const isOfPair = snapshot.rifle.id === rifleId && snapshot.load.id === loadId;
-    if (!isOfPair || !isNear(target.distanceM, distanceM)) return [];
+    if (!isOfPair || !isNearlyAt(target.distanceM, distanceM)) return [];
     const observation = effectiveObservationForShot(ledger, shot.id);
     return observation?.observedCorrection ? [{ shot, observation }] : [];
   });

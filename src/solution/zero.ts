@@ -1,0 +1,64 @@
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { firedAt } from '../calibration/ledger/ledger-time';
+import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
+import { type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
+import { isPersonalItemVisible } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import type { LoadProfile } from '../records/record-types';
+import { firingContext } from './firing-context';
+
+/**
+ * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
+ * often hits elsewhere there, and then misses by the same angle at every distance.
+ */
+export type ZeroOfLoad =
+  | { state: 'hits'; since: string }
+  | { state: 'misses'; result: ZeroResult }
+  | { state: 'unknown'; hitting: readonly LoadProfile[] };
+
+type Known = Pick<LocalData, 'calibration' | 'zeroings' | 'rifles' | 'loads'>;
+
+/** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one. */
+export function zeroOfLoad(document: LocalData, solution: BallisticSolution): ZeroOfLoad | null {
+  const { activeLoad, calibratedLoad } = firingContext(document);
+  const isCalibrated = activeLoad?.id === solution.loadId && calibratedLoad !== activeLoad;
+  if (isCalibrated || solution.calibrationAdjustment) return null;
+  const hitsOf = hitsAtZero(document, solution);
+  const known = hitsOf(solution.loadId);
+  if (known) return known;
+  const ofRifle = document.loads.filter(
+    (load) => load.rifleId === solution.rifleId && isPersonalItemVisible(load),
+  );
+  const others = ofRifle.filter(({ id }) => id !== solution.loadId);
+  const isVerified = ofRifle.some(({ id, verified }) => id === solution.loadId && verified);
+  if (others.length === 0 || isVerified) return null;
+  return { state: 'unknown', hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits') };
+}
+
+/** The shot that says so where a load misses at the zero. */
+export function missedZeroShot(
+  document: LocalData,
+  solution: BallisticSolution,
+): UsedSolutionShotEvent | undefined {
+  const zero = zeroOfLoad(document, solution);
+  return zero?.state === 'misses' ? zero.result.shot : undefined;
+}
+
+/** What was last found out with each load since the scope was zeroed, by a result or by the owner's word. */
+function hitsAtZero({ calibration, zeroings }: Known, solution: BallisticSolution) {
+  const ofZero = zeroings.filter(
+    ({ rifleId, zeroDistanceM }) =>
+      rifleId === solution.rifleId && zeroDistanceM === solution.inputs.zeroDistanceM,
+  );
+  const zeroedAt = ofZero.findLast(({ isNew }) => isNew)?.at ?? '';
+  const results = zeroResults(calibration, solution).filter(({ shot }) => shot.usedAt > zeroedAt);
+  return (loadId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
+    const word = ofZero.findLast((zeroing) => zeroing.loadId === loadId && zeroing.at >= zeroedAt);
+    const result = results.findLast(({ shot }) => shot.snapshot.load.id === loadId);
+    if (!result || (word && word.at > result.shot.usedAt))
+      return word ? { state: 'hits', since: word.at } : null;
+    return result.missingClicks === 0
+      ? { state: 'hits', since: firedAt(result.shot) }
+      : { state: 'misses', result };
+  };
+}
