@@ -41,7 +41,8 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
       const at = timeOfNextStep(now.calibration);
       return { ...now, zeroings: [...now.zeroings, { rifleId, loadId, zeroDistanceM, at, isNew }] };
     }, false);
-  const buttons: DialogButton[] = [{ label: 'LATER', look: 'cancel' }];
+  // Pressed out of habit, the main button must say nothing of the zero.
+  const buttons: DialogButton[] = [{ label: 'LATER' }];
   if (zero.state === 'unknown' && zero.hitting.length > 0) {
     buttons.push({ label: 'IT HITS THERE, TOO', onPress: keep(false) });
   }
