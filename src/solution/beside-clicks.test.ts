@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
-import { alongSlope, spinDrift } from './beside-clicks';
+import { alongSlope, askedDial, type Correction, spinDrift } from './beside-clicks';
 
 const solve = (change: Partial<Environment>) =>
   calculateBallistics(exampleRifle, exampleLoad, {
@@ -40,4 +40,24 @@ test('spin drift is told from where it is more than a click, against the twist',
   expect(spinDrift(near, 'right')).toBeNull();
   expect(spinDrift(far, 'right')).toMatchObject({ clicks: 3, direction: 'LEFT' });
   expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
+});
+
+test.each([
+  [17, 17],
+  [20, 20],
+  [21, 21],
+  [24, 24],
+  [30, 17],
+  [-17, 17],
+])('of the elevations that the card asks for, %i typed is compared with %i', (elevationClicks, asked) => {
+  const corrections: Correction[] = [
+    { turret: 'elevation', why: 'slope', clicks: 20, direction: 'UP' },
+    { turret: 'elevation', why: 'low at the zero', clicks: 4, direction: 'UP' },
+    { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' },
+  ];
+  const typed = { elevationClicks, windClicks: 3 };
+  expect(askedDial({ elevationClicks: 17, windClicks: 5 }, typed, corrections)).toEqual({
+    elevationClicks: asked,
+    windClicks: 3,
+  });
 });

@@ -4,6 +4,7 @@ import type {
   ElevationDirection,
   WindDirection,
 } from '../ballistics/firing-solution-types';
+import type { ActualDial } from '../calibration/shots/actual-dial';
 import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { numberOr } from '../shared/stored-values';
@@ -42,6 +43,32 @@ export function correctionsOf(document: LocalData, solution: BallisticSolution):
     zero?.state === 'misses' ? atZero(zero.result.missingClicks) : null,
     spinDrift(solution, calibratedRifle?.twistDirection),
   ].filter((correction) => correction !== null);
+}
+
+const signed = ({ clicks, direction }: Clicks): number =>
+  direction === 'DOWN' || direction === 'LEFT' ? -clicks : clicks;
+
+/** What the card asks for: the solved dial, unless the typed one is what these corrections make of it. */
+export function askedDial(
+  solved: ActualDial,
+  typed: ActualDial,
+  corrections: readonly Correction[],
+): ActualDial {
+  const asked = (turret: Correction['turret'], solvedClicks: number, typedClicks: number) => {
+    const clicksOf = (isInstead: boolean) =>
+      corrections
+        .filter((correction) => correction.turret === turret && (correction.why === 'slope') === isInstead)
+        .map(signed);
+    const dials = [solvedClicks, ...clicksOf(true)].flatMap((clicks) => [
+      clicks,
+      ...clicksOf(false).map((added) => clicks + added),
+    ]);
+    return dials.includes(typedClicks) ? typedClicks : solvedClicks;
+  };
+  return {
+    elevationClicks: asked('elevation', solved.elevationClicks, typed.elevationClicks),
+    windClicks: asked('wind', solved.windClicks, typed.windClicks),
+  };
 }
 
 const elevationOf = (signedClicks: number): Pick<Correction, 'turret' | keyof Clicks> => ({
