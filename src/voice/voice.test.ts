@@ -159,7 +159,8 @@ test('what is calculated with unsaid is said: an angle, the air of another day, 
   }));
   for (const _ of [1, 2]) await say(shooter, '700 metres');
   const old = 'The weather is of another day. The shot angle is of an earlier shot. Elevation';
-  const changed = /^700 metres, 25 degrees up\. Changed since your last clicks: zero distance is now 200.m\. (.*) adj/;
+  const changed =
+    /^700 metres, 25 degrees up\. Changed since your last clicks: zero distance is now 200.m\. (.*) adj/;
   expect(shooter.spoken[3]).toMatch(changed);
   expect(changed.exec(shooter.spoken[3] ?? '')?.[1]).toContain(old);
   expect(shooter.spoken[5]).toContain(`700 metres, 25 degrees up. ${old}`);

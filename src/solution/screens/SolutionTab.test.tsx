@@ -621,13 +621,13 @@ test.each([
     const wind = { windSpeedKmh: 10, windFromClock: 3 };
     const measured = { temperatureC: 18, pressureHpa: 868, shotAngleDeg: -25, ...wind };
     const { provenance, ...typed } = applyManualEnvironmentEdit(environment, environmentProvenance, measured);
-    const { said, setAppState } = openTab({ ...PAIR, ...typed, environmentProvenance: provenance });
+    const { said, time, setAppState } = openTab({ ...PAIR, ...typed, environmentProvenance: provenance });
     await press('CALCULATE + ANNOUNCE');
     screen.getByText('CURRENT');
     expect(screen.queryByText(/Still the weather of/)).toBeNull();
     vi.setSystemTime(Date.now() + hours * 60 * 60_000);
     onTestFinished(() => void vi.useRealTimers());
-    act(() => setAppState('active'));
+    act(() => (hours < 12 ? time.pass(10 * 60_000) : setAppState('active')));
     screen.getByText('OLD CONDITIONS — CHECK');
     screen.getByText(told);
     await press('ANNOUNCE CLICKS AGAIN');
