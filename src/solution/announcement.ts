@@ -75,8 +75,8 @@ const ENGLISH = {
   CENTER: 'zero clicks. Hold centre',
   degrees: 'degrees',
   slope: ' in level wind, # where it follows the slope',
-  'low at the zero': '. Add #: this load hits low at the zero',
-  'high at the zero': '. Add #: this load hits high at the zero',
+  'low at the zero': '. Add #, unless zeroed since this load hit low',
+  'high at the zero': '. Add #, unless zeroed since this load hit high',
   'spin drift': '. Spin drift takes about #',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
@@ -104,8 +104,8 @@ const AFRIKAANS: typeof ENGLISH = {
   CENTER: 'nul klikke. Hou middel',
   degrees: 'grade',
   slope: ' by gelyk wind, # waar dit die helling volg',
-  'low at the zero': '. Voeg # by: hierdie lading tref laag by die nulpunt',
-  'high at the zero': '. Voeg # by: hierdie lading tref hoog by die nulpunt',
+  'low at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading laag getref het',
+  'high at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading hoog getref het',
   'spin drift': '. Spindrif neem omtrent #',
 };
 

@@ -25,8 +25,9 @@ export interface Correction extends Clicks {
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   slope: (clicks) => `in level wind\n${clicks} where it follows the slope`,
-  'low at the zero': (clicks) => `+ ${clicks}: this load hits low at the zero`,
-  'high at the zero': (clicks) => `+ ${clicks}: this load hits high at the zero`,
+  // The scope may have been corrected after that shot.
+  'low at the zero': (clicks) => `+ ${clicks}, unless zeroed since this load hit low`,
+  'high at the zero': (clicks) => `+ ${clicks}, unless zeroed since this load hit high`,
   'spin drift': (clicks) => `Spin drift takes about ${clicks}`,
 };
 

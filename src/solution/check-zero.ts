@@ -11,6 +11,7 @@ import { withChosenUnits } from '../shared/units';
 import { listed } from '../shared/words';
 import { clicksOf } from './seen-clicks';
 import { zeroOfLoad } from './zero';
+import { withZeroing } from './zeroing';
 
 /** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
 export function zeroText(document: LocalData, solution: BallisticSolution): string {
@@ -19,7 +20,7 @@ export function zeroText(document: LocalData, solution: BallisticSolution): stri
   const { loadName, values } = clicksOf(document, solution);
   const text =
     zero.state === 'misses'
-      ? missText(zero.result)
+      ? `${missText(zero.result)} Zeroed since?`
       : `The ${values.zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadName}.`;
   return withChosenUnits(text, document.settings);
 }
@@ -39,7 +40,8 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   const keep = (isNew: boolean) => () =>
     documents.update((now) => {
       const at = timeOfNextStep(now.calibration);
-      return { ...now, zeroings: [...now.zeroings, { rifleId, loadId, zeroDistanceM, at, isNew }] };
+      const said = { rifleId, loadId, zeroDistanceM, at, isNew };
+      return { ...now, zeroings: withZeroing(now.zeroings, said) };
     }, false);
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
@@ -49,7 +51,7 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   buttons.push({ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) });
   dialogsInChosenUnits(core).show({
     title: `Does ${loadName} hit at the zero?`,
-    message: `${zeroText(document, solution)}\n\nA load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result.`,
+    message: `${zeroText(document, solution)}\n\nA load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.`,
     dismissable: true,
     buttons,
   });

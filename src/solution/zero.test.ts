@@ -78,8 +78,8 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   shoot(HUNTING, 100, '-4');
   for (const distanceM of [100, 400, 900]) {
     const [caution, correction] = besideClicks(HUNTING, distanceM);
-    expect(caution).toMatch(/^On 1 May.*, 0 hit 4 cm low at 100 m\.$/);
-    expect(correction).toMatch(/^\+ [56]\sUP: this load hits low at the zero$/);
+    expect(caution).toMatch(/^On 1 May.*, 0 hit 4 cm low at 100 m\. Zeroed since\?$/);
+    expect(correction).toMatch(/^\+ [56]\sUP, unless zeroed since this load hit low$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });

@@ -16,8 +16,6 @@ export type ZeroOfLoad =
   | { state: 'misses'; result: ZeroResult }
   | { state: 'unknown'; hitting: readonly LoadProfile[] };
 
-type Known = Pick<LocalData, 'calibration' | 'zeroings' | 'rifles' | 'loads'>;
-
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one. */
 export function zeroOfLoad(document: LocalData, solution: BallisticSolution): ZeroOfLoad | null {
   const { activeLoad, calibratedLoad } = firingContext(document);
@@ -45,18 +43,17 @@ export function missedZeroShot(
 }
 
 /** What was last found out with each load since the scope was zeroed, by a result or by the owner's word. */
-function hitsAtZero({ calibration, zeroings }: Known, solution: BallisticSolution) {
-  const ofZero = zeroings.filter(
-    ({ rifleId, zeroDistanceM }) =>
-      rifleId === solution.rifleId && zeroDistanceM === solution.inputs.zeroDistanceM,
-  );
-  const zeroedAt = ofZero.findLast(({ isNew }) => isNew)?.at ?? '';
+function hitsAtZero({ calibration, zeroings }: LocalData, solution: BallisticSolution) {
+  const ofRifle = zeroings.filter(({ rifleId }) => rifleId === solution.rifleId);
+  const zeroedAt = ofRifle.find(({ isNew }) => isNew)?.at ?? '';
   const results = zeroResults(calibration, solution).filter(({ shot }) => shot.usedAt > zeroedAt);
-  return (loadId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
-    const word = ofZero.findLast((zeroing) => zeroing.loadId === loadId && zeroing.at >= zeroedAt);
-    const result = results.findLast(({ shot }) => shot.snapshot.load.id === loadId);
-    if (!result || (word && word.at > result.shot.usedAt))
-      return word ? { state: 'hits', since: word.at } : null;
+  return (wantedId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
+    const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
+    const word = ofRifle.find(
+      ({ loadId, zeroDistanceM }) => loadId === wantedId && zeroDistanceM === solution.inputs.zeroDistanceM,
+    );
+    if (word && word.at > (result?.shot.usedAt ?? '')) return { state: 'hits', since: word.at };
+    if (!result) return null;
     return result.missingClicks === 0
       ? { state: 'hits', since: firedAt(result.shot) }
       : { state: 'misses', result };

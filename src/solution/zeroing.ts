@@ -15,3 +15,11 @@ export const isZeroing = (stored: unknown): stored is Zeroing =>
   ['rifleId', 'loadId', 'at'].every((name) => typeof stored[name] === 'string') &&
   Number.isFinite(stored.zeroDistanceM) &&
   typeof stored.isNew === 'boolean';
+
+/** The scope has one zero at a time, and each load hits or misses there. */
+export const withZeroing = (zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] => [
+  ...zeroings.filter(
+    ({ rifleId, loadId }) => rifleId !== said.rifleId || (!said.isNew && loadId !== said.loadId),
+  ),
+  said,
+];
