@@ -21,13 +21,13 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { type Correction, correctionsOf, correctionText } from '../beside-clicks';
 import { conditionNotices, shotAngleText } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
 import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
 import { ChangedInputs } from './ChangedInputs';
+import { ClickTile } from './ClickTile';
 import { solutionCardStyles as styles } from './card-styles';
 import { MixedConditions } from './MixedConditions';
 import { ProfileUsed } from './ProfileUsed';
@@ -67,9 +67,6 @@ export function StoredSolutionCard({ solution, head, ...props }: StoredSolutionC
     </View>
   );
 }
-
-/** They are read at arm's length as they are: larger ones would push each other off the screen. */
-const LARGEST_NUMBER = 1.2;
 
 interface SavedSolutionProps extends Omit<StoredSolutionCardProps, 'head'> {
   solution: BallisticSolution;
@@ -180,40 +177,6 @@ function SavedSolution({
           NOTICE: {warning}
         </Text>
       ))}
-    </View>
-  );
-}
-
-interface ClickTileProps {
-  solution: BallisticSolution;
-  turret: Correction['turret'];
-  isCurrent: boolean;
-}
-
-/** What to set on one turret, with all that whoever dials it must add or know. */
-function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
-  const corrections = useDocument((document) =>
-    correctionsOf(document, solution)
-      .filter((correction) => correction.turret === turret)
-      .map(correctionText)
-      .join('\n'),
-  );
-  const isElevation = turret === 'elevation';
-  return (
-    <View
-      style={[
-        isElevation ? styles.clickCardPrimary : styles.clickCardWind,
-        !isCurrent && styles.previousClicks,
-      ]}
-    >
-      <Text style={styles.clickLabel}>{turret.toUpperCase()} CLICKS</Text>
-      <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={styles.clickNumber}>
-        {isElevation ? solution.elevationClicks : solution.windClicks}
-      </Text>
-      <Text style={styles.clickDirection}>
-        {isElevation ? solution.elevationDirection : solution.windDirection}
-      </Text>
-      {isCurrent && corrections !== '' && <Text style={styles.clickCorrections}>{corrections}</Text>}
     </View>
   );
 }
