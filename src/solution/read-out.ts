@@ -9,7 +9,7 @@ import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
-import { missedZeroShot, zeroOfLoad } from './zero';
+import { missedZeroShot, zeroedAt, zeroOfLoad } from './zero';
 
 export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
@@ -35,7 +35,7 @@ export async function readOut(
 
 /** All that the screen warns of beside the clicks. */
 function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt[] {
-  const miss = repeatedMiss(document.calibration, solution);
+  const miss = repeatedMiss(document.calibration, solution, zeroedAt(document, solution));
   const others = {
     calibration: calibrationCautions(firingContext(document), document.settings).length > 0,
     zero: zeroOfLoad(document, solution)?.state === 'unknown',

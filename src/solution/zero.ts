@@ -42,15 +42,21 @@ export function missedZeroShot(
   return zero?.state === 'misses' ? zero.result.shot : undefined;
 }
 
+/** When the owner last said that the scope was zeroed anew: what was shot before says nothing of clicks now. */
+export const zeroedAt = ({ zeroings }: Pick<LocalData, 'zeroings'>, { rifleId }: BallisticSolution): string =>
+  zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
+
 /** What was last found out with each load since the scope was zeroed, by a result or by the owner's word. */
-function hitsAtZero({ calibration, zeroings }: LocalData, solution: BallisticSolution) {
-  const ofRifle = zeroings.filter(({ rifleId }) => rifleId === solution.rifleId);
-  const zeroedAt = ofRifle.find(({ isNew }) => isNew)?.at ?? '';
-  const results = zeroResults(calibration, solution).filter(({ shot }) => shot.usedAt > zeroedAt);
+function hitsAtZero(document: LocalData, solution: BallisticSolution) {
+  const since = zeroedAt(document, solution);
+  const results = zeroResults(document.calibration, solution).filter(({ shot }) => shot.usedAt > since);
   return (wantedId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
     const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
-    const word = ofRifle.find(
-      ({ loadId, zeroDistanceM }) => loadId === wantedId && zeroDistanceM === solution.inputs.zeroDistanceM,
+    const word = document.zeroings.find(
+      ({ rifleId, loadId, zeroDistanceM }) =>
+        rifleId === solution.rifleId &&
+        loadId === wantedId &&
+        zeroDistanceM === solution.inputs.zeroDistanceM,
     );
     if (word && word.at > (result?.shot.usedAt ?? '')) return { state: 'hits', since: word.at };
     if (!result) return null;

@@ -18,11 +18,13 @@ export function repeatedMiss(
     elevationDirection,
     inputs: { clickUnit, clickValue },
   }: BallisticSolution,
+  zeroedAt = '',
 ): ShotResult | null {
   const results = ledger.shotEvents.flatMap((shot): ShotResult[] => {
     const { snapshot, target } = shot;
     const isOfPair = snapshot.rifle.id === rifleId && snapshot.load.id === loadId;
-    if (!isOfPair || !isNearlyAt(target.distanceM, distanceM)) return [];
+    // Before that, the same clicks were others.
+    if (!isOfPair || shot.usedAt <= zeroedAt || !isNearlyAt(target.distanceM, distanceM)) return [];
     const observation = effectiveObservationForShot(ledger, shot.id);
     return observation?.observedCorrection ? [{ shot, observation }] : [];
   });
