@@ -67,7 +67,7 @@ export function conditionsText({ temperatureC, pressureHpa, shotAngleDeg }: Envi
 }
 
 /** One turret in the words of the solution: "8 DOWN". */
-function turretText(clicks: number, positive: string, negative: string): string {
+export function turretText(clicks: number, positive: string, negative: string): string {
   const size = roundTo(Math.abs(clicks), 1);
   return size === 0 ? '0' : `${size} ${clicks > 0 ? positive : negative}`;
 }
