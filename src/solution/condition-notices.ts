@@ -156,12 +156,13 @@ function unmeasuredNotices(
     });
   }
   const byAge = grouped(outdated, (field) => whenText(enteredAt(field)));
+  const [oldest = ''] = outdated.map(enteredAt).sort();
   for (const [when, fields] of byAge) {
     notices.push({
       text: `Still the weather of ${when}: ${told(fields)}.`,
       advice: 'Refresh it, or enter what it is now.',
       isOld: true,
-      aloud: oldWeather(enteredAt(fields[0]!)),
+      aloud: oldWeather(oldest),
     });
   }
   return notices.map((notice) => ({ ...notice, short: notice.text }));

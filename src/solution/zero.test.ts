@@ -28,7 +28,7 @@ function withTwoLoads() {
     return {
       ...createDefaultData(),
       rifles: [shooter.rifle],
-      loads: [MATCH, HUNTING],
+      loads: [MATCH, HUNTING].map((each) => (each.id === load.id ? load : each)),
       activeRifleId: shooter.rifle.id,
       activeLoadId: load.id,
       calibration: shooter.ledger,
@@ -97,6 +97,14 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
   answer(MATCH, 'ZEROED WITH THIS LOAD');
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
+});
+
+test('a load that is proven at a distance needs no word, until the scope is zeroed with another one', () => {
+  const { besideClicks, answer } = withTwoLoads();
+  const proven = { ...HUNTING, verified: true };
+  expect(besideClicks(proven)).toEqual(['']);
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  expect(besideClicks(proven)[0]).toMatch(/not confirmed with Hunting load\.$/);
 });
 
 test('a miss farther away is none of the zero', () => {

@@ -16,20 +16,22 @@ export type ZeroOfLoad =
   | { state: 'misses'; result: ZeroResult }
   | { state: 'unknown'; hitting: readonly LoadProfile[] };
 
-/** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one. */
+/** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export function zeroOfLoad(document: LocalData, solution: BallisticSolution): ZeroOfLoad | null {
+  if (solution.calibrationAdjustment) return null;
   const { activeLoad, calibratedLoad } = firingContext(document);
   const isCalibrated = activeLoad?.id === solution.loadId && calibratedLoad !== activeLoad;
-  if (isCalibrated || solution.calibrationAdjustment) return null;
+  const isSameZero = zeroedAt(document, solution) === '';
+  if (isCalibrated && isSameZero) return null;
   const hitsOf = hitsAtZero(document, solution);
   const known = hitsOf(solution.loadId);
   if (known) return known;
   const ofRifle = document.loads.filter(
     (load) => load.rifleId === solution.rifleId && isPersonalItemVisible(load),
   );
-  const others = ofRifle.filter(({ id }) => id !== solution.loadId);
-  const isVerified = ofRifle.some(({ id, verified }) => id === solution.loadId && verified);
-  if (others.length === 0 || isVerified) return null;
+  const isThis = ({ id }: LoadProfile) => id === solution.loadId;
+  const others = ofRifle.filter((load) => !isThis(load));
+  if (others.length === 0 || (isSameZero && ofRifle.find(isThis)?.verified)) return null;
   return { state: 'unknown', hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits') };
 }
 

@@ -128,8 +128,8 @@ export function buildUnclearReadback(
   const doubts = VOICE_FIELD_NAMES.flatMap((field) => {
     const { environmentField } = VOICE_FIELDS[field];
     // An angle that is kept may not be possible at the new distance.
-    const kept = field === 'shotAngleDegrees' ? environment.shotAngleDeg : null;
-    return conditionDoubt(environmentField, draft[field].value ?? kept, settings, traced) ?? [];
+    const unsaid = field === 'shotAngleDegrees' ? environment.shotAngleDeg : null;
+    return conditionDoubt(environmentField, draft[field].value ?? unsaid, settings, traced) ?? [];
   });
   return [...draft.blockingIssues, ...doubts, ...(kept ? [textsIn(language).kept(kept)] : [])].join(' ');
 }

@@ -3,6 +3,7 @@ import { dayText } from '../../shared/times';
 const HOUR_MS = 60 * 60_000;
 export const DEFAULT_LOCATION_STALE_AFTER_MS = 5 * 60_000;
 export const DEFAULT_OBSERVATION_STALE_AFTER_MS = 2 * HOUR_MS;
+/** What was entered this long ago was for another line of fire, and perhaps at another range. */
 export const ANOTHER_DAY_MS = 12 * HOUR_MS;
 
 export interface FreshnessLabel {

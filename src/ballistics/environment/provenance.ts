@@ -1,5 +1,5 @@
 import { preferStored } from '../../shared/prefer-stored';
-import { isRecord, membersOf, numberOrNull } from '../../shared/stored-values';
+import { isRecord, membersOf, numberOr, numberOrNull } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { ANOTHER_DAY_MS, DEFAULT_OBSERVATION_STALE_AFTER_MS } from './age';
 import type { Environment } from './environment';
@@ -128,21 +128,18 @@ export function applyEnvironmentSuggestionPreservingManual(
   };
 }
 
+const WEATHER_LASTS_MS = DEFAULT_OBSERVATION_STALE_AFTER_MS;
+
+/** By then a warming morning has moved the clicks for this distance by about one. */
+const airLastsMs = (distanceM: number) =>
+  Math.min(ANOTHER_DAY_MS, WEATHER_LASTS_MS * Math.max(1, (900 / distanceM) ** 2));
+
 const isLaterBy = (spanMs: number, earlier: string, later: string) =>
   Date.parse(later) - Date.parse(earlier) > spanMs;
 
-/** What was entered this long ago was for another line of fire, and perhaps at another range. */
-const isOfAnotherDay = (enteredAt: string, now: string) => isLaterBy(ANOTHER_DAY_MS, enteredAt, now);
-
-/** A morning warms by more than a click of air in the time that fetched weather counts as fresh. */
-const isOldWeather = (enteredAt: string, now: string) =>
-  isLaterBy(DEFAULT_OBSERVATION_STALE_AFTER_MS, enteredAt, now);
-
 /** What a clock that was ahead has dated after now is no news either. */
-const eitherWay =
-  (isOld: typeof isOldWeather): typeof isOldWeather =>
-  (enteredAt, now) =>
-    isOld(enteredAt, now) || isOld(now, enteredAt);
+const isApartBy = (spanMs: number, at: string, now: string) =>
+  isLaterBy(spanMs, at, now) || isLaterBy(spanMs, now, at);
 
 /**
  * The weather tells the wind's bearing, and the azimuth makes a clock hour of it. One never entered counts as north,
@@ -155,7 +152,7 @@ export function mayWindClockMislead({ fields }: EnvironmentProvenance): boolean 
 }
 
 const isAzimuthOf = (fetchedAt: string, { source, updatedAt }: EnvironmentFieldProvenance) =>
-  source === 'manual' && updatedAt <= fetchedAt && !isOfAnotherDay(updatedAt, fetchedAt);
+  source === 'manual' && updatedAt <= fetchedAt && !isLaterBy(ANOTHER_DAY_MS, updatedAt, fetchedAt);
 
 /** The shooter's own value that a refresh has left standing, though it is old by now. */
 export interface OutdatedEntry {
@@ -170,7 +167,7 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
   return SUGGESTION_FIELDS.flatMap((field) => {
     const { manualOverride, updatedAt: enteredAt, suggestionValue, suggestionAt } = fields[field];
     const [value, fetchedValue] = [environment[field], suggestionValue].map(numberOrNull);
-    if (!manualOverride || !suggestionAt || !isOldWeather(enteredAt, suggestionAt)) return [];
+    if (!manualOverride || !suggestionAt || !isLaterBy(WEATHER_LASTS_MS, enteredAt, suggestionAt)) return [];
     if (field === 'windFromClock' && !isAzimuthOf(suggestionAt, fields.azimuthDeg)) return [];
     if (value == null || fetchedValue == null) return [];
     const difference = Math.abs(value - fetchedValue);
@@ -184,8 +181,11 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
 const AIR = ['temperatureC', 'pressureHpa'] as const satisfies readonly SuggestionField[];
 
 /** The air that nobody has found here lately: the examples of a new phone, and what was entered or fetched hours ago. */
-export const unmeasuredAir = ({ fields }: EnvironmentProvenance, now = nowIso()): Unmeasured =>
-  unmeasuredAmong(AIR, fields, now);
+export const unmeasuredAir = (
+  { fields }: EnvironmentProvenance,
+  now = nowIso(),
+  lastsMs = WEATHER_LASTS_MS,
+): Unmeasured => unmeasuredAmong(AIR, fields, now, lastsMs);
 
 export interface Unmeasured {
   examples: SuggestionField[];
@@ -196,13 +196,12 @@ function unmeasuredAmong(
   among: readonly SuggestionField[],
   fields: EnvironmentProvenance['fields'],
   now: string,
+  lastsMs: number,
 ): Unmeasured {
   const isExample = (field: SuggestionField) => fields[field].source === 'default';
   // Beside an entry that the weather has been compared with, the two are told.
   const isOutdated = (field: SuggestionField) =>
-    [fields[field].updatedAt, fields[field].suggestionAt].every(
-      (at) => !at || eitherWay(isOldWeather)(at, now),
-    );
+    [fields[field].updatedAt, fields[field].suggestionAt].every((at) => !at || isApartBy(lastsMs, at, now));
   return {
     examples: among.filter(isExample),
     outdated: among.filter((field) => !isExample(field) && isOutdated(field)),
@@ -213,14 +212,15 @@ const WIND = ['windSpeedKmh', 'windFromClock'] as const satisfies readonly Sugge
 
 /** The same for the wind, where there is one. The untouched example blows from the target and moves no click. */
 function unmeasuredWind({ environment, provenance: { fields } }: TracedEnvironment, now: string): Unmeasured {
-  const wind = unmeasuredAmong(WIND, fields, now);
+  const wind = unmeasuredAmong(WIND, fields, now, WEATHER_LASTS_MS);
   const isNone = !numberOrNull(environment.windSpeedKmh) || wind.examples.length === WIND.length;
   return isNone ? { examples: [], outdated: [] } : wind;
 }
 
 /** Of the air and the wind, all that nobody has found here lately. */
 export function unmeasured(traced: TracedEnvironment, now = nowIso()): Unmeasured {
-  const parts = [unmeasuredAir(traced.provenance, now), unmeasuredWind(traced, now)];
+  const lastsMs = airLastsMs(numberOr(traced.environment.targetDistanceM, 0));
+  const parts = [unmeasuredAir(traced.provenance, now, lastsMs), unmeasuredWind(traced, now)];
   return {
     examples: parts.flatMap(({ examples }) => examples),
     outdated: parts.flatMap(({ outdated }) => outdated),
@@ -232,7 +232,7 @@ export const isAngleOutdated = (
   { environment, provenance: { fields } }: TracedEnvironment,
   now = nowIso(),
 ): boolean =>
-  !!numberOrNull(environment.shotAngleDeg) && eitherWay(isOfAnotherDay)(fields.shotAngleDeg.updatedAt, now);
+  !!numberOrNull(environment.shotAngleDeg) && isApartBy(ANOTHER_DAY_MS, fields.shotAngleDeg.updatedAt, now);
 
 /**
  * The part of the wind that a refresh has fetched beside the shooter's own, older entry for the other one.

@@ -632,6 +632,12 @@ test.each([
     screen.getByText(told);
     await press('ANNOUNCE CLICKS AGAIN');
     expect(said[1]).toMatch(heard);
+    // One age is enough to hear.
+    await press(/Range conditions/);
+    type('Wind speed', '11');
+    vi.setSystemTime(Date.now() + 3 * 60 * 60_000);
+    await press('CALCULATE + ANNOUNCE');
+    expect(said[2]?.match(/The weather is/g)).toHaveLength(1);
   },
 );
 
