@@ -162,6 +162,18 @@ test('what the first screen doesn’t ask for is read behind it, or when somebod
   expect(phone.start().readStoredLocalData(key)!.reloadBatches).toEqual(reloadBatches.slice(1));
 });
 
+test('rows that don’t tell how many entries they hold, as older releases wrote them, are read at once', () => {
+  const before = phone.start();
+  before.writeLocalData(long as unknown as LocalData, key);
+  const text = before.readRawLocalValue(key)!.replace(/,"counts":\[[\d,]+\]/g, '');
+  before.database().run('UPDATE kv_store SET value = ? WHERE key = ?', [text, key]);
+  phone.stop();
+  const document = atOnce(phone.start().openLocalData(key))!;
+  expect(text).not.toContain('counts');
+  expect(isReadLater(document.reloadBatches)).toBe(false);
+  expect(document).toMatchObject({ reloadBatches, dopeRecords: long.dopeRecords });
+});
+
 test('a batch that is deleted for good before all are read stays away', () => {
   const { document } = opened();
   const tombstone = {
