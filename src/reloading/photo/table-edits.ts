@@ -2,6 +2,7 @@ import type { Notice } from '../../core/asking';
 import { moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { textOf } from '../../shared/stored-values';
+import { AS_DATE } from '../../ui/form/typed-date';
 import { isLowConfidence } from '../batch/cell';
 import type { ReloadPhotoDraft } from './draft';
 import { rowsForReloadPhotoDraft } from './draft';
@@ -70,7 +71,8 @@ export function photoCellDoubt(
     return `${Math.round(confidence! * 100)}% confidence`;
   }
   const measure = MEASURES[meant];
-  const doubt = measure && doubtOf(measure, row[meant]);
+  const doubt =
+    meant === 'loadedAt' ? AS_DATE.doubt(textOf(row[meant])) : measure && doubtOf(measure, row[meant]);
   const grains = meant === 'powderChargeGrains' ? row[meant] : null;
   return (doubt ?? (grains ? moreThanKnown(grains, known) : undefined))?.message;
 }
