@@ -3,7 +3,15 @@ import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
 import { moreThanKnown, nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
-import { chargeDoubt, diameterDoubt, g7Doubt, velocityDoubt } from '../../records/plausible-load';
+import {
+  bulletDoubt,
+  chargeDoubt,
+  diameterDoubt,
+  g7Doubt,
+  valuesOfLoad,
+  velocityDoubt,
+  weightDoubt,
+} from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
 import { ABOUT } from '../../records/record-words';
 import { parseTwist } from '../../records/twist';
@@ -170,9 +178,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         doubtAmong: besideCharge(nameDoubt, knownOfLoad),
       }),
       text('cartridge', 'Cartridge', 'Cartridge is required.'),
-      text('bullet', 'Projectile', 'Projectile is required.'),
+      text('bullet', 'Projectile', 'Projectile is required.', {
+        doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
+      }),
       [
-        number('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }),
+        ofLoad(number('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),
         ofLoad(
           optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),
           diameterDoubt,
