@@ -69,7 +69,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       return emptyLoadForm(latest.rifles.find(({ id }) => id === rifleId) ?? activeRifle(latest));
     },
   });
-  const { draft, change, take } = recordForm;
+  const { draft, change, choose } = recordForm;
   const rifle = activeRifle(seenFrom(draft, loadSaving, document));
   const { form, isStored } = draft;
   const [isPicking, setPicking] = useState(false);
@@ -223,7 +223,7 @@ export function LoadRecords(screen: RecordScreenProps) {
         client={catalogClient}
         onDismiss={() => setPicking(false)}
         onSelect={(reply) => {
-          take(selectProjectile(form, reply));
+          choose(selectProjectile(form, reply), ['bullet']);
           setPicking(false);
         }}
         title="Select projectile"

@@ -49,6 +49,13 @@ const SCOPE_SOURCES = [
   { value: 'catalog', label: 'SELECTED DATABASE SCOPE' },
 ] as const;
 
+/** The fields that say which part it is. */
+const NAMED_BY: Partial<Record<RiflePartRole, ('make' | 'model' | 'caliber' | 'scope')[]>> = {
+  rifle: ['make', 'model'],
+  cartridge: ['caliber'],
+  scope: ['scope'],
+};
+
 /** The user's rifles, and the form that creates or edits one. */
 export function RifleRecords(screen: RecordScreenProps) {
   const { document, catalogClient } = screen;
@@ -82,7 +89,11 @@ export function RifleRecords(screen: RecordScreenProps) {
   function select(reply: CatalogItemDetailReply) {
     if (!pickerRole) return;
     if (pickerRole === 'scope') setScopeReply(reply);
-    recordForm.take(selectRiflePart(form, pickerRole, reply), pickerRole === 'rifle');
+    recordForm.choose(
+      selectRiflePart(form, pickerRole, reply),
+      NAMED_BY[pickerRole] ?? [],
+      pickerRole === 'rifle',
+    );
     closePicker();
   }
 

@@ -14,6 +14,9 @@ import { RifleRecords } from './RifleRecords';
 
 const tikka = { id: 'r1', name: 'Tikka', caliber: '6.5 Creedmoor' } as RifleProfile;
 
+const G7 = 'Working / measured G7 BC';
+const PUBLISHED_G7 = 'Published / reference G7 BC';
+
 /** Presses an item of the open picker once it is found, and takes it. */
 async function pick(item: RegExp) {
   fireEvent.click(await screen.findByRole('button', { name: item }));
@@ -340,6 +343,57 @@ test('what was said of a projectile ends with the choice of another', async () =
   press('SELECT PROJECTILE');
   await pick(/^Known/);
   expect([...news]).toEqual([]);
+});
+
+test('a projectile from the catalogue takes no measured value away unasked', async () => {
+  const facts = { 'projectile.bc_g7': 0.31, 'projectile.weight_gr': 140 };
+  const catalogClient = catalogOf(
+    catalogReply('projectile', 'Karoo 140', facts),
+    catalogReply('projectile', 'Veld 140', { ...facts, 'projectile.bc_g7': 0.29 }),
+  );
+  const { dialogs } = openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1' }, { catalogClient });
+  const shown = () => ['Bullet', 'Bullet weight', G7, PUBLISHED_G7].map((label) => field(label).value);
+  type('Bullet', 'some 140');
+  type('Bullet weight', '140.0');
+  type(G7, '0.302');
+  press('SELECT PROJECTILE');
+  await pick(/^Karoo/);
+  expect(dialogs.at(-1)?.message).toContain('G7 BC: 0.302 (published: 0.31)');
+  expect(dialogs.at(-1)?.message).not.toContain('weight');
+  expect(shown()).toEqual(['some 140', '140.0', '0.302', '']);
+  answerWith(dialogs, 'KEEP MINE');
+  expect(shown()).toEqual(['Karoo 140', '140', '0.302', '0.31']);
+
+  press('SELECT PROJECTILE');
+  await pick(/^Veld/);
+  expect(dialogs).toHaveLength(2);
+  answerWith(dialogs, 'TAKE THE PUBLISHED');
+  expect(shown()).toEqual(['Veld 140', '140', '0.29', '0.29']);
+  press('SELECT PROJECTILE');
+  await pick(/^Karoo/);
+  expect(dialogs).toHaveLength(2);
+  expect(field(G7).value).toBe('0.31');
+});
+
+test('neither does a published rifle, also where it says nothing itself', async () => {
+  const facts = { 'rifle.chambering': '.308 Winchester', 'rifle.twist_rate_in': '1:10' };
+  const catalogClient = catalogOf(catalogReply('rifle_variant', 'Veld', facts));
+  const { dialogs } = openRecords(RifleRecords, {}, { catalogClient });
+  press('CREATE THIS RIFLE MANUALLY');
+  type('Make', 'Karoo');
+  type('Caliber', '.308 Win');
+  type('Barrel length', '620');
+  type('Twist', '10');
+  fireEvent.click(screen.getByRole('radio', { name: 'Twist direction: Left-hand' }));
+  press('CHOOSE A PUBLISHED RIFLE');
+  await pick(/^Veld/);
+  expect(dialogs[0]?.message?.split('\n').slice(1)).toEqual([
+    'Barrel length: 620 (published: nothing)',
+    'Twist direction: left (published: right)',
+  ]);
+  answerWith(dialogs, 'KEEP MINE');
+  expect(field('Barrel length').value).toBe('620');
+  expect(screen.getByRole('radio', { name: 'Twist direction: Left-hand' }).getAttribute('aria-checked')).toBe('true');
 });
 
 test('a load keeps the rifle it was begun for, and an empty form is for the one in use', () => {
