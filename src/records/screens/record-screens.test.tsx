@@ -393,7 +393,9 @@ test('neither does a published rifle, also where it says nothing itself', async 
   ]);
   answerWith(dialogs, 'KEEP MINE');
   expect(field('Barrel length').value).toBe('620');
-  expect(screen.getByRole('radio', { name: 'Twist direction: Left-hand' }).getAttribute('aria-checked')).toBe('true');
+  expect(screen.getByRole('radio', { name: 'Twist direction: Left-hand' }).getAttribute('aria-checked')).toBe(
+    'true',
+  );
 });
 
 test('a load keeps the rifle it was begun for, and an empty form is for the one in use', () => {
