@@ -22,7 +22,7 @@ export interface PersonalItemEdit {
 export interface EditForm {
   title: string;
   /** The link that stays as it is. */
-  context?: { label: string; value: string };
+  context?: { label: string; value: string; isGone: boolean };
   lines: readonly FormLine[];
   note?: string;
   warning: string;
@@ -114,7 +114,11 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const { title, context } = kind;
   return {
     title,
-    context: context && { label: context.label, value: context.value(item, document) },
+    context: context && {
+      label: context.label,
+      value: context.value(item, document),
+      isGone: context.isGone?.(item, document) ?? false,
+    },
     lines: linesOf(kind, item)
       .map((line) =>
         typeof line === 'string'

@@ -44,7 +44,12 @@ type EditLine = string | EditField | readonly EditField[];
 export interface EditKind {
   title: string;
   /** The record that it belongs to, which editing never changes. */
-  context?: { label: string; value(item: Stored, document: LocalData): string };
+  context?: {
+    label: string;
+    value(item: Stored, document: LocalData): string;
+    /** What it belonged to was deleted for good, and its own form can give it to another one. */
+    isGone?(item: Stored, document: LocalData): boolean;
+  };
   /** The members that hold that link. */
   links?: readonly string[];
   lines: readonly EditLine[] | ((item: Stored) => readonly EditLine[]);
@@ -171,7 +176,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   load: {
     title: 'Edit load',
-    context: { label: 'Rifle', value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId) },
+    context: {
+      label: 'Rifle',
+      value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId),
+      isGone: ({ rifleId }, document) => !findItem(document, { kind: 'rifle', id: textOf(rifleId) }),
+    },
     links: ['rifleId'],
     lines: [
       text('name', 'Load name', 'Load name is required.', {
@@ -252,6 +261,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     context: {
       label: 'Equipment',
       value: ({ equipmentId }, document) => nameOf(document, 'equipment', equipmentId),
+      isGone: ({ equipmentId }, document) =>
+        !findItem(document, { kind: 'equipment', id: textOf(equipmentId) }),
     },
     links: ['equipmentId'],
     lines: [

@@ -55,6 +55,6 @@ export function ownValuesReplaced<Form extends object>(
 /** What to ask before they are. */
 export const ownValuesText = (values: readonly OwnValue[]): string =>
   [
-    'Keep your own values if they are of this very one:',
+    'The catalog has other values than you entered. Keep yours if they are of the one that you chose:',
     ...values.map(({ label, own, published }) => `${label}: ${own} (published: ${published || 'nothing'})`),
   ].join('\n');

@@ -426,6 +426,42 @@ test('a load that was begun for a rifle which is gone can be given up, also whil
   expect(screen.queryByText(/^“Half”/)).toBeNull();
 });
 
+test.each(['r2', ''])(
+  'the load of a rifle that was deleted for good goes to another one of its cartridge, while “%s” is in use',
+  (activeRifleId) => {
+    const former = { ...match, id: 'l9', rifleId: 'gone', cartridge: '.308 Win', muzzleVelocityFps: 2650 };
+    const records = { rifles: [tikka, howa], loads: [former], activeRifleId };
+    const { ask, dialogs, latest } = openRecords(LoadRecords, records);
+    ask({ kind: 'load', id: 'l9' });
+    screen.getByText('“Match” is for a rifle that was deleted for good.');
+    expect(screen.queryByText('GIVE IT TO TIKKA')).toBeNull();
+    press('GIVE IT TO HOWA');
+    answerWith(dialogs, 'NO, LEAVE IT EMPTY');
+    press('SAVE CHANGES');
+    expect(latest()).toMatchObject({
+      activeRifleId: 'r2',
+      loads: [{ id: 'l9', rifleId: 'r2', cartridge: '.308 Winchester', muzzleVelocityFps: 0 }],
+    });
+  },
+);
+
+test('a setting of a tool that was deleted for good goes to another one', () => {
+  const setting = {
+    id: 's1',
+    equipmentId: 'gone',
+    title: 'Die position',
+    value: '3.5',
+    recordedAt: '2026-05-01',
+  };
+  const press2 = { id: 'e2', name: 'Arbor press', category: 'Press' };
+  const records = { reloadingEquipment: [press2], equipmentSettings: [setting] } as unknown as LocalData;
+  const { ask, latest } = openRecords(EquipmentRecords, records);
+  ask({ kind: 'equipmentSetting', id: 's1' });
+  fireEvent.click(screen.getByRole('radio', { name: 'Equipment: Arbor press' }));
+  press('SAVE STANDARD SETTING');
+  expect(latest().equipmentSettings).toMatchObject([{ id: 's1', equipmentId: 'e2', value: '3.5' }]);
+});
+
 test('a part from the catalogue joins the user’s own, and a saved part waits for a change before the next save', async () => {
   const catalogClient = catalogOf(catalogReply('projectile', 'Karoo 140', { 'projectile.weight_gr': 140 }));
   const { dialogs, update } = openRecords(ComponentRecords, {}, { catalogClient });

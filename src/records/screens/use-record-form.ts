@@ -200,8 +200,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       dismissable: true,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
-        { label: 'TAKE THE PUBLISHED', onPress: () => take(chosen, isWhole) },
         { label: 'KEEP MINE', onPress: () => take({ form: withOwn }, isWhole) },
+        { label: 'TAKE THE PUBLISHED', onPress: () => take(chosen, isWhole) },
       ],
     });
   }
