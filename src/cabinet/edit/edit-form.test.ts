@@ -198,17 +198,19 @@ test('every kind has a form whose fields are told apart', () => {
   expect(editForm(document, { kind: 'load', id: 'lost' }, {})).toBeNull();
 });
 
-test('what was typed is told in the chosen unit beside the field’s own', () => {
+test('a value is typed in the chosen unit, and several readings are told in it', () => {
   const { settings } = workspace();
-  const noteOf = (key: string, typed: string, chosen: object = {}) => {
+  const fieldIn = (kind: 'dopeRecord' | 'chronographSession', key: string, chosen: object = {}) => {
     const document = workspace({ settings: { ...settings, ...chosen } });
-    const fields = fieldsIn(editForm(document, own('dopeRecord'), {})!.lines);
-    return fields.find((field) => field.key === key)?.note?.(typed);
+    return fieldsIn(editForm(document, own(kind), {})!.lines).find((field) => field.key === key);
   };
-  expect(noteOf('distanceM', '600,5', { distanceUnit: 'yd' })).toBe('600.5 m (656.7\u00a0yd)');
-  expect(noteOf('distanceM', '600')).toBeUndefined();
-  expect(noteOf('distanceM', 'far', { distanceUnit: 'yd' })).toBeUndefined();
-  expect(noteOf('temperatureC', '20', { temperatureUnit: 'f' })).toBe('20 °C (68\u00a0°F)');
+  expect(fieldIn('dopeRecord', 'distanceM')?.unit).toBe('m');
+  expect(fieldIn('dopeRecord', 'humidityPct')?.label).toBe('Humidity (%)');
+  const noteIn = (velocityUnit: string, typed: string) =>
+    fieldIn('chronographSession', 'acceptedVelocitiesFps', { velocityUnit })?.note?.(typed);
+  expect(noteIn('mps', '2700; 2705')).toBe('823, 824.5\u00a0m/s');
+  expect(noteIn('fps', '2700')).toBeUndefined();
+  expect(noteIn('mps', 'fast')).toBeUndefined();
 });
 
 test.each<[Draft, Draft, boolean]>([

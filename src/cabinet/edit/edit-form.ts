@@ -5,9 +5,8 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
-import { withChosenUnits } from '../../shared/units';
+import { inChosenUnits } from '../../shared/units';
 import type { FormField, FormLine } from '../../ui/form/fields';
-import { readTypedNumber } from '../../ui/form/typed-number';
 import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
@@ -50,19 +49,23 @@ const storedItem = (document: LocalData, target: PersonalItemRef) =>
 const UNIT_IN_LABEL = /\(([^)]+)\)$/;
 
 /**
- * The fields that tell what was typed also in the unit that the user chose. Each stays the same object, so that a key
- * draws only its own field.
+ * The fields with the unit that their label names. Several readings stay in the one that they were measured in, and are told
+ * in the chosen one beneath. Each stays the same object, so that a key draws only its own field.
  */
-const toldIn = remembered((settings: DocumentSettings) =>
+const withUnit = remembered((settings: DocumentSettings) =>
   remembered((field: EditField): EditField => {
     const [, unit] = UNIT_IN_LABEL.exec(field.label) ?? [];
     if (!unit) return field;
+    if (!field.multiline) return { ...field, unit };
     const inChosenUnit = (typed: string) => {
-      const told = `${readTypedNumber(typed)} ${unit}`;
-      const both = withChosenUnits(told, settings);
-      return both === told ? undefined : both;
+      const told = `${typed
+        .split(/[\s,;]+/)
+        .filter(Boolean)
+        .join(', ')} ${unit}`;
+      const chosen = inChosenUnits(told, settings);
+      return chosen === told ? undefined : chosen;
     };
-    return { ...field, note: (typed) => field.note?.(typed) ?? inChosenUnit(typed) };
+    return { ...field, note: inChosenUnit };
   }),
 );
 
@@ -110,7 +113,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const drawn = (field: EditField): FormField =>
     field.optionsFrom
       ? { ...field, options: field.optionsFrom(document, draft) }
-      : judgedAsTyped(toldIn(document.settings)(field));
+      : judgedAsTyped(withUnit(document.settings)(field));
   const { title, context } = kind;
   return {
     title,

@@ -48,6 +48,7 @@ function Editor(props: EditorProps) {
     known: editor.baseline,
     subject: editedItem(data, target, draft),
     knownSubject: editedItem(data, target, editor.baseline),
+    units: data.settings,
     onEnter: editor.enter,
     readOnly,
   });

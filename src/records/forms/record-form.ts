@@ -351,11 +351,8 @@ export const asNewRecord = <Form, Item extends PersonalRecord>(
 });
 
 /** A measure that the user may still have to take: it counts as 0 until then. */
-export const measure = <Key extends string>(
-  key: Key,
-  label: string,
-  suffix?: string,
-): FormField<Key, number> => mayBeBlank(numberField(key, label, { suffix, min: 0 }), 0);
+export const measure = <Key extends string>(key: Key, label: string, unit?: string): FormField<Key, number> =>
+  mayBeBlank(numberField(key, label, { suffix: unit, unit, min: 0 }), 0);
 
 export const NOTES = textField('notes', 'Notes', { multiline: true });
 

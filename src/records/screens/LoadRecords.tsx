@@ -46,7 +46,6 @@ import type { LoadProfile } from '../record-types';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
 import { FormIntro } from './FormIntro';
-import { InChosenUnit } from './InChosenUnit';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
 import { ProfileCard } from './ProfileCard';
@@ -180,14 +179,6 @@ export function LoadRecords(screen: RecordScreenProps) {
                   ]}
                 >
                   <FormInput field={field} />
-                  {field.key === 'velocity' && (
-                    <InChosenUnit
-                      beside={velocityBeside}
-                      settings={document.settings}
-                      typed={form.velocity}
-                      unit="fps"
-                    />
-                  )}
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
                     <AboveMaximum
                       load={typedRecipe({ ...form, cartridge })}

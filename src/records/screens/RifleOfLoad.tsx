@@ -1,7 +1,9 @@
 import { Text } from 'react-native';
 import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
+import { velocityText } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { textStyles } from '../../ui/styles/text';
 import { activeRifle } from '../active-pair';
 import type { LoadForm } from '../forms/load-form';
@@ -54,7 +56,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfL
     }
     dialogs.show({
       title: `Measured with ${rifle.name}?`,
-      message: `This load has a muzzle velocity of ${form.velocity} fps. Measured with another rifle, it would give wrong clicks.`,
+      message: `This load has a muzzle velocity of ${velocityText(readTypedNumber(form.velocity) ?? 0, document.settings)}. Measured with another rifle, it would give wrong clicks.`,
       dismissable: true,
       buttons: [
         { label: 'NO, LEAVE IT EMPTY', onPress: () => goOnWith('') },

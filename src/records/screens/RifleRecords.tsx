@@ -2,7 +2,6 @@ import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
-import { distanceBeside } from '../../shared/units';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Form } from '../../ui/form/Form';
@@ -29,7 +28,6 @@ import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker'
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
 import { ClickBasis } from './ClickBasis';
-import { InChosenUnit } from './InChosenUnit';
 import { MissingNote } from './MissingNote';
 import { PersonalParts } from './PersonalParts';
 import { ProfileCard } from './ProfileCard';
@@ -152,12 +150,6 @@ export function RifleRecords(screen: RecordScreenProps) {
           >
             <MissingNote form={recordForm.form} />
             <FormFields lines={[RIFLE_NAME, RIFLE_SETUP]} />
-            <InChosenUnit
-              beside={distanceBeside}
-              settings={document.settings}
-              typed={form.zero}
-              unit="m zero"
-            />
             <ChoiceRow
               choices={TWIST_CHOICES}
               label="Twist direction"

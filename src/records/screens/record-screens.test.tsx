@@ -304,6 +304,36 @@ test('0.1 in place of an MOA click is asked about, and one press makes it a clic
   expect(latest().rifles).toMatchObject([{ clickUnit: 'mil', clickValue: 0.1 }]);
 });
 
+test('a rifle and its load are filled in with the chosen units', () => {
+  const settings = { ...createDefaultData().settings, distanceUnit: 'yd', velocityUnit: 'mps' } as const;
+  const records = { settings, rifles: [{ ...tikka, zeroDistanceM: 100 }], loads: [match], activeRifleId: 'r1' };
+  const rifles = openRecords(RifleRecords, records);
+  press('EDIT');
+  expect(field('Zero').value).toBe('109.4');
+  type('Zero', '200.');
+  expect(field('Zero').value).toBe('200.');
+  type('Zero', '109.4');
+  press('SAVE CHANGES');
+  expect(rifles.latest().rifles[0]?.zeroDistanceM).toBe(100);
+  type('Zero', '200');
+  press('SAVE CHANGES');
+  expect(rifles.latest().rifles[0]?.zeroDistanceM).toBe(182.88);
+  expect(field('Zero').value).toBe('200');
+  rifles.close();
+
+  const loads = openRecords(LoadRecords, records);
+  press('EDIT');
+  type('Muzzle velocity', '2800');
+  press('SAVE CHANGES');
+  screen.getByText('2800 m/s is faster than any rifle load. Is it in fps?');
+  press('Change Muzzle velocity to 853.4');
+  press('SAVE CHANGES');
+  expect(loads.latest().loads[0]?.muzzleVelocityFps).toBe(2799.9);
+  type('Muzzle velocity', '260');
+  press('SAVE CHANGES');
+  screen.getByText('260 m/s is as slow as a subsonic load. Is it right?');
+});
+
 test('a new rifle begins with the unit in which its owner reads angles, also once that changes', () => {
   const { update } = openRecords(RifleRecords);
   press('CREATE THIS RIFLE MANUALLY');

@@ -149,6 +149,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     subject: saving.judgedBeside?.(draft, documents.latest()),
     knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, documents.latest()),
     marked: new Set(missing.map(({ key }) => key)),
+    units: screen.document.settings,
     onEnter(key, text) {
       const { form: next, status } = entered(draft.form, key, text);
       change(next);

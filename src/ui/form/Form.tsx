@@ -1,6 +1,8 @@
 import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
+import type { AllUnits } from '../../shared/units';
 import { usePaneShown } from '../PersistentRecordPane';
+import { type SeenField, seenIn, seenProblem, shownText, storedText } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
   type FieldProblem,
@@ -33,6 +35,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   subscribe(onChange: () => void): () => void;
   textOf(field: Field): string;
   enter(field: Field, text: string): void;
+  /** The field as the user sees it, where that differs from what the form's table says. */
+  seen?(field: FormField): FormField;
   /** What is wrong with a text from its first key on, where that is told before the field is left. */
   problemOf?(field: Field): string | undefined;
   /** What there is to say of a field once it is left. */
@@ -64,6 +68,8 @@ interface FormDetails extends FormLook {
   subject?: unknown;
   /** What the known values were judged beside: where that has changed, one of them may be doubtful by now. */
   knownSubject?: unknown;
+  /** The units that the user chose. The texts are in those of the fields always. */
+  units?: AllUnits;
   onEnter(key: string, text: string): void;
 }
 
@@ -76,22 +82,50 @@ export function useForm({
   known = {},
   subject = texts,
   knownSubject,
+  units,
   onEnter,
   ...look
 }: FormDetails): FormState {
   const [guide] = useState(createFormGuide);
+  /** What was typed in a unit of the user's own: "855." must stay so while they type on. */
+  const [typed] = useState(() => new Map<string, { text: string; stored: string; unit: string }>());
+  const see = (field: FormField): SeenField => (units ? seenIn(units)(field) : { field });
+  /** A page may draw a field without all that the form's own table says of it. */
+  const told = (drawn: FormField) => fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
+
+  function judgeText(field: FormField, text: string): FieldProblem | undefined {
+    const isKnown = text === typedIn(known, field.key);
+    return isKnown && knownSubject !== undefined
+      ? judgeKnownField(field, text, subject, knownSubject)
+      : judgeField(field, text, subject, isKnown);
+  }
+
+  function textOf(field: FormField): string {
+    const seen = see(field);
+    const stored = typedIn(texts, field.key);
+    const last = typed.get(field.key);
+    const isTyped = last?.stored === stored && last.unit === seen.unit?.name;
+    return isTyped ? last.text : shownText(seen, stored);
+  }
+
   return formState(look, guide, {
     subscribe: NEVER,
-    textOf: ({ key }) => typedIn(texts, key),
-    enter: ({ key }, text) => onEnter(key, text),
+    textOf,
+    seen: (field) => see(field).field,
+    enter(field, text) {
+      const seen = see(field);
+      const { key } = field;
+      const before = typedIn(known, key);
+      // Whoever types again what stood there has changed nothing.
+      const stored = text === shownText(seen, before) ? before : storedText(seen, text);
+      if (seen.unit) typed.set(key, { text, stored, unit: seen.unit.name });
+      onEnter(key, stored);
+    },
     judge(drawn) {
-      // A page may draw a field without all that the form's own table says of it.
-      const field = fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
-      const text = typedIn(texts, field.key);
-      const isKnown = text === typedIn(known, field.key);
-      return isKnown && knownSubject !== undefined
-        ? judgeKnownField(field, text, subject, knownSubject)
-        : judgeField(field, text, subject, isKnown);
+      const field = told(drawn);
+      const problem = judgeText(field, typedIn(texts, field.key));
+      const isSound = (text: string) => !judgeField(field, text, subject, false);
+      return problem && units ? seenProblem(see(field), problem, textOf(field), units, isSound) : problem;
     },
     toCheck: () => fieldsIn(lines),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
