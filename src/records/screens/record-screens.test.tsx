@@ -306,7 +306,12 @@ test('0.1 in place of an MOA click is asked about, and one press makes it a clic
 
 test('a rifle and its load are filled in with the chosen units', () => {
   const settings = { ...createDefaultData().settings, distanceUnit: 'yd', velocityUnit: 'mps' } as const;
-  const records = { settings, rifles: [{ ...tikka, zeroDistanceM: 100 }], loads: [match], activeRifleId: 'r1' };
+  const records = {
+    settings,
+    rifles: [{ ...tikka, zeroDistanceM: 100 }],
+    loads: [match],
+    activeRifleId: 'r1',
+  };
   const rifles = openRecords(RifleRecords, records);
   press('EDIT');
   expect(field('Zero').value).toBe('109.4');

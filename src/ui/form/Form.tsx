@@ -2,7 +2,7 @@ import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useStat
 import { View } from 'react-native';
 import type { AllUnits } from '../../shared/units';
 import { usePaneShown } from '../PersistentRecordPane';
-import { type SeenField, seenIn, seenProblem, shownText, storedText } from './chosen-units';
+import { createSeenTexts, type SeenField, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
   type FieldProblem,
@@ -87,8 +87,7 @@ export function useForm({
   ...look
 }: FormDetails): FormState {
   const [guide] = useState(createFormGuide);
-  /** What was typed in a unit of the user's own: "855." must stay so while they type on. */
-  const [typed] = useState(() => new Map<string, { text: string; stored: string; unit: string }>());
+  const [seenTexts] = useState(createSeenTexts);
   const see = (field: FormField): SeenField => (units ? seenIn(units)(field) : { field });
   /** A page may draw a field without all that the form's own table says of it. */
   const told = (drawn: FormField) => fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
@@ -100,27 +99,14 @@ export function useForm({
       : judgeField(field, text, subject, isKnown);
   }
 
-  function textOf(field: FormField): string {
-    const seen = see(field);
-    const stored = typedIn(texts, field.key);
-    const last = typed.get(field.key);
-    const isTyped = last?.stored === stored && last.unit === seen.unit?.name;
-    return isTyped ? last.text : shownText(seen, stored);
-  }
+  const textOf = (field: FormField) => seenTexts.shown(see(field), field.key, typedIn(texts, field.key));
 
   return formState(look, guide, {
     subscribe: NEVER,
     textOf,
     seen: (field) => see(field).field,
-    enter(field, text) {
-      const seen = see(field);
-      const { key } = field;
-      const before = typedIn(known, key);
-      // Whoever types again what stood there has changed nothing.
-      const stored = text === shownText(seen, before) ? before : storedText(seen, text);
-      if (seen.unit) typed.set(key, { text, stored, unit: seen.unit.name });
-      onEnter(key, stored);
-    },
+    enter: (field, text) =>
+      onEnter(field.key, seenTexts.entered(see(field), field.key, text, typedIn(known, field.key))),
     judge(drawn) {
       const field = told(drawn);
       const problem = judgeText(field, typedIn(texts, field.key));

@@ -3,11 +3,14 @@ import { type AllUnits, type ChosenUnit, chosenUnit, inChosenUnits } from '../..
 import type { FieldProblem, FormField } from './fields';
 import { readTypedNumber } from './typed-number';
 
-/** A field as somebody sees it who chose another unit for what it holds: its texts are in that one. */
-export interface SeenField {
-  field: FormField;
-  /** None where the field is filled in with its own unit. */
+interface Seen {
+  /** None where a value is typed in the unit that it is stored in. */
   unit?: ChosenUnit;
+}
+
+/** A field as somebody sees it who chose another unit for what it holds: its texts are in that one. */
+export interface SeenField extends Seen {
+  field: FormField;
 }
 
 /** Each stays the same object, so that a key draws only its own field. */
@@ -26,8 +29,27 @@ const converted = (text: string, convert: ((value: number) => number) | undefine
   const value = readTypedNumber(text);
   return value === null || !convert ? text : String(convert(value));
 };
-export const shownText = ({ unit }: SeenField, text: string): string => converted(text, unit?.show);
-export const storedText = ({ unit }: SeenField, text: string): string => converted(text, unit?.store);
+const shownText = ({ unit }: Seen, text: string): string => converted(text, unit?.show);
+
+/** Texts that are typed in the user's units and kept in the fields' own: "855." must stay so while somebody types on. */
+export function createSeenTexts() {
+  const typed = new Map<string, { text: string; stored: string; unit: string }>();
+  return {
+    shown(seen: Seen, key: string, stored: string): string {
+      const last = typed.get(key);
+      const isTyped = last?.stored === stored && last.unit === seen.unit?.name;
+      return isTyped ? last.text : shownText(seen, stored);
+    },
+
+    /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
+    entered(seen: Seen, key: string, text: string, before = ''): string {
+      if (!seen.unit) return text;
+      const stored = text === shownText(seen, before) ? before : converted(text, seen.unit.store);
+      typed.set(key, { text, stored, unit: seen.unit.name });
+      return stored;
+    },
+  };
+}
 
 const LAST_QUESTION = /[^.?]*\?$/;
 const LIMIT = /(-?[\d.]*\d)\.$/;
