@@ -1,6 +1,13 @@
 import { errorText } from '../../shared/error-text';
 import { heavierAt } from '../model/plans/other-bullets';
-import { limitsOfPowder, mostIn, named, powderNamedAt, publishedIn } from '../model/plans/plan-powders';
+import {
+  limitsOfPowder,
+  mostIn,
+  named,
+  type PowderPlan,
+  powderNamedAt,
+  publishedIn,
+} from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
 import { isSamePowder, type Powder } from '../model/plans/powder';
 import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
@@ -10,14 +17,9 @@ import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import { developmentQuantityLabel, developmentQuantityNumber, grainsOf } from '../model/values/quantity';
-import {
-  lowerElsewhere,
-  lowestOf,
-  type PlanAtHand,
-  type PlanContent,
-  profileOf,
-  revisionsOf,
-} from './published-by-plans';
+import { assertForBarrel } from './barrels';
+import { type PlanAtHand, profileOf, revisionsOf } from './plan-words';
+import { lowerElsewhere, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
 
@@ -81,7 +83,7 @@ export function latestLimits(place: RevisionAtHand) {
 }
 
 /** What goes on without anybody having looked at it again brings back no maximum that was corrected since. */
-export function withLatestLimits<Content extends PlanContent>(place: PlanAtHand, content: Content): Content {
+export function withLatestLimits<Content extends PowderPlan>(place: PlanAtHand, content: Content): Content {
   const { fixedRecipe, safetyEnvelope, steps } = content;
   const { publishedMaxCharge: maximum } = safetyEnvelope;
   const lower = maximum && lowerElsewhere(place, fixedRecipe, maximum);
@@ -141,8 +143,15 @@ function assertPublishedForBullet(
   );
 }
 
-/** The same for all that a plan's steps load. What was planned before anybody was asked for its charge may hold too much. */
+/** The same for all that a plan's steps load, as long as the rifle has the barrel that they are for. */
 export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
+  const profile = profileOf(place);
+  if (profile) assertForBarrel(profile, place.snapshot);
+  assertChargesPublished(place, steps);
+}
+
+/** What was planned before anybody was asked for its charge may hold too much. */
+function assertChargesPublished(place: RevisionAtHand, steps: readonly DevelopmentStep[]): void {
   const latestOf = latestLimits(place);
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
@@ -179,7 +188,7 @@ export const noticeOfPoints = (
   limitsNotice(() => {
     const { step } = place;
     const testPoints = step?.testPoints.filter(({ id }) => pointIds.includes(id));
-    if (step && testPoints) assertPlanStillPublished(place, [{ ...step, testPoints }]);
+    if (step && testPoints) assertChargesPublished(place, [{ ...step, testPoints }]);
   });
 
 /** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */

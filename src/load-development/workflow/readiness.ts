@@ -8,7 +8,7 @@ import type {
   RifleProjectileProfile,
 } from '../model/records/plan-types';
 import { assertPlanStillPublished } from './limits';
-import type { Plans } from './published-by-plans';
+import type { Plans } from './plan-words';
 
 /** The revision that work is to begin from, with all that it hangs on. */
 export interface RevisionAtHand {
