@@ -415,6 +415,7 @@ test('neither does a published rifle, also where it says nothing itself', async 
   const catalogClient = catalogOf(catalogReply('rifle_variant', 'Veld', facts));
   const { dialogs } = openRecords(RifleRecords, {}, { catalogClient });
   press('CREATE THIS RIFLE MANUALLY');
+  type('Profile name', 'Old friend');
   type('Make', 'Karoo');
   type('Caliber', '.308 Win');
   type('Barrel length', '620');
@@ -427,6 +428,7 @@ test('neither does a published rifle, also where it says nothing itself', async 
     'Twist direction: left (published: right)',
   ]);
   answerWith(dialogs, 'KEEP MINE');
+  expect(field('Profile name').value).toBe('Old friend');
   expect(field('Barrel length').value).toBe('620');
   expect(screen.getByRole('radio', { name: 'Twist direction: Left-hand' }).getAttribute('aria-checked')).toBe(
     'true',

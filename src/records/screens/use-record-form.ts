@@ -187,22 +187,24 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     // A stored record gives way to a whole other one only once the save has asked.
     const blank = isWhole && isStored ? draft.untouched : emptyForm(before);
     const own = ownValuesReplaced(fields, { before, after: chosen.form, blank });
-    if (own.length === 0) {
-      take(chosen, isWhole);
+    const withOwn = (values: typeof own) =>
+      values.reduce((next, { key }) => entered(next, key, typedIn(before, key)).form, chosen.form);
+    // What the record is called is its owner's affair always.
+    const [name] = saving.identity;
+    const asked = own.filter(({ key }) => key !== name);
+    const published = { ...chosen, form: withOwn(own.filter(({ key }) => key === name)) };
+    if (asked.length === 0) {
+      take(published, isWhole);
       return;
     }
-    const withOwn = own.reduce<Form>(
-      (next, { key }) => entered(next, key, typedIn(before, key)).form,
-      chosen.form,
-    );
     dialogs.show({
       title: 'Replace what you entered?',
-      message: ownValuesText(own),
+      message: ownValuesText(asked),
       dismissable: true,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
-        { label: 'KEEP MINE', onPress: () => take({ form: withOwn }, isWhole) },
-        { label: 'TAKE THE PUBLISHED', onPress: () => take(chosen, isWhole) },
+        { label: 'KEEP MINE', onPress: () => take({ form: withOwn(own) }, isWhole) },
+        { label: 'TAKE THE PUBLISHED', onPress: () => take(published, isWhole) },
       ],
     });
   }
