@@ -6,6 +6,7 @@ import { setManualReloadBatchValue } from '../../reloading/batch/manual-entry';
 import { newBatch } from '../../reloading/testing/batches';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import type { Stored } from '../../shared/stored-values';
+import { seenIn } from '../../ui/form/chosen-units';
 import { fieldsIn } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
 import { baselineOf, editFor, editForm, editorFieldsChanged, withEntry } from './edit-form';
@@ -211,6 +212,10 @@ test('a value is typed in the chosen unit, and several readings are told in it',
   expect(noteIn('mps', '2700; 2705')).toBe('823, 824.5\u00a0m/s');
   expect(noteIn('fps', '2700')).toBeUndefined();
   expect(noteIn('mps', 'fast')).toBeUndefined();
+  // What is dialled, by the default click of ¼ MOA.
+  expect(fieldIn('dopeRecord', 'elevationMoa')?.note?.('-1,5')).toBe('Clicks: 6 DOWN');
+  const wind = seenIn({ ...settings, angularUnit: 'mil' })(fieldIn('dopeRecord', 'windMoa')!).field;
+  expect([wind.label, wind.note?.('0,29')]).toEqual(['Wind (MIL)', 'Clicks: 4 RIGHT']);
 });
 
 test.each<[Draft, Draft, boolean]>([

@@ -1,7 +1,7 @@
 import { remembered } from '../../shared/remembered';
 import { type AllUnits, type ChosenUnit, chosenUnit, inChosenUnits } from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
-import { readTypedNumber } from './typed-number';
+import { readingNote, readTypedNumber } from './typed-number';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -19,7 +19,11 @@ export const seenIn = remembered((units: AllUnits) =>
     const { unit: own = '', suffix, label } = field;
     const unit = chosenUnit(own, units);
     if (!unit) return { field };
-    const seen = { suffix: suffix && unit.name, label: label.replace(`(${own})`, `(${unit.name})`) };
+    const seen: Partial<FormField> = {
+      suffix: suffix && unit.name,
+      label: label.replace(`(${own})`, `(${unit.name})`),
+      note: (typed) => readingNote(typed) ?? field.note?.(converted(typed, unit.store)),
+    };
     return { field: { ...field, ...seen }, unit };
   }),
 );
