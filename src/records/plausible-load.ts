@@ -31,6 +31,9 @@ function joulesPerGrain({ weightGrains, velocityFps, chargeGrains }: LoadValues)
   return (weightGrains * KG_PER_GRAIN * (velocityFps * METRES_PER_FOOT) ** 2) / 2 / chargeGrains;
 }
 const LEAST_JOULES = 10;
+/** No rifle of a smaller calibre is loaded with black powder any more. */
+const BLACK_POWDER_INCHES = 0.35;
+const LEAST_SMOKELESS_JOULES = 35;
 const MOST_JOULES = 250;
 
 /** Few loads are slower than sound, but many fly at this number of metres per second. */
@@ -41,18 +44,20 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
   const doubt = doubtOf('muzzleVelocityFps', velocityFps);
   if (doubt || !velocityFps) return doubt;
   const joules = joulesPerGrain({ ...load, velocityFps });
+  const inches = load.diameterInches || bulletsOfCartridge(load.cartridge)[0];
+  const least = inches && inches < BLACK_POWDER_INCHES ? LEAST_SMOKELESS_JOULES : LEAST_JOULES;
   // Without a charge, nothing tells a slow load from a fast one in another unit.
   const isSlow =
     joules === undefined
       ? velocityFps < SLOW_FPS && !RIMFIRE.test(normalizeChambering(load.cartridge))
-      : joules < LEAST_JOULES;
+      : joules < least;
   if (!isSlow) return undefined;
   const beside =
     joules === undefined ? 'as slow as a subsonic load' : `very slow for ${load.chargeGrains} gr of powder`;
-  return {
-    message: `${velocityFps} fps is ${beside}. Metres per second?`,
-    instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
-  };
+  const inFeet = Math.round(velocityFps / METRES_PER_FOOT);
+  return doubtOf('muzzleVelocityFps', inFeet)
+    ? { message: `${velocityFps} fps is ${beside}. Is it right?` }
+    : { message: `${velocityFps} fps is ${beside}. Metres per second?`, instead: String(inFeet) };
 }
 
 export function chargeDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {

@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { storedText } from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { type Measured, withTies } from '../session/apply-doubts';
 import { visibleSetups } from './destinations';
@@ -19,10 +20,10 @@ export function applyQuestion(
   if (mode === 'apply_mean_velocity') {
     const question = {
       title: 'Apply reviewed mean V0?',
-      message: `Change only ${name} from ${muzzleVelocityFps} fps to ${analysis.meanFps} fps? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
+      message: `Change only ${name} from ${storedText(muzzleVelocityFps, 'fps')} to ${storedText(analysis.meanFps, 'fps')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
-    return withTies(question, { facts: draft.facts }, load, document.rifles);
+    return withTies(question, { facts: draft.facts, velocities: analysis }, load, document.rifles);
   }
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;
   const question = {

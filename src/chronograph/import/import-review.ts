@@ -6,7 +6,7 @@ import { localDateOnly } from '../../shared/times';
 import { measuredVelocityBeside, storedText } from '../../shared/units';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
-import { allRoundsLines, fitAlsoHolds, listedFps, spreadFps } from '../left-out';
+import { fitAlsoHolds, listedFps, otherFiguresLines, spreadFps } from '../left-out';
 import {
   createLabradarReportModel,
   type LabradarReportContext,
@@ -22,6 +22,7 @@ import {
   garminSourceLines,
 } from '../shotview/shotview-lines';
 import { body, failure, muted, type StatusLine, success, warning } from '../status-line';
+import { robustVelocityFilter } from '../velocity-filter';
 import { measuredIn } from './apply-question';
 import { chronographImportDestinations, visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
@@ -39,12 +40,20 @@ export interface ImportReview {
   figures: { label: string; value: string; note?: string }[];
   /** The velocities that count, and those that don't. */
   velocities: StatusLine[];
+  rounds: ReviewedRound[];
   garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
   apparentG7: StatusLine[];
   /** What the fit took, where the rounds may have flown in something else. */
   airToEnter: ApparentG7Atmosphere | null;
   /** For the evidence panel. */
   report: LabradarReportModel | null;
+}
+
+/** A round that the owner can leave out, or count again. */
+export interface ReviewedRound {
+  fps: number;
+  counts: boolean;
+  isMisread: boolean;
 }
 
 export function importReview(document: LocalData, draft: ChronographImportDraft): ImportReview {
@@ -72,6 +81,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
+    rounds: reviewedRounds(draft),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
@@ -107,11 +117,11 @@ const tracksLine = ({ reportShotCount, joinedTrackCount, trackFileCount }: Labra
   );
 
 function figuresOf(
-  { analysis, garminShotViewImport: garmin, apparentG7Fit: fit, airOrigin }: ChronographImportDraft,
+  { analysis, leftOut, garminShotViewImport: garmin, apparentG7Fit: fit, airOrigin }: ChronographImportDraft,
   settings: DocumentSettings,
 ) {
   const labels = garmin
-    ? ['ALL-ROUND MEAN', 'RECOMPUTED SAMPLE SD', 'RECOMPUTED ES']
+    ? [leftOut.length > 0 ? 'MEAN' : 'ALL-ROUND MEAN', 'RECOMPUTED SAMPLE SD', 'RECOMPUTED ES']
     : ['CLEAN MEAN', 'SD', 'ES'];
   const values = [
     analysis.meanFps,
@@ -143,14 +153,23 @@ function velocityLines(
   { analysis, garminShotViewImport: garmin }: ChronographImportDraft,
   settings: DocumentSettings,
 ): StatusLine[] {
-  const accepted = listedFps(analysis.acceptedVelocitiesFps);
-  if (garmin) return [success(`PHYSICAL ROUNDS INCLUDED: ${accepted}`)];
   const ignored = analysis.rejectedVelocitiesFps;
   return [
-    success(`ACCEPTED: ${accepted}`),
-    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listedFps(ignored) : 'None'}`),
-    ...allRoundsLines(analysis, settings),
+    success(
+      `${garmin ? 'PHYSICAL ROUNDS INCLUDED' : 'ACCEPTED'}: ${listedFps(analysis.acceptedVelocitiesFps)}`,
+    ),
+    ...(garmin ? [] : [failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listedFps(ignored) : 'None'}`)]),
+    ...otherFiguresLines(analysis, settings),
   ];
+}
+
+function reviewedRounds({ analysis, leftOut }: ChronographImportDraft): ReviewedRound[] {
+  const usual = robustVelocityFilter(analysis.rawVelocitiesFps).accepted;
+  return analysis.rawVelocitiesFps.map((fps, place) => ({
+    fps,
+    counts: !leftOut.includes(place),
+    isMisread: !usual.includes(fps),
+  }));
 }
 
 function apparentG7Lines(
@@ -203,8 +222,7 @@ function pendingReport(
 ): LabradarReportModel {
   const { importedAt, fileName, analysis, apparentG7Fit } = draft;
   const key = importData.parserManifest?.parsedModelSha256.slice(0, 16) || importedAt;
-  // Another fit of the same rounds makes another report.
-  return rememberedReport(apparentG7Fit ?? importData, context, () =>
+  return rememberedReport(draft, context, () =>
     createLabradarReportModel({
       id: `pending-labradar-${key}`,
       sessionId: `pending-${key}`,

@@ -161,6 +161,39 @@ test('an apply asks first, changes one value and leaves its trace', async () => 
   ]);
 });
 
+test('a misread round is asked about, and can be left out before its mean is applied', async () => {
+  const speeds = [2671.2, 2668, 2675.5, 2669.9, 1372.4, 2672.8, 2666.1, 2674, 2670.3, 2673.1];
+  const tab = importTab();
+  await tab.choose('may.csv', ['#,Speed (FPS)', ...speeds.map((fps, i) => `${i + 1},${fps}`)].join('\n'));
+  await tab.importChronograph('garmin');
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.shown.at(-1)).toMatchObject({
+    title: 'Is 1372.4 fps a misreading?',
+    message: expect.stringMatching(/WITHOUT IT: mean 2671\.2 fps, SD 3 fps, ES 9\.4 fps.*to 2541\.3 fps\?/s),
+  });
+  tab.press('CANCEL');
+  tab.countRound(4, false);
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.shown.at(-1)).toMatchObject({
+    title: 'Apply reviewed mean V0?',
+    message: expect.stringMatching(
+      /^ALL 10 ROUNDS: mean 2541\.3 fps.* leave out 1372\.4 fps.*to 2671\.2 fps\?/s,
+    ),
+  });
+  tab.press('APPLY');
+  expect(tab.load().muzzleVelocityFps).toBe(2671.2);
+  expect(tab.sessions()[0]).toMatchObject({ rejectedVelocitiesFps: [1372.4], extremeSpreadFps: 9.4 });
+});
+
+test('of one round alone, only the load can tell that it was misread', async () => {
+  const tab = importTab();
+  await tab.choose('one.csv', '#,Speed (FPS)\n1,1372.4');
+  await tab.importChronograph('garmin');
+  tab.countRound(0, false);
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.lastTitle()).toBe('Is this the velocity of this load?');
+});
+
 test('rounds of last May are fitted in their own air, not in that of today', async () => {
   const { environment, environmentProvenance } = createDefaultData();
   const winter = { temperatureC: -5, pressureHpa: 1030, windSpeedKmh: 0 };

@@ -12,6 +12,7 @@ import { createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
 import { body } from '../status-line';
+import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
 import { RoundAir } from './RoundAir';
 import { StatusLines } from './StatusLines';
@@ -60,6 +61,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         ))}
       </Stats>
       <StatusLines lines={review.velocities} />
+      <CountedRounds rounds={review.rounds} />
       <StatusLines lines={draft.analysis.report.map(body)} />
       {review.apparentG7.length > 0 && (
         <View ref={g7} style={styles.card}>

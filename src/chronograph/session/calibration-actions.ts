@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
+import { storedText } from '../../shared/units';
 import { isOfDay } from '../session-facts';
 import { type Measured, withTies } from './apply-doubts';
 import {
@@ -79,7 +80,7 @@ export function applyAction(
   if (!eligible) return { refusal: { title: 'Apply locked', message: reason } };
   const valueText =
     metric === 'mean_v0'
-      ? `${session.meanFps} fps`
+      ? storedText(session.meanFps ?? 0, 'fps')
       : `G7 ${session.apparentG7FitEvidence?.result.fittedBcG7?.toFixed(4)}`;
   const question = {
     title: metric === 'mean_v0' ? 'Apply saved reviewed mean V0?' : 'Apply saved private apparent G7?',
@@ -123,13 +124,12 @@ export function applyAction(
 }
 
 /** Fits of older releases took the air that stood on the SOLUTION tab when they were made. */
-function measuredBy(
-  { facts, labradarImport, apparentG7FitEvidence: fit }: EvidenceSession,
-  metric: CalibrationMetric,
-): Measured {
+function measuredBy(session: EvidenceSession, metric: CalibrationMetric): Measured {
+  const { facts, labradarImport, apparentG7FitEvidence: fit } = session;
   const firedOn = facts?.firedOn ?? labradarImport?.shots[0]?.date ?? '';
   const measured = { facts: { bulletWeightGrains: null, ...facts, firedOn } };
-  if (metric === 'mean_v0' || !fit) return measured;
+  if (metric === 'mean_v0') return { ...measured, velocities: session };
+  if (!fit) return measured;
   const { temperatureC, stationPressureHpa: pressureHpa } = fit.atmosphere;
   const origin = fit.airOrigin ?? { isOfRounds: isOfDay(firedOn, fit.fittedAt), foundAt: fit.fittedAt };
   return { ...measured, air: { temperatureC, pressureHpa, origin } };

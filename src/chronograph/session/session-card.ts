@@ -4,7 +4,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { listOf, textOf } from '../../shared/stored-values';
 import { withChosenUnits } from '../../shared/units';
-import { allRoundsLines, spreadFps } from '../left-out';
+import { otherFiguresLines, spreadFps } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
@@ -69,7 +69,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
       muted(
         `SD ${spread('standardDeviationFps')} | ES ${spread('extremeSpreadFps')} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
       ),
-      ...allRoundsLines(session, document.settings),
+      ...otherFiguresLines(session, document.settings),
     ],
     status: [
       scopeLine(session, rifle),
