@@ -54,10 +54,12 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
   if (!isSlow) return undefined;
   const beside =
     joules === undefined ? 'as slow as a subsonic load' : `very slow for ${load.chargeGrains} gr of powder`;
-  const inFeet = Math.round(velocityFps / METRES_PER_FOOT);
-  return doubtOf('muzzleVelocityFps', inFeet)
-    ? { message: `${velocityFps} fps is ${beside}. Is it right?` }
-    : { message: `${velocityFps} fps is ${beside}. Metres per second?`, instead: String(inFeet) };
+  return velocityFps < SLOW_FPS
+    ? {
+        message: `${velocityFps} fps is ${beside}. Metres per second?`,
+        instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
+      }
+    : { message: `${velocityFps} fps is ${beside}. Is it right?` };
 }
 
 export function chargeDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {
