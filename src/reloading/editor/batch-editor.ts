@@ -4,7 +4,7 @@ import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
-import { nowIso } from '../../shared/times';
+import { nowAfter, nowIso } from '../../shared/times';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -13,6 +13,7 @@ import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
 import type { BatchInput } from './inputs';
+import { type Clash, meetEdits } from './meet-edits';
 import { chargeDoubt, knownForBatch, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
@@ -47,12 +48,23 @@ function keptEdits(kept: unknown) {
   const batch = normalizeReloadRecordBatch(kept.batch);
   const typed = listOf(kept.typed) as TypedText[];
   const confirmed = Object.entries(membersOf(kept.confirmed));
-  return batch && { basedOn: textOf(kept.basedOn), batch, typed: byKey(typed), confirmed };
+  if (!batch) return null;
+  // Older releases kept no base: whatever differs then counts as changed by both.
+  const blank = {
+    lot: '',
+    notes: '',
+    intendedRoundCount: null,
+    powderChargeGrains: null,
+    cells: [],
+    pages: [],
+  };
+  const base = normalizeReloadRecordBatch(kept.base ?? { ...batch, ...blank });
+  return { basedOn: textOf(kept.basedOn), base, batch, typed: byKey(typed), confirmed };
 }
 
 /**
  * The editor of one batch, for entry as for review: it holds the working copy, saves it, takes in what arrives from
- * elsewhere, and stops before one version would replace another unseen.
+ * elsewhere, and asks where two people have changed the same value.
  */
 export function createBatchEditor(
   { documents, unsavedForms }: BatchEditorPorts,
@@ -66,6 +78,8 @@ export function createBatchEditor(
     updatedAt: kept?.basedOn ?? opened.updatedAt,
   });
   if (kept) controller.markDirty();
+  /** The stored batch that the working copy began with. */
+  let base = kept?.base ?? opened;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
   const store = createStore<BatchEditorState>(() => ({
@@ -80,6 +94,7 @@ export function createBatchEditor(
       save.dirty
         ? {
             basedOn: controller.basedOn,
+            base,
             batch,
             typed: [...typed.values()],
             confirmed: Object.fromEntries(confirmed),
@@ -127,7 +142,28 @@ export function createBatchEditor(
   function takeStored(): void {
     const stored = storedBatch();
     const arrived = stored && controller.receiveExternal(stored);
+    if (stored?.updatedAt === controller.basedOn) base = stored;
     show(arrived ? { batch: arrived } : {});
+    if (clashes().length === 0) settle();
+  }
+
+  const versions = (theirs: ReloadRecordBatch) => ({ base, mine: store.getState().batch, theirs });
+
+  /** What was changed here and elsewhere, each time to something else. */
+  function clashes(): Clash[] {
+    const stored = controller.snapshot.conflict && storedBatch();
+    return stored ? meetEdits(versions(stored)).clashes : [];
+  }
+
+  /** Brings the edits together with what has arrived; of a value that both have changed, one of them stands. */
+  function settle(stands?: 'mine' | 'theirs'): void {
+    const { conflict, saving } = controller.snapshot;
+    const stored = conflict && !saving && storedBatch();
+    if (!stored) return;
+    const { batch } = meetEdits(versions(stored), stands);
+    controller.meetExternal(stored);
+    base = stored;
+    show({ batch });
   }
 
   // Also while it is off the screen: it must show at once what is there when it comes back.
@@ -146,13 +182,14 @@ export function createBatchEditor(
     const { dirty, conflict } = controller.snapshot;
     const stored = isStored && !dirty && !conflict && storedBatch();
     show(stored ? { batch: stored } : {});
+    if (clashes().length === 0) settle();
     return isStored;
   }
 
   const persist = (batch: ReloadRecordBatch) => persistRecordBatch(documents, batch);
   const copyToSave = () => ({
     ...withChargeCopied(store.getState().batch, storedBatch()),
-    updatedAt: nowIso(),
+    updatedAt: nowAfter(base.updatedAt),
   });
   const isBlocked = () => problemsOf(store.getState()).length > 0;
 
@@ -206,9 +243,13 @@ export function createBatchEditor(
     async reload(): Promise<void> {
       await controller.settled();
       const stored = storedBatch();
-      if (stored) show({ batch: controller.reloadExternal(stored), typed: new Map() });
-      else unsavedForms.keep(name, null);
+      if (!stored) return unsavedForms.keep(name, null);
+      base = stored;
+      show({ batch: controller.reloadExternal(stored), typed: new Map() });
     },
+
+    clashes,
+    settle,
 
     /** For as long as the editor is on the screen; call what it returns when it goes. */
     open(): () => void {
