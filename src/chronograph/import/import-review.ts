@@ -14,6 +14,7 @@ import {
   rememberedReport,
 } from '../report/report-model';
 import { roundsDoubt, tiesText } from '../session/apply-doubts';
+import { savedBeforeText } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   type GarminRoundLines,
@@ -32,6 +33,8 @@ import { bcDifferencePct } from './save-import';
 export interface ImportReview {
   destinations: { value: string; label: string }[];
   destination: StatusLine[];
+  /** Where the same rounds are in the record already. */
+  savedBefore: StatusLine[];
   /** A load is chosen: only then may the import be saved or applied. */
   canSave: boolean;
   /** The fit qualifies: only then is applying it offered at all. */
@@ -61,6 +64,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
   const setups = visibleSetups(document);
   const load = setups.loads.find(({ id }) => id === draft.targetLoadId);
   const rifle = setups.rifles.find(({ id }) => id === load?.rifleId);
+  const savedBefore = savedBeforeText(draft, document);
   const context = {
     rifleName: rifle?.name,
     loadName: load?.name,
@@ -76,6 +80,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     destination: load
       ? destinationLines(draft, load, rifle)
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
+    savedBefore: savedBefore ? [warning(savedBefore)] : [],
     canSave: load !== undefined,
     offersG7: isQualifiedApparentG7Fit(fit),
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],

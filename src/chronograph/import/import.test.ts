@@ -99,13 +99,13 @@ test('with several loads the user chooses', async () => {
   const tab = importTab({ loads: [exampleLoad, { ...exampleLoad, id: 'load-2', name: 'Hunting load' }] });
   await tab.choose('report.csv', report.text);
   await tab.importChronograph('labradar');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   expect(tab.shown.at(-1)).toEqual({
     title: 'Choose import destination',
     message: 'Choose the exact destination rifle and load before saving or applying this chronograph import.',
   });
   tab.chooseLoad('load-2');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   expect(tab.sessions().map(({ loadId }) => loadId)).toEqual(['load-2']);
 });
 
@@ -114,7 +114,7 @@ test('a saved session is evidence of its load as it is today, and changes nothin
   for (const name of ['labradar-series.zip', 'shotview-session.csv']) {
     await tab.choose(name);
     await tab.importChronograph(name.startsWith('lab') ? 'labradar' : 'garmin');
-    tab.saveChronographImport('record_only');
+    tab.saveChronographImport();
     expect(tab.lastTitle()).toBe('Session saved');
     expect(tab.draft()).toBeNull();
   }
@@ -185,6 +185,22 @@ test('a misread round is asked about, and can be left out before its mean is app
   expect(tab.sessions()[0]).toMatchObject({ rejectedVelocitiesFps: [1372.4], extremeSpreadFps: 9.4 });
 });
 
+test('the same rounds are saved a second time only when the user says so', async () => {
+  const tab = importTab();
+  for (const name of ['may.csv', 'may (1).csv']) {
+    await tab.choose(name, shotView);
+    await tab.importChronograph('garmin');
+    tab.saveChronographImport();
+  }
+  expect(tab.sessions()).toHaveLength(1);
+  const told = expect.stringMatching(/^These rounds are saved already: Range rifle \/ Match load · saved /);
+  expect(tab.shown.at(-1)).toMatchObject({ title: 'Save these rounds again?', message: told });
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.shown.at(-1)).toMatchObject({ title: 'Save these rounds again?', message: told });
+  tab.press('APPLY ANYWAY');
+  expect(tab.sessions()).toHaveLength(2);
+});
+
 test('of one round alone, only the load can tell that it was misread', async () => {
   const tab = importTab();
   await tab.choose('one.csv', '#,Speed (FPS)\n1,1372.4');
@@ -208,7 +224,7 @@ test('rounds of last May are fitted in their own air, not in that of today', asy
     message: expect.stringContaining('fired on 01-05-2026; the fit took -5 °C and 1030 hPa, the air of'),
   });
   tab.press('CANCEL');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'apparent_g7');
   expect(tab.lastTitle()).toBe('Was this the air of the rounds?');
 
@@ -217,7 +233,7 @@ test('rounds of last May are fitted in their own air, not in that of today', asy
   expect(tab.draft()!.apparentG7Fit!.fittedBcG7).toBeCloseTo(0.255, 2);
   expect(Math.abs(inWinter - 0.255)).toBeGreaterThan(0.02);
   tab.confirmApply('apply_apparent_g7');
-  tab.press('APPLY');
+  tab.press('APPLY ANYWAY');
   expect(tab.lastTitle()).toBe('Apparent G7 applied');
   expect(tab.documents.latest().environment).toEqual(today.environment);
 });
@@ -241,7 +257,7 @@ test('a session that the phone could not store stays pending', async () => {
   await tab.choose('shotview-session.csv');
   await tab.importChronograph('garmin');
   tab.documents.refuseSaves(true);
-  tab.saveChronographImport('apply_mean_velocity');
+  tab.saveChronographImport();
   expect(tab.draft()).not.toBeNull();
   expect(tab.shown).toEqual([]);
 });

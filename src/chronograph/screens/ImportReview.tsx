@@ -54,7 +54,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
         imported evidence.
       </Text>
-      <StatusLines lines={[...review.destination, ...review.source]} />
+      <StatusLines lines={[...review.destination, ...review.savedBefore, ...review.source]} />
       <Stats>
         {review.figures.map((figure) => (
           <Stat key={figure.label} {...figure} />
@@ -96,11 +96,7 @@ function Decision({ canSave, offersG7 }: Pick<Review, 'canSave' | 'offersG7'>) {
   const { saveChronographImport, confirmApply, discard } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
-      <Button
-        disabled={!canSave}
-        label="SAVE SESSION — RECORD ONLY"
-        onPress={() => saveChronographImport('record_only')}
-      />
+      <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
       <Button
         disabled={!canSave}
         label="APPLY MEAN V0 TO THIS LOAD"

@@ -14,6 +14,8 @@ export interface Measured {
   /** Of a mean: the rounds that it is made of. */
   velocities?: Velocities & { meanFps?: number };
   facts: SessionFacts | undefined;
+  /** Where the same rounds are in the record already. */
+  savedBefore?: string;
   /** Of a fitted coefficient: the air that the fit took. */
   air?: { temperatureC: number; pressureHpa: number; origin: AirOrigin };
 }
@@ -103,7 +105,12 @@ export function withTies(
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
   const rifle = rifles.find(({ id }) => id === load.rifleId);
-  const doubts = [meanDoubt(measured, load), roundsDoubt(measured, load)].filter((doubt) => doubt !== null);
+  const { savedBefore } = measured;
+  const doubts = [
+    meanDoubt(measured, load),
+    roundsDoubt(measured, load),
+    savedBefore ? { title: 'Save these rounds again?', message: savedBefore } : null,
+  ].filter((doubt) => doubt !== null);
   const isOtherAir = measured.air?.origin.isOfRounds === false;
   const pair = rifle && `For ${rifle.name} / ${load.name}.`;
   const facts = [

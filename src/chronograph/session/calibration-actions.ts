@@ -24,12 +24,14 @@ import {
 } from './session-step';
 
 export function revertAction(sessionId: string, applied: ChronographCalibrationEvent): SessionAction {
-  const { value, unit, versionId } = applied.from;
-  const [goes, comes] = [applied.to, applied.from].map((side) => `${roundTo(side.value, 4)} ${unit}`);
+  const { unit, versionId } = applied.from;
+  const [goes, comes] = [applied.to, applied.from].map((side) =>
+    unit === 'fps' ? storedText(side.value, unit) : `${roundTo(side.value, 4)} ${unit}`,
+  );
   return {
     question: {
       title: 'Revert this chronograph calibration?',
-      message: `Restore ${value} ${unit} from profile version ${versionId}? Revert is blocked if this load has changed since Apply, and the original Apply remains in the audit.\n\n${goes} goes, ${comes} comes back.`,
+      message: `Restore ${comes} from profile version ${versionId}? Revert is blocked if this load has changed since Apply, and the original Apply remains in the audit.\n\n${goes} goes, ${comes} comes back.`,
       confirm: 'REVERT',
       isDestructive: true,
     },
@@ -56,7 +58,7 @@ export function revertAction(sessionId: string, applied: ChronographCalibrationE
           ...reverted,
           notice: {
             title: 'Calibration reverted',
-            message: `${value} ${unit} was restored and a versioned Revert event was appended.`,
+            message: `${comes} was restored and a versioned Revert event was appended.`,
           },
         };
       },
