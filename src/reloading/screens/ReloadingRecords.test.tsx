@@ -238,3 +238,24 @@ test.each([
   await screen.findByText(/Reloading photo retained|Form identification required/);
   screen.getByRole('button', { name: 'CHOOSE' });
 });
+
+test('the worksheet of an archived load can still be opened', async () => {
+  const { documents } = openPage(newBatch({ lot: 'Lot 7' }));
+  act(() =>
+    documents.update((document) => ({
+      ...document,
+      activeLoadId: '',
+      loads: document.loads.map((load) => ({
+        ...load,
+        lifecycle: { ...load.lifecycle!, state: 'archived', archivedAt: load.updatedAt },
+      })),
+    })),
+  );
+  screen.getByText('Batches of archived loads');
+  screen.getByText('Match');
+  expect(screen.queryByRole('button', { name: 'PHOTO TARGET' })).toBeNull();
+  await press('EDIT IN APP');
+  type('Lot / batch name', 'Lot 7, fired 3 times');
+  await press('SAVE BATCH OFFLINE');
+  expect(findRecordBatch(documents.latest(), 'reload-1')?.lot).toBe('Lot 7, fired 3 times');
+});
