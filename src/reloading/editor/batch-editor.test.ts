@@ -88,7 +88,9 @@ test.each([
 test.each([
   ['the copy that the quick form made follows', '43.5', '', '43.6'],
   ['what was measured stays', '43.4', '', '43.4 to 43.6'],
-  ['so does what is measured now', '43.5', '43.4', '43.4 to 43.6'],
+  ['so does what differs from it already', '43.4', '43.3', '43.3 to 43.6'],
+  ['typed as a measurement, it is the batch’s own', '43.5', '43.3', '43.3'],
+  ['the same where only the load’s charge stood', '', '43.3', '43.3'],
 ])('a batch’s corrected charge: %s', async (_case, kept, typed, told) => {
   const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 43.5 });
   const { editor, stored } = open(entryProblems, setManualReloadBatchValue(quick, 'powder_charge', kept));
@@ -97,13 +99,24 @@ test.each([
     editor.type(headerInput(ENTRY_HEADER, 'powderChargeGrains'), text);
   if (typed) {
     editor.type(entryValueInput(field, null), typed);
-    const doubt = editor.judge(entryValueInput(field, null));
-    expect(doubt?.message).toBe(
-      `The batch’s powder charge above is 43.6 gr. Were some rounds weighed with ${typed} gr?`,
-    );
+    const { message } = editor.judge(entryValueInput(field, null))!;
+    const differs = `The batch’s powder charge above is 43.6 gr. Were some rounds weighed with ${typed} gr?`;
+    expect(message === differs).toBe(told.includes(' to '));
   }
   expect(await editor.save()).toBe(true);
   expect(loadedChargeText(stored())).toBe(told);
+});
+
+test('too much powder is asked about once, whichever of a batch’s two fields it was typed into', () => {
+  const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 41.5 });
+  const { editor } = open(entryProblems, quick);
+  const field = QUICK_BATCH_TEMPLATE.fields.find(({ key }) => key === 'powder_charge')!;
+  const fields = [headerInput(ENTRY_HEADER, 'powderChargeGrains'), entryValueInput(field, null)];
+  const doubts = () => fields.map((input) => editor.judge(input)?.message);
+  editor.type(fields[1]!, '47.1');
+  expect(doubts()).toEqual([expect.stringContaining('more powder'), expect.stringContaining('more powder')]);
+  editor.confirm(fields[1]!.key, '47.1');
+  expect(doubts()).toEqual([undefined, undefined]);
 });
 
 test('a charge is judged beside the batch’s load, and each round beside what the batch was said to hold', () => {

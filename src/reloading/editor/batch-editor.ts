@@ -8,11 +8,12 @@ import { nowAfter, nowIso } from '../../shared/times';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { withChargeCopied } from '../batch/charge';
+import { withOneCharge } from '../batch/charge';
+import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
-import type { BatchInput } from './inputs';
+import { type BatchInput, placeKey } from './inputs';
 import { type Clash, meetEdits } from './meet-edits';
 import { chargeDoubt, knownForBatch, otherBulletDoubt } from './value-doubts';
 
@@ -37,6 +38,9 @@ export interface BatchEditorPorts {
   /** Keeps the edits when the app ends before they are saved. */
   unsavedForms: UnsavedForms;
 }
+
+/** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
+const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
 
 const keptName = (batchId: string): string => `reload-batch ${batchId}`;
 
@@ -120,7 +124,7 @@ export function createBatchEditor(
     const { batch } = store.getState();
     const document = documents.latest();
     const grains = input.powderGrains?.(input.read(text));
-    const ofBatch = input.key === 'powderChargeGrains' ? 0 : batch.powderChargeGrains;
+    const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
     return grains
       ? (chargeDoubt(grains, knownIn(document), ofBatch) ?? otherBulletDoubt(grains, batch, document))
       : undefined;
@@ -188,7 +192,7 @@ export function createBatchEditor(
 
   const persist = (batch: ReloadRecordBatch) => persistRecordBatch(documents, batch);
   const copyToSave = () => ({
-    ...withChargeCopied(store.getState().batch, storedBatch()),
+    ...store.getState().batch,
     updatedAt: nowAfter(base.updatedAt),
   });
   const isBlocked = () => problemsOf(store.getState()).length > 0;
@@ -206,7 +210,7 @@ export function createBatchEditor(
     type(input: BatchInput, text: string): void {
       const { batch, typed } = store.getState();
       confirmed.delete(input.key);
-      const edited = input.enter(batch, text);
+      const edited = withOneCharge(input.enter(batch, text), batch, base);
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
       edit(edited, withTyped(typed, edited, input, text));
@@ -226,7 +230,8 @@ export function createBatchEditor(
     judge(input: BatchInput): FieldProblem | undefined {
       const state = store.getState();
       const text = inputText(state, input);
-      const isConfirmed = confirmed.get(input.key) === text;
+      const keys = CHARGE_OF_BATCH.includes(input.key) ? CHARGE_OF_BATCH : [input.key];
+      const isConfirmed = keys.some((key) => confirmed.get(key) === text);
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
       if (problem || isConfirmed) return problem;
