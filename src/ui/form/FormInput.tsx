@@ -1,4 +1,4 @@
-import { memo, type Ref, useSyncExternalStore } from 'react';
+import { memo, type Ref, useEffect, useRef, useSyncExternalStore } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { afterPress } from '../after-press';
 import { Button, buttonStyles } from '../Button';
@@ -19,7 +19,17 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
   const message = useSyncExternalStore(form.subscribe, () => form.problemOf?.(field));
   const { view, control, problem } = useFormPlace(key, text);
 
-  const enter = useEvent((typed: string) => form.enter(field, typed));
+  // A key changes nothing around it until the field is left; a choice, an accepted offer or the catalogue does at once.
+  const typed = useRef(text);
+  const enter = useEvent((entered: string) => {
+    if (!field.options) typed.current = entered;
+    form.enter(field, entered);
+  });
+  const review = useEvent(() => form.review());
+  useEffect(() => {
+    if (text !== typed.current) afterPress(review);
+    typed.current = text;
+  }, [text, review]);
   const lookAhead = useEvent(() => {
     if (form.nextOpensParts) guide.lookAhead(key, form.order());
   });
