@@ -2,6 +2,7 @@ import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createTargets } from '../targets/targets';
+import { requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
 import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
 import { createCandidateFit } from './proposals/candidate-fit';
@@ -47,6 +48,12 @@ export function createCalibration(core: Core) {
       ask(dialogs, mistakeQuestion(shot), () => {
         if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at))) then?.();
       }),
+
+    /** For a calibration that made up for a wrong value in the records: it ends with that value. */
+    endCalibration: (proposalId: string, note: string) =>
+      void steps.take((ledger, actor) =>
+        decideProposal(ledger, 'revert', { proposal: requireProposal(ledger, proposalId), note, ...actor }),
+      ),
 
     decide(action: ProposalAction, proposal: CalibrationProposal, note: string): void {
       if (steps.isSecondTap()) return;

@@ -37,7 +37,9 @@ export async function readOut(
 function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt[] {
   const miss = repeatedMiss(document.calibration, solution, zeroedAt(document, solution));
   const others = {
-    calibration: calibrationCautions(firingContext(document), document.settings).length > 0,
+    calibration: calibrationCautions(firingContext(document), document.settings).some(
+      ({ isKept }) => !isKept,
+    ),
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
     // What the load misses at the zero is said with the clicks.
     miss: miss !== null && miss.shot !== missedZeroShot(document, solution),
