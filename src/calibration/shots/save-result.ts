@@ -98,7 +98,8 @@ export function withMeasuredResult(document: LocalData, input: ObservationInput)
 /** 0.11 cm that went through millimetres would read 0.11000000000000001. */
 const inCm = (lengthMm: number) => roundTo(lengthMm / 10, 6);
 
-const dopeRecordId = (observationId: string) => `dope-${observationId}`;
+/** The flat record that a measured impact is first kept in. */
+export const dopeRecordId = (observationId: string) => `dope-${observationId}`;
 
 /** Whether nobody has edited or moved the record since. */
 const isAsWritten = ({ createdAt, updatedAt }: StoredRecord): boolean => createdAt === updatedAt;

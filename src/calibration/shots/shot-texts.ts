@@ -132,6 +132,14 @@ export function missText({ shot, observation: { group, observedCorrection } }: S
   return `On ${dayText(firedAt(shot))}, ${turret(shot.actualInitialDial.elevationClicks)} ${result} at ${shot.target.distanceM} m.`;
 }
 
+/** The same with what that group would have needed: it is one group, and the next one may differ. */
+export function learnedText(miss: ShotResult): string {
+  const { group, observedCorrection } = miss.observation;
+  if (!group.centre?.verticalMm || !observedCorrection) return missText(miss);
+  const centred = turretText(observedCorrection.elevation.clicks, 'UP', 'DOWN');
+  return `${missText(miss)} ${centred} would have centred that group.`;
+}
+
 interface HistoryEntry extends ShotResult {
   isCorrected: boolean;
   /** Whether a slip in it can still be mended. */

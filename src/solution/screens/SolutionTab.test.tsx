@@ -2,6 +2,7 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { createResultRequests } from '../../calibration/shots/result-requests';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
@@ -778,11 +779,35 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
   shooter.propose();
   shooter.enterResult(shooter.fire(500));
   shooter.decide('evaluate');
-  shooter.enterResult(shooter.fire(600), { impactVertical: '30' });
+  const shot = shooter.fire(600);
+  shooter.enterResult(shot, { impactVertical: '30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press('CALCULATE + ANNOUNCE');
-  await press(/waits for APPLY or REJECT\. On 1 May.*, \d+ UP hit 30 cm high at 600 m\./);
+  await press(/waits for APPLY or REJECT\./);
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
+  await press(/^On 1 May.*, \d+ UP hit 30 cm high at 600 m\./);
+  expect(core.subject(createResultRequests).getState().request).toEqual({
+    shotEventId: shot.id,
+    isToRead: true,
+  });
+});
+
+test('a result that its owner has put away tells nothing of the clicks', async () => {
+  const shooter = createShooter();
+  const { dopeRecord } = shooter.enterResult(shooter.fire(600), { impactVertical: '30' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger, dopeRecords: [dopeRecord!] });
+  const miss = () => screen.queryByText(/hit 30 cm high at 600 m/);
+  await press('CALCULATE + ANNOUNCE');
+  expect(miss()).toBeTruthy();
+  const keep = (dopeRecords: LocalData['dopeRecords']) =>
+    act(() => core.documents.update((now) => ({ ...now, dopeRecords })));
+  keep([{ ...dopeRecord!, trashedAt: '2026-05-02T08:00:00.000Z' }]);
+  expect(miss()).toBeNull();
+  keep([dopeRecord!]);
+  expect(miss()).toBeTruthy();
+  // Deleted for good.
+  keep([]);
+  expect(miss()).toBeNull();
 });
 
 test('a load above its published maximum is not named without that, and the way to it', async () => {
