@@ -15,7 +15,7 @@ function afterResult(entries: Partial<ResultEntries>) {
   };
   return { shooter, missAt, edit };
 }
-const HIGH = { impactVertical: '20' };
+const HIGH = { impactVertical: '+20' };
 
 test('clicks that missed are told at about that distance, with those that the group needed', () => {
   const { missAt } = afterResult(HIGH);
@@ -26,7 +26,7 @@ test('clicks that missed are told at about that distance, with those that the gr
 });
 
 test.each([
-  ['20', '3', true],
+  ['+20', '3', true],
   ['-20', '1', true],
   // 0.55 MOA, which a single shot may be off by itself.
   ['-8', '3', false],
@@ -39,7 +39,7 @@ test.each([
 test('a miss is told no longer once a later group hit, or the scope was zeroed anew', () => {
   const { shooter, missAt } = afterResult(HIGH);
   expect(missAt(500, shooter.ledger.shotEvents[0]!.usedAt)).toBeNull();
-  shooter.enterResult(shooter.fire(500), { impactVertical: '1' });
+  shooter.enterResult(shooter.fire(500), { impactVertical: '+1' });
   expect(missAt(500)).toBeNull();
 });
 

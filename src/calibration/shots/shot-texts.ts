@@ -72,6 +72,16 @@ export function turretText(clicks: number, positive: string, negative: string): 
   return size === 0 ? '0' : `${size} ${clicks > 0 ? positive : negative}`;
 }
 
+/** Where a group was, in words that no sign can turn round: "6 cm LOW / 2 cm RIGHT". */
+export function impactText(verticalCm: number, horizontalCm: number): string {
+  const told = (cm: number, positive: string, negative: string) => {
+    const size = roundTo(Math.abs(cm), 1);
+    return size === 0 ? [] : `${size} cm ${cm > 0 ? positive : negative}`;
+  };
+  const sides = [told(verticalCm, 'HIGH', 'LOW'), told(horizontalCm, 'RIGHT', 'LEFT')].flat();
+  return sides.join(' / ') || 'dead centre';
+}
+
 const dialText = (elevationClicks: number, windClicks: number): string =>
   `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
 
@@ -110,6 +120,10 @@ export function resultReadback(
   const result = observedCorrection
     ? `${dialText(observedCorrection.elevation.clicks, observedCorrection.wind.clicks)} would have centred it`
     : spaced(rawEvidence.method);
+  const hit =
+    rawEvidence.method === 'measured_impact'
+      ? `, hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
+      : '';
   const isRecordOnly = shot.evidenceRole === 'record_only';
   const use = isRecordOnly ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
   const { elevation, wind } = observedCorrection ?? {};
@@ -119,7 +133,7 @@ export function resultReadback(
   // Whoever saw it hit elsewhere expects other clicks the next time.
   const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
   const next = isOff ? ` Your next clicks stay the same${learning}.` : '';
-  return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks: ${result}.${use}${next}`;
+  return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks${hit}: ${result}.${use}${next}`;
 }
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */

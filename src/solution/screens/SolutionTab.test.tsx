@@ -780,7 +780,7 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
   shooter.enterResult(shooter.fire(500));
   shooter.decide('evaluate');
   const shot = shooter.fire(600);
-  shooter.enterResult(shot, { impactVertical: '30' });
+  shooter.enterResult(shot, { impactVertical: '+30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press('CALCULATE + ANNOUNCE');
   await press(/waits for APPLY or REJECT\./);
@@ -794,7 +794,7 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
 
 test('a result that its owner has put away tells nothing of the clicks', async () => {
   const shooter = createShooter();
-  const { dopeRecord } = shooter.enterResult(shooter.fire(600), { impactVertical: '30' });
+  const { dopeRecord } = shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger, dopeRecords: [dopeRecord!] });
   const miss = () => screen.queryByText(/hit 30 cm high at 600 m/);
   await press('CALCULATE + ANNOUNCE');

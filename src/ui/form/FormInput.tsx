@@ -7,6 +7,7 @@ import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
 import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
+import { type Sides, sidedText, toldWithSide, withTypedSize } from './sides';
 import { asItCounts } from './typed-number';
 import { useFormPlace } from './use-form-place';
 
@@ -93,7 +94,18 @@ interface DrawnFieldProps {
 const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   const { field, text, message, problem, marked, readOnly, testID, control } = props;
   const { onFocus, onEnter, onLeave, onNext, onConfirm, onChange, onStrong, placeholder } = props;
-  const { label, fullName = label, hint, suffix, keyboard, inCapitals, multiline, required, options } = field;
+  const {
+    label,
+    fullName = label,
+    hint,
+    suffix,
+    keyboard,
+    inCapitals,
+    multiline,
+    required,
+    options,
+    sides,
+  } = field;
   if (options) {
     return (
       <ChoiceGroup
@@ -108,6 +120,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
       />
     );
   }
+  const shown = sides ? sidedText(text).size : text;
   return (
     <>
       <Field
@@ -119,9 +132,9 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         label={label}
         marked={marked}
         multiline={multiline}
-        note={field.note?.(text)}
+        note={field.note?.(shown)}
         onBlur={() => afterPress(onLeave)}
-        onChangeText={onEnter}
+        onChangeText={sides ? (typed) => onEnter(withTypedSize(text, typed)) : onEnter}
         onFocus={onFocus}
         onNext={multiline ? undefined : onNext}
         onStrong={onStrong}
@@ -130,8 +143,18 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         ref={control}
         suffix={suffix}
         testID={testID}
-        value={text}
+        value={shown}
       />
+      {sides && (
+        <ChoiceGroup
+          fullName={`${fullName} direction`}
+          onChange={(sign) => onEnter(sign + shown)}
+          onStrong={onStrong}
+          options={optionsOf(sides)}
+          readOnly={readOnly}
+          value={sidedText(text).sign}
+        />
+      )}
       {(problem?.mayStand || problem?.instead) && !message && !readOnly && (
         <DoubtAnswers
           answer={problem.answer}
@@ -141,6 +164,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           onChange={onChange}
           onConfirm={onConfirm}
           onStrong={onStrong}
+          sides={sides}
           text={asItCounts(text)}
         />
       )}
@@ -148,8 +172,14 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   );
 });
 
+const optionsOf = ([positive, negative]: Sides) => [
+  { value: '+', label: positive },
+  { value: '-', label: negative },
+];
+
 interface DoubtAnswersProps
   extends Pick<DrawnFieldProps, 'text' | 'onStrong' | 'onConfirm' | 'onChange'>,
+    Pick<FormField, 'sides'>,
     Pick<FieldProblem, 'instead' | 'answer' | 'mayStand'> {
   name: string;
 }
@@ -158,7 +188,10 @@ interface DoubtAnswersProps
 const LONGEST_NAMED = 12;
 
 const DoubtAnswers = (props: DoubtAnswersProps) => {
-  const { text, instead, answer, mayStand, name, onStrong, onConfirm, onChange } = props;
+  const { instead, answer, mayStand, name, sides, onStrong, onConfirm, onChange } = props;
+  const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
+  const kept = told(props.text);
+  const meant = instead && told(instead);
   return (
     <View style={[buttonStyles.buttonRow, styles.answers]}>
       {answer && (
@@ -170,10 +203,10 @@ const DoubtAnswers = (props: DoubtAnswersProps) => {
           variant="secondary"
         />
       )}
-      {instead && (
+      {instead && meant && (
         <Button
-          accessibilityLabel={`Change ${name} to ${instead}`}
-          label={instead.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${instead}`}
+          accessibilityLabel={`Change ${name} to ${meant}`}
+          label={meant.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${meant}`}
           onPress={() => onChange(instead)}
           onStrong={onStrong}
           style={styles.answer}
@@ -182,8 +215,8 @@ const DoubtAnswers = (props: DoubtAnswersProps) => {
       )}
       {mayStand && (
         <Button
-          accessibilityLabel={`Keep ${text} as ${name}`}
-          label={text.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${text}`}
+          accessibilityLabel={`Keep ${kept} as ${name}`}
+          label={kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`}
           onPress={onConfirm}
           style={styles.answer}
           variant="ghost"
