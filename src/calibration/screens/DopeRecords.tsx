@@ -84,6 +84,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   if (!outing) {
     return (
       <View style={recordStyles.page}>
+        {result.correctedId && <ResultEntry onDone={leadToTop} place={results} result={result} />}
         <LinkedTarget isDue />
         {photos}
         <Text style={textStyles.cardBody}>

@@ -101,6 +101,12 @@ const inCm = (lengthMm: number) => roundTo(lengthMm / 10, 6);
 /** The flat record that a measured impact is first kept in. */
 export const dopeRecordId = (observationId: string) => `dope-${observationId}`;
 
+/** The shot that a flat record tells of; undefined for one that came without, such as from a file. */
+export function shotOfRecord({ calibration }: Pick<LocalData, 'calibration'>, recordId: string) {
+  const observation = calibration.dopeObservations.find(({ id }) => dopeRecordId(id) === recordId);
+  return observation && findShot(calibration, observation.shotEventId);
+}
+
 /** Whether nobody has edited or moved the record since. */
 const isAsWritten = ({ createdAt, updatedAt }: StoredRecord): boolean => createdAt === updatedAt;
 

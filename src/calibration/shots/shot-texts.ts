@@ -1,10 +1,10 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
-import type { DocumentSettings, StoredRecord } from '../../document/local-data';
+import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { numberOr, numberOrNull, textOf } from '../../shared/stored-values';
+import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import {
   angleBeside,
@@ -227,6 +227,20 @@ export function resultCard(
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
     ],
   };
+}
+
+/** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
+export function recordFacts(record: Stored, { rifles }: Pick<LocalData, 'rifles'>): string[] {
+  // One that came from a spoken note holds 0 for what nobody has measured.
+  if (record.confirmed === false) return ['not confirmed'];
+  const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
+  const rifle = rifles.find(({ id }) => id === record.rifleId);
+  const elevationRad = (numberOrNull(record.elevationMoa) ?? Number.NaN) * RADIANS_PER_MOA;
+  const clicks = rifle ? elevationRad / clickRadians(rifle) : Number.NaN;
+  return [
+    vertical == null || horizontal == null ? [] : impactText(vertical, horizontal),
+    Number.isFinite(clicks) ? `centred by ${turretText(clicks, 'UP', 'DOWN')}` : [],
+  ].flat();
 }
 
 type Beside = (value: number | number[], settings: DocumentSettings) => string;
