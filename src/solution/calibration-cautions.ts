@@ -84,25 +84,25 @@ function askWhatWasTrue(
   const { settings, calibration } = document;
   const { proposalId, key, calibratedValue } = doubtful;
   const [first, ...others] = changesTold(doubtful, settings);
-  const wrong = others.length === 0 ? `${first?.name} ${first?.before}` : 'one of these';
+  const wrong = others.length === 0 ? `the ${first?.name} ${first?.before}` : 'one of these';
   const name = CALCULATOR_NAMES[key];
   const kept = CALCULATOR_TEXTS[key](calibratedValue, settings);
   const ended = valueWithout(document, doubtful);
   const canEnd = isLatestDecision(calibration, requireProposal(calibration, proposalId));
   const wayBack = canEnd
-    ? `the calibration ends, and ${name} ${ended} is used again.`
-    : `enter a ${name} that you trust in the load. This calibration can’t be reverted any more.`;
+    ? `The calibration ends, and ${name} ${ended} is used again.`
+    : `This calibration can’t be reverted any more: enter a ${name} that you trust in the load.`;
   dialogs.show({
     title: `Was ${wrong} wrong?`,
     message: [
       doubtfulText(doubtful, settings),
-      `Yes, if it was a guess or a slip: the calibrated ${kept} only made up for it, and misses by now. Then ${wayBack}`,
-      `No, if it really was like that on that day and has changed since: ${kept} stays right.`,
+      `Yes, if it was a guess or a slip: the calibrated ${kept} only made up for it, and misses beside what is right. ${wayBack}`,
+      `No, if it was true on that day and has changed since: ${kept} stays right.`,
     ].join('\n\n'),
     dismissable: true,
     buttons: [
       { label: 'LATER', look: 'cancel' },
-      { label: `NO, KEEP ${kept}`, onPress: keep },
+      { label: `NO, KEEP ${kept}`, look: 'cancel', onPress: keep },
       canEnd
         ? {
             label: `YES, USE ${ended}`,

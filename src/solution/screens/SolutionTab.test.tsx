@@ -748,7 +748,7 @@ test('a calibration that made up for a wrong velocity ends with it, and one that
   const caution = /^The calibrated G7 BC 0.260 was found with muzzle velocity 2700.fps \(now 2600.fps\)\./;
   expect(screen.getAllByText(caution)).toHaveLength(2);
   fireEvent.click(screen.getAllByText(caution)[1]!);
-  expect(shown.at(-1)).toMatchObject({ title: 'Was muzzle velocity 2700\u00a0fps wrong?' });
+  expect(shown.at(-1)).toMatchObject({ title: 'Was the muzzle velocity 2700\u00a0fps wrong?' });
   answer(/^NO, KEEP 0.260/);
   expect(core.documents.latest().lastSolution?.inputs.bcG7).toBeCloseTo(0.26, 3);
 

@@ -146,14 +146,16 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         value={shown}
       />
       {sides && (
-        <ChoiceGroup
-          fullName={`${fullName} direction`}
-          onChange={(sign) => onEnter(sign + shown)}
-          onStrong={onStrong}
-          options={optionsOf(sides)}
-          readOnly={readOnly}
-          value={sidedText(text).sign}
-        />
+        <View style={styles.beneath}>
+          <ChoiceGroup
+            fullName={`${fullName} direction`}
+            onChange={(sign) => onEnter(sign + shown)}
+            onStrong={onStrong}
+            options={optionsOf(sides)}
+            readOnly={readOnly}
+            value={sidedText(text).sign}
+          />
+        </View>
       )}
       {(problem?.mayStand || problem?.instead) && !message && !readOnly && (
         <DoubtAnswers
@@ -193,7 +195,7 @@ const DoubtAnswers = (props: DoubtAnswersProps) => {
   const kept = told(props.text);
   const meant = instead && told(instead);
   return (
-    <View style={[buttonStyles.buttonRow, styles.answers]}>
+    <View style={[buttonStyles.buttonRow, styles.beneath]}>
       {answer && (
         <Button
           label={answer.label}
@@ -227,6 +229,6 @@ const DoubtAnswers = (props: DoubtAnswersProps) => {
 };
 
 const styles = StyleSheet.create({
-  answers: { marginTop: 8 },
+  beneath: { marginTop: 8 },
   answer: { flexGrow: 1, maxWidth: '100%' },
 });
