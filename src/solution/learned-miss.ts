@@ -11,7 +11,7 @@ export const learnedMiss = (document: LocalData, solution: BallisticSolution): R
 
 const missOf = remembered((solution: BallisticSolution) =>
   rememberedFor<LocalData, RepeatedMiss | null>(
-    ['calibration', 'dopeRecords', 'rifles', 'loads', 'activeLoadId', 'zeroings'],
+    ['calibration', 'dopeRecords', 'rifles', 'loads', 'activeRifleId', 'activeLoadId', 'zeroings'],
     (document) => {
       const load = document.loads.find(({ id }) => id === solution.loadId);
       const miss = load && repeatedMiss(toldLedger(document), solution, load, zeroedAt(document, solution));

@@ -142,7 +142,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
     note: kind.note?.(item),
     warning: chargeWarning(target.kind, item, document),
     readOnlyReason: kind.readOnlyReason?.(item, document),
-    changedBy: kind.changedBy,
+    changedBy: kind.changedBy?.(item, document),
   };
 }
 

@@ -1,5 +1,5 @@
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
-import { shotOfRecord } from '../../calibration/shots/save-result';
+import { resultOfRecord } from '../../calibration/shots/save-result';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
@@ -63,8 +63,8 @@ export interface EditKind {
   note?(item: Stored): string | undefined;
   /** Why the record can only be looked at. */
   readOnlyReason?(item: Stored, document: LocalData): string | undefined;
-  /** Its button leads from there to where it can be changed. */
-  changedBy?: string;
+  /** The button that leads from there to where it can be changed. */
+  changedBy?(item: Stored, document: LocalData): string | undefined;
   /** Makes the record's members of what the fields gave. */
   complete?(read: Stored, item: Stored): Stored;
   problem?(values: Stored, document: LocalData): string | undefined;
@@ -343,10 +343,16 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         `${nameOf(document, 'rifle', rifleId)} · ${nameOf(document, 'load', loadId)}`,
     },
     links: ['rifleId', 'loadId'],
-    readOnlyReason: ({ id }, document) =>
-      shotOfRecord(document, textOf(id)) &&
-      'This record follows from the result of a shot: its impact, clicks and conditions belong together. Correct the result to change them.',
-    changedBy: 'CORRECT RESULT',
+    // Changed alone, one of its values would contradict the others and the history.
+    readOnlyReason({ id }, document) {
+      const result = resultOfRecord(document, textOf(id));
+      const way = result?.canCorrect
+        ? 'Correct that to change any of it.'
+        : 'A calibration rests on that, so it stays as it is.';
+      return result ? `This record follows from the result of a shot. ${way}` : undefined;
+    },
+    changedBy: ({ id }, document) =>
+      resultOfRecord(document, textOf(id))?.canCorrect ? 'CORRECT RESULT' : undefined,
     lines: [
       date('observedAt', 'Observed date / time', 'Observed date'),
       number('distanceM', 'Distance (m)', 'Distance', { min: 1 }),

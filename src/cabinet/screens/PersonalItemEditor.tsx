@@ -102,7 +102,7 @@ function Editor(props: EditorProps) {
             <View style={styles.form}>
               {editor.isResumed && <Text style={styles.label}>What you had entered is back.</Text>}
               {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
-              {shown.readOnlyReason && shown.changedBy && (
+              {shown.changedBy && (
                 <ActionButton
                   disabled={busy}
                   label={shown.changedBy}

@@ -1,10 +1,12 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { CoreContext } from '../../core/core-context';
+import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
+import { createResultRequests } from '../shots/result-requests';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
 import { ProposalReview } from './ProposalReview';
@@ -474,4 +476,36 @@ test('a day is told in the chosen units, too, from its plan to the verdict', () 
   });
   press('EVALUATE RECORDED BLIND RESULT');
   screen.getByText(/^BLIND PASSED: RMS .* MOA \(.* MIL\)$/);
+});
+
+test('whoever comes from a solution finds the very result that it speaks of', () => {
+  const { core, elsewhere } = openPage();
+  const [first] = elsewhere(({ fire, enterResult }) =>
+    [300, 400].map((distanceM) => {
+      const shot = fire(distanceM);
+      enterResult(shot);
+      return shot;
+    }),
+  );
+  const card = () => screen.queryByRole('button', { name: /^CORRECT RESULT, 300 m, / });
+  expect(card()).toBeNull();
+  act(() => core.subject(createResultRequests).showResult(first!.id));
+  expect(card()).toBeTruthy();
+});
+
+test('a result that its owner has put away is fitted only once that is settled', async () => {
+  const { core, elsewhere, lastDialog } = openPage();
+  const records = elsewhere(({ startDay, fire, enterResult }) => {
+    startDay();
+    return [300, 400].map((distanceM) => enterResult(fire(distanceM)).dopeRecord!);
+  });
+  const keep = (dopeRecords: StoredRecord[]) =>
+    act(() => core.documents.update((now) => ({ ...now, dopeRecords })));
+  const trashedAt = new Date().toISOString();
+  keep([{ ...records[0]!, trashedAt }, records[1]!]);
+  press('PROPOSE + FREEZE CANDIDATE');
+  expect(lastDialog()?.message).toMatch(/^The DOPE record of 300 m is in Trash/);
+  keep(records);
+  press('PROPOSE + FREEZE CANDIDATE');
+  await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
 });
