@@ -70,7 +70,7 @@ function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | un
 }
 
 /** What the rounds of a revision are held to by now. */
-export function latestLimits(place: RevisionAtHand) {
+export function latestLimits(place: PlacedRevision) {
   const ofRecipe = limitsOfRecipe(place, place.revision);
   const ofNamed = new Map<string, LatestLimits | undefined>();
   return (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined => {
@@ -107,10 +107,10 @@ export function withLatestLimits<Content extends PlanContent>(place: PlanAtHand,
   };
 }
 
-export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
+export type PlacedRevision = PlanAtHand & { revision: DevelopmentRevision };
 
 /** What is published by now for an accepted load. */
-function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoad) {
+function limitsOfLoad(place: PlacedRevision, { recipe, provenance }: AcceptedLoad) {
   const isNamed = place.revision.steps.some((step) =>
     step.testPoints.some((point) => point.id === provenance.testPointId && powderNamedAt(step, point) !== ''),
   );
@@ -118,7 +118,7 @@ function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoa
 }
 
 /** Nobody loads by a maximum that was corrected since. */
-export function assertLoadStillPublished(place: RevisionAtHand, load: AcceptedLoad): void {
+export function assertLoadStillPublished(place: PlacedRevision, load: AcceptedLoad): void {
   const latest = limitsOfLoad(place, load);
   if (latest) assertStillPublished([load.recipe.powderCharge], latest);
 }
@@ -142,7 +142,7 @@ function assertPublishedForBullet(
 }
 
 /** The same for all that a plan's steps load. What was planned before anybody was asked for its charge may hold too much. */
-export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
+export function assertPlanStillPublished(place: PlacedRevision, steps = place.revision.steps): void {
   const latestOf = latestLimits(place);
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
@@ -168,12 +168,12 @@ export function assertPlanStillPublished(place: RevisionAtHand, steps = place.re
   }
 }
 
-export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
+export const assertRunStillPublished = (place: PlacedRevision & { step: DevelopmentStep | null }): void =>
   assertPlanStillPublished(place, place.step ? [place.step] : []);
 
 /** What they have against the charges of these test points alone. */
 export const noticeOfPoints = (
-  place: RevisionAtHand & { step: DevelopmentStep | null },
+  place: PlacedRevision & { step: DevelopmentStep | null },
   pointIds: readonly string[],
 ): string =>
   limitsNotice(() => {
