@@ -1,5 +1,5 @@
 import { roundTo } from '../shared/numbers';
-import { inGrains } from '../shared/units';
+import { GRAINS_PER_POUND, inGrains } from '../shared/units';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -40,8 +40,6 @@ const spelledOutIn = (text: string): WrittenCharge[] =>
     const [shown] = text.match(words) ?? [];
     return shown ? [{ shown, grains: tens + 9.9 }] : [];
   });
-
-const GRAINS_PER_POUND = 7000;
 
 /** Nobody loads a rifle with fewer grains. */
 const FEWEST_GRAINS = 5;

@@ -1,5 +1,11 @@
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { GRAINS_PER_GRAM, KG_PER_GRAIN, METRES_PER_FOOT, MM_PER_INCH } from '../shared/units';
+import {
+  GRAINS_PER_GRAM,
+  GRAINS_PER_POUND,
+  KG_PER_GRAIN,
+  METRES_PER_FOOT,
+  MM_PER_INCH,
+} from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
 import { doubtOf } from './plausible';
@@ -75,7 +81,7 @@ export function g7Doubt(
   // Few people enter the diameter, and the cartridge's name is near enough.
   const diameter = diameterInches || nominalBoreInches(cartridge);
   if (doubt || !bcG7 || !weightGrains || !diameter) return doubt;
-  const formFactor = weightGrains / 7000 / diameter ** 2 / bcG7;
+  const formFactor = weightGrains / GRAINS_PER_POUND / diameter ** 2 / bcG7;
   if (formFactor > FORM_FACTOR.most) {
     return {
       message: `${bcG7} is less than any bullet of this weight and diameter has. Is the point in its place?`,
