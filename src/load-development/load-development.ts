@@ -7,6 +7,7 @@ import { createUnsavedForms } from '../core/unsaved-forms';
 import { createAppPaper } from '../paper/paper';
 import { knownCaliber } from '../records/repair/rifle';
 import { createAcceptedLoads } from './workbench/desks/accepted-loads';
+import { followBegunChanges } from './workbench/desks/begun-changes';
 import { createAttachments } from './workbench/desks/files/attachments';
 import { createIntakeDesk } from './workbench/desks/files/intake-desk';
 import { createRecordSheets } from './workbench/desks/files/record-sheets';
@@ -38,7 +39,6 @@ function openBench(core: Core, ownerUserId: string) {
     ownerUserId,
     database: storage.database(),
     secureStore,
-    rifleName: (rifleId) => rifleOf(rifleId)?.name.trim(),
   });
   const isOnline = () => core.session.getState().transportOnline;
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });
@@ -99,6 +99,7 @@ function openBench(core: Core, ownerUserId: string) {
     aiAudits.close,
     reportOutputs.cancel,
     tellApp(core, workbench),
+    followBegunChanges({ workbench, planEditors, navigation: core.navigation }),
     tellQuestion(core, sync),
     keepHere(core, { isUnread: () => workbench.getState().readback !== null, isPending }),
     followFormerAccounts({

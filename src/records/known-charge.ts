@@ -1,4 +1,4 @@
-import { numberOrNull, textOf } from '../shared/stored-values';
+import { listOf, numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { chargeAbove, weightsIn } from './charge-words';
@@ -67,11 +67,13 @@ function isSameBullet(published: PublishedCharge, load: Recipe): boolean {
   );
 }
 
-/** A profile that is imported brings its rifle along once more. */
+/** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
   (said: PublishedCharge): boolean =>
-    said.rifleId === rifleId || isSameCartridge(said.cartridge, cartridge);
+    isSameCartridge(said.cartridge, cartridge) ||
+    (said.rifleId === rifleId &&
+      !listOf(said.otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge)));
 
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(

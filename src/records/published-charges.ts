@@ -8,6 +8,8 @@ export interface PublishedCharge {
   plan: string;
   rifleId: string;
   cartridge: string;
+  /** What the rifle's owner has called another barrel's. */
+  otherCartridges?: string[];
   bullet: string;
   bulletWeightGrains: number;
   /** Empty where the plan names none. */

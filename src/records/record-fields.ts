@@ -51,6 +51,7 @@ const rifle: FieldsOf<RifleProfile> = {
   notes: 'notes',
   catalogReferences: RIFLE_PARTS,
   componentAttachments: RIFLE_PARTS,
+  cartridgeAnswers: 'cartridgeAnswers',
 };
 
 const load: FieldsOf<LoadProfile> = {

@@ -77,8 +77,16 @@ export interface RifleProfile extends PersonalRecord {
   notes: string;
   catalogReferences?: CatalogReferences;
   componentAttachments: ComponentAttachment[];
+  /** The latest answer comes first. */
+  cartridgeAnswers?: CartridgeAnswer[];
   createdAt: string;
   updatedAt: string;
+}
+
+/** What a rifle's owner has said of two names that it had: one cartridge, or those of two barrels. It stays true of the names. */
+export interface CartridgeAnswer {
+  names: [string, string];
+  isSame: boolean;
 }
 
 export interface LoadProfile extends PersonalRecord {

@@ -4,12 +4,13 @@ import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { settleLoads } from './renamed-cartridge';
+import { isOneCartridge } from './same-cartridge';
 
 const TIME = '2031-01-01T00:00:00.000Z';
 
 const recordOf = (caliber: string): LocalData => ({
   ...createDefaultData(),
-  rifles: [{ id: 'krag', caliber } as RifleProfile],
+  rifles: [{ id: 'krag', caliber, updatedAt: TIME } as RifleProfile],
   loads: [
     ['first', 'krag', caliber],
     ['second', 'krag', caliber],
@@ -34,7 +35,8 @@ function renamed(from: string, to: string, answer?: string) {
   expect(asked).toHaveLength(answer ? 1 : 0);
   if (answer) expect(asked[0]?.message).toContain(`2 loads for “${from}”`);
   asked[0]?.buttons?.find(({ label }) => label === answer)?.onPress?.();
-  const loads = (saved as LocalData | null)?.loads;
+  const { loads, rifles } = (saved as LocalData | null) ?? {};
+  if (rifles && answer) expect(isOneCartridge(rifles[0]!, from, to)).toBe(answer === 'SAME CARTRIDGE');
   const changed = loads?.filter((load, i) => load !== document.loads[i]);
   for (const load of changed ?? []) {
     expect(load.cartridge).toBe(to);

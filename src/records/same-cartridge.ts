@@ -1,5 +1,6 @@
 import { bareName } from '../shared/words';
 import { normalizeChambering } from './chambering';
+import type { RifleProfile } from './record-types';
 
 /** What shooters call a cartridge for short. What several cartridges are called, such as "300", isn't here. */
 const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
@@ -37,4 +38,16 @@ function plainName(cartridge: string | null | undefined): string {
 export function isSameCartridge(one: string | null | undefined, other: string | null | undefined): boolean {
   const name = bareName(plainName(one));
   return name !== '' && name === bareName(plainName(other));
+}
+
+/** The same by what the rifle's owner has said of them, too; null while only they could tell. */
+export function isOneCartridge(
+  rifle: Pick<RifleProfile, 'cartridgeAnswers'>,
+  one: string,
+  other: string,
+): boolean | null {
+  if (isSameCartridge(one, other)) return true;
+  const isAbout = (name: string) => isSameCartridge(name, one) || isSameCartridge(name, other);
+  const answer = rifle.cartridgeAnswers?.find(({ names }) => names.every(isAbout));
+  return answer?.isSame ?? null;
 }

@@ -1,25 +1,54 @@
 import { Text, View } from 'react-native';
-import { useDocument } from '../../core/core-context';
-import { knownCaliber } from '../../records/repair/rifle';
-import { isSameCartridge } from '../../records/same-cartridge';
+import { ask } from '../../core/asking';
+import { useCore, useDocument } from '../../core/core-context';
+import { SAME_OR_OTHER, withCartridgeAnswer } from '../../records/renamed-cartridge';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { isDevelopmentPlanHidden } from '../model/plans/visibility';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
+import { otherBarrelOf } from '../workflow/barrels';
 import { usePlace, useWorkbench, useWorkbenchState } from './bench-context';
 import { SyncNotices } from './sync/SyncNotices';
 
 const HIDDEN_PLAN =
   'THIS PLAN IS HIDDEN FROM THE NORMAL WORKSPACE LIST. You are viewing its original retained record; its status, revisions, runs, results, photos, linked targets and QR routes are unchanged.';
 
-/** A plan is for the cartridge that its rifle had, and so is what is published there. Only the owner knows another name from another one. */
-function OtherBarrel({ rifle }: Pick<RifleProjectileProfile, 'rifle'>) {
-  const now = useDocument(({ rifles }) => rifles.find(({ id }) => id === rifle.id));
-  const caliber = now && knownCaliber(now);
-  if (!caliber || !rifle.calibre || isSameCartridge(rifle.calibre, caliber)) return null;
-  const text = `These plans were made for ${rifle.calibre}, and ${now.name} has ${caliber} by now. If that is another cartridge, load and fire nothing by them: neither the charges nor the published limits are for it.`;
-  return <LdNotice warning>{text}</LdNotice>;
+/** Only the owner knows whether another name is another cartridge: nothing is loaded by a plan until they have said so. */
+function OtherBarrel({ profile }: { profile: RifleProjectileProfile }) {
+  const { documents, platform } = useCore();
+  const rifles = useDocument((document) => document.rifles);
+  const barrel = otherBarrelOf(profile, { rifles });
+  if (!barrel) return null;
+  const { rifle, names, isCertain } = barrel;
+  const [planned, now] = names;
+  const answer = (isSame: boolean) => documents.update(withCartridgeAnswer(rifle.id, { names, isSame }));
+  // Once it is said, nothing asks again.
+  const confirmSame = () =>
+    ask(
+      platform.dialogs,
+      {
+        title: `Is ${planned} the same as ${now}?`,
+        message: `Charges and published limits of these plans then count for ${now}.`,
+        confirm: SAME_OR_OTHER.same,
+      },
+      () => answer(true),
+    );
+  return (
+    <View style={{ gap: 8 }}>
+      <LdNotice warning>
+        {isCertain
+          ? `These plans are for ${planned}, and ${rifle.name} has a barrel for ${now} by now. Load and fire nothing by them: neither the charges nor the published limits are for it. Begin a workspace for the new barrel with one of its own loads.`
+          : `These plans were made for ${planned}, and ${rifle.name} has ${now} by now. Is that the same cartridge under another name, or has the rifle got another barrel?`}
+      </LdNotice>
+      <LdButton
+        compact
+        label={isCertain ? `IT IS THE ${SAME_OR_OTHER.same}` : SAME_OR_OTHER.same}
+        onPress={confirmSame}
+      />
+      {!isCertain && <LdButton compact label={SAME_OR_OTHER.other} onPress={() => answer(false)} />}
+    </View>
+  );
 }
 
 /** What the owner must know wherever they are, and how the last save ended. */
@@ -32,7 +61,7 @@ export function Notices() {
   return (
     <>
       {plan && isDevelopmentPlanHidden(plan) && <LdNotice>{HIDDEN_PLAN}</LdNotice>}
-      {profile && <OtherBarrel rifle={profile.rifle} />}
+      {profile && <OtherBarrel profile={profile} />}
       {readback && <ReadbackNeeded {...readback} />}
       <SyncNotices />
       {routeProblem && (

@@ -50,23 +50,23 @@ test('from a rifle to a run with its shots, and back at the same place after the
 });
 
 test('a workspace goes by what its rifle is called by now, and stays as it is stored', async () => {
-  let name: string | undefined = rifle.name;
   const workbench = createWorkbench({
     ownerUserId: OWNER,
     database: emptyDatabase(),
     secureStore: memorySecureStore(),
-    rifleName: () => name,
   });
   await workbench.open();
   await workbench.do.openWorkspace(rifle, projectile);
   const before = workbench.place();
   expect(workbench.place()).toBe(before);
-  name = 'Old barrel';
-  const { profile } = workbench.place();
-  expect(profile).toMatchObject({ rifle: { name }, name: expect.stringMatching(/^Old barrel \/ /) });
-  name = undefined;
-  expect(workbench.place().profile).toBe(profile);
+  workbench.tellRifles([{ id: rifle.id, name: 'Old barrel', caliber: rifle.calibre }]);
+  expect(workbench.place().profile).toMatchObject({
+    rifle: { name: 'Old barrel' },
+    name: expect.stringMatching(/^Old barrel \/ /),
+  });
   expect(workbench.getState().snapshot.profiles).toEqual([before.profile]);
+  workbench.tellRifles([]);
+  expect(workbench.place().profile).toEqual(before.profile);
 });
 
 test('a plan comes back as it is by now, not as the list still shows it', async () => {

@@ -11,7 +11,7 @@ import type {
 } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import type { Plans } from './published-by-plans';
+import type { Plans } from './plan-words';
 import { planBlocker, revisionBlocker } from './readiness';
 import type { MobileWorkflowFacts } from './stages';
 

@@ -1,6 +1,13 @@
 import { errorText } from '../../shared/error-text';
 import { heavierAt } from '../model/plans/other-bullets';
-import { limitsOfPowder, mostIn, named, powderNamedAt, publishedIn } from '../model/plans/plan-powders';
+import {
+  limitsOfPowder,
+  mostIn,
+  named,
+  type PowderPlan,
+  powderNamedAt,
+  publishedIn,
+} from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
 import { isSamePowder, type Powder } from '../model/plans/powder';
 import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
@@ -10,14 +17,9 @@ import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import { developmentQuantityLabel, developmentQuantityNumber, grainsOf } from '../model/values/quantity';
-import {
-  lowerElsewhere,
-  lowestOf,
-  type PlanAtHand,
-  type PlanContent,
-  profileOf,
-  revisionsOf,
-} from './published-by-plans';
+import { assertForBarrel } from './barrels';
+import { type PlanAtHand, profileOf, revisionsOf } from './plan-words';
+import { lowerElsewhere, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
 
@@ -70,7 +72,7 @@ function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | un
 }
 
 /** What the rounds of a revision are held to by now. */
-export function latestLimits(place: PlacedRevision) {
+export function latestLimits(place: RevisionAtHand) {
   const ofRecipe = limitsOfRecipe(place, place.revision);
   const ofNamed = new Map<string, LatestLimits | undefined>();
   return (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined => {
@@ -81,7 +83,7 @@ export function latestLimits(place: PlacedRevision) {
 }
 
 /** What goes on without anybody having looked at it again brings back no maximum that was corrected since. */
-export function withLatestLimits<Content extends PlanContent>(place: PlanAtHand, content: Content): Content {
+export function withLatestLimits<Content extends PowderPlan>(place: PlanAtHand, content: Content): Content {
   const { fixedRecipe, safetyEnvelope, steps } = content;
   const { publishedMaxCharge: maximum } = safetyEnvelope;
   const lower = maximum && lowerElsewhere(place, fixedRecipe, maximum);
@@ -107,10 +109,10 @@ export function withLatestLimits<Content extends PlanContent>(place: PlanAtHand,
   };
 }
 
-export type PlacedRevision = PlanAtHand & { revision: DevelopmentRevision };
+export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
 
 /** What is published by now for an accepted load. */
-function limitsOfLoad(place: PlacedRevision, { recipe, provenance }: AcceptedLoad) {
+function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoad) {
   const isNamed = place.revision.steps.some((step) =>
     step.testPoints.some((point) => point.id === provenance.testPointId && powderNamedAt(step, point) !== ''),
   );
@@ -118,7 +120,7 @@ function limitsOfLoad(place: PlacedRevision, { recipe, provenance }: AcceptedLoa
 }
 
 /** Nobody loads by a maximum that was corrected since. */
-export function assertLoadStillPublished(place: PlacedRevision, load: AcceptedLoad): void {
+export function assertLoadStillPublished(place: RevisionAtHand, load: AcceptedLoad): void {
   const latest = limitsOfLoad(place, load);
   if (latest) assertStillPublished([load.recipe.powderCharge], latest);
 }
@@ -141,8 +143,15 @@ function assertPublishedForBullet(
   );
 }
 
-/** The same for all that a plan's steps load. What was planned before anybody was asked for its charge may hold too much. */
-export function assertPlanStillPublished(place: PlacedRevision, steps = place.revision.steps): void {
+/** The same for all that a plan's steps load, as long as the rifle has the barrel that they are for. */
+export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
+  const profile = profileOf(place);
+  if (profile) assertForBarrel(profile, place.snapshot);
+  assertChargesPublished(place, steps);
+}
+
+/** What was planned before anybody was asked for its charge may hold too much. */
+function assertChargesPublished(place: RevisionAtHand, steps: readonly DevelopmentStep[]): void {
   const latestOf = latestLimits(place);
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
@@ -168,18 +177,18 @@ export function assertPlanStillPublished(place: PlacedRevision, steps = place.re
   }
 }
 
-export const assertRunStillPublished = (place: PlacedRevision & { step: DevelopmentStep | null }): void =>
+export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
   assertPlanStillPublished(place, place.step ? [place.step] : []);
 
 /** What they have against the charges of these test points alone. */
 export const noticeOfPoints = (
-  place: PlacedRevision & { step: DevelopmentStep | null },
+  place: RevisionAtHand & { step: DevelopmentStep | null },
   pointIds: readonly string[],
 ): string =>
   limitsNotice(() => {
     const { step } = place;
     const testPoints = step?.testPoints.filter(({ id }) => pointIds.includes(id));
-    if (step && testPoints) assertPlanStillPublished(place, [{ ...step, testPoints }]);
+    if (step && testPoints) assertChargesPublished(place, [{ ...step, testPoints }]);
   });
 
 /** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */

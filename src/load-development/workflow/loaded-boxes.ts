@@ -7,7 +7,7 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
-import { latestLimits, type PlacedRevision } from './limits';
+import { latestLimits, type RevisionAtHand } from './limits';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -17,7 +17,7 @@ interface Above {
 }
 
 /** The rounds of a step with the limits that hold by now. */
-export function roundsByNow(place: PlacedRevision, step: DevelopmentStep): RoundCharge[] {
+export function roundsByNow(place: RevisionAtHand, step: DevelopmentStep): RoundCharge[] {
   const latestOf = latestLimits(place);
   return roundCharges(place.revision, step).map((round) => ({
     ...round,
@@ -29,7 +29,7 @@ const aboveIn = ({ charge, limits: { publishedMaxCharge: maximum } }: RoundCharg
   maximum && charge && isAboveMaximum(grainsOf(charge), grainsOf(maximum)) ? { charge, maximum } : undefined;
 
 /** The charges of a step that are above their maximum by now, by test point. */
-export const aboveMaximum = (place: PlacedRevision, step: DevelopmentStep): Map<string, Above> =>
+export const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<string, Above> =>
   new Map(
     roundsByNow(place, step).flatMap((round) => {
       const above = aboveIn(round);
@@ -46,7 +46,7 @@ function warningOf(round: RoundCharge): string | undefined {
 }
 
 /** What stands beside the rounds of a plan by now, wherever they are shown or printed. */
-export const chargesAbove = (place: PlacedRevision): ChargeWarnings =>
+export const chargesAbove = (place: RevisionAtHand): ChargeWarnings =>
   Object.fromEntries(
     place.revision.steps
       .flatMap((step) => roundsByNow(place, step))
@@ -64,7 +64,7 @@ export interface LoadedRounds {
 
 /** Before a box counts as loaded: its rounds may hold more than is published by now, as planned or by what is noted there. */
 export function boxQuestion(
-  place: PlacedRevision & { step: DevelopmentStep | null },
+  place: RevisionAtHand & { step: DevelopmentStep | null },
   testPointId: string,
   { rounds, notes }: LoadedRounds,
 ): Question | null {

@@ -11,7 +11,8 @@ import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
-import { isSameBullet, type PlanAtHand, profileOf, publishedChargesIn } from './published-by-plans';
+import { type PlanAtHand, profileOf } from './plan-words';
+import { isSameBullet, publishedChargesIn } from './published-by-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
 
@@ -29,7 +30,7 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
   const own = profileOf({ plan, snapshot });
   const isForSame = (other: DevelopmentPlan) => {
     const profile = profileOf({ plan: other, snapshot });
-    return own !== undefined && profile !== undefined && isSameBullet(profile, own);
+    return own !== undefined && profile !== undefined && isSameBullet(profile, own, snapshot);
   };
   const plans = new Map(
     snapshot.plans.filter((each) => each.id === plan.id || isForSame(each)).map((each) => [each.id, each]),

@@ -1,8 +1,8 @@
 import { personalListNormalizer } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
-import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
-import type { ClickUnit, RifleProfile } from '../record-types';
+import { listOf, membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
+import type { CartridgeAnswer, ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment } from '../scope-click';
 import { normalParts } from './catalog-references';
 
@@ -21,6 +21,8 @@ const TWIST = /(?:1\s*:\s*)?(\d+(?:\.\d+)?)/;
 
 const clickUnitOf = (value: unknown): ClickUnit | undefined =>
   value === 'mil' || value === 'moa' ? value : undefined;
+
+const isText = (value: unknown): value is string => typeof value === 'string';
 
 const isBlank = (value: unknown): boolean => value === undefined || value === null || value === '';
 
@@ -52,10 +54,18 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     clickUnit: (catalogSetting ?? manual).clickUnit,
     clickValue: (catalogSetting ?? manual).clickValue,
     notes: firstText(stored.notes, stored.turretDescription),
+    ...('cartridgeAnswers' in stored && {
+      cartridgeAnswers: listOf(stored.cartridgeAnswers).filter(isCartridgeAnswer),
+    }),
     ...parts,
     ...recordTimes(stored),
   };
 });
+
+function isCartridgeAnswer(stored: unknown): stored is CartridgeAnswer {
+  const { names, isSame } = membersOf(stored);
+  return typeof isSame === 'boolean' && listOf(names).length === 2 && listOf(names).every(isText);
+}
 
 /** Older releases knew one click setting, which was the manual one. */
 function manualClickSetting(stored: Stored): { clickUnit: ClickUnit; clickValue: number } {

@@ -101,13 +101,17 @@ export function workspaceNames(accountId: string, rifleId: string, projectileKey
 const workspaceName = (rifleName: string, projectile: DevelopmentProjectile): string =>
   `${rifleName} / ${projectileName(projectile)}`;
 
-/** The workspace as it is shown once its rifle is called something else in the cabinet. */
-export function withRifleName(profile: RifleProjectileProfile, name: string): RifleProjectileProfile {
+/** The workspace as it is shown once its rifle or that one's cartridge is called something else in the cabinet. */
+export function withRifleNames(
+  profile: RifleProjectileProfile,
+  { name, calibre }: Pick<DevelopmentRifle, 'name' | 'calibre'>,
+): RifleProjectileProfile {
   const { rifle, projectile } = profile;
+  if (name === rifle.name && calibre === rifle.calibre) return profile;
   const isNamedByThem = profile.name === workspaceName(rifle.name, projectile);
   return {
     ...profile,
-    rifle: { ...rifle, name },
+    rifle: { ...rifle, name, calibre },
     name: isNamedByThem ? workspaceName(name, projectile) : profile.name,
   };
 }

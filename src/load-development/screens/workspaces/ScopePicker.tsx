@@ -20,6 +20,7 @@ import {
   withWorkspaces,
 } from '../../workbench/desks/choices';
 import { areRecordsToCome } from '../../workbench/desks/server/owner-restore';
+import { otherBarrelOf } from '../../workflow/barrels';
 import { RestoreArchive } from '../archive/RestoreArchive';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { Fold } from '../Fold';
@@ -71,7 +72,12 @@ export function ScopePicker() {
 
   function labelOf(wanted: string): string {
     const each = fitting.find(({ key }) => key === wanted);
-    return each ? projectileLabel(each, fitting, document) : '';
+    if (!each) return '';
+    const workspace = profiles.find(
+      ({ rifle: { id }, projectile }) => id === each.rifleId && projectile.key === wanted,
+    );
+    const barrel = workspace && otherBarrelOf(workspace, document);
+    return [projectileLabel(each, fitting, document), barrel?.names[0]].filter(Boolean).join(' · ');
   }
 
   function chooseRifle(id: string) {

@@ -7,14 +7,14 @@ export type DraftReference = Pick<
   'accountId' | 'rifleProjectileProfileId' | 'planId' | 'baseRevisionId' | 'sequence'
 >;
 
-/** The plan's drafts, one for each revision that was being changed, the newest first. */
-export async function listPlanEditorDrafts(handle: StoreHandle, planId: string): Promise<PlanEditorDraft[]> {
-  const id = planId.trim();
-  if (!id) throw new Error('A plan ID is required to load its retained editor draft.');
+/** The drafts of one plan or of all, one for each revision that was being changed, the newest first. */
+export async function listPlanEditorDrafts(handle: StoreHandle, planId?: string): Promise<PlanEditorDraft[]> {
+  const id = planId?.trim();
+  if (id === '') throw new Error('A plan ID is required to load its retained editor draft.');
   const { accountId } = handle;
   const rows = await handle.all(
-    'SELECT payload_json FROM ld_plan_editor_drafts WHERE account_id = ? AND plan_id = ? ORDER BY updated_at DESC',
-    [accountId, id],
+    'SELECT payload_json FROM ld_plan_editor_drafts WHERE account_id = ? AND (? IS NULL OR plan_id = ?) ORDER BY updated_at DESC',
+    [accountId, id ?? null, id ?? null],
   );
   return rows.map((row) =>
     parseDevelopmentPlanEditorDraft(JSON.parse(String(row.payload_json)), { accountId, planId: id }),

@@ -83,3 +83,23 @@ test('bullets of one name and several weights are as many projectiles', () => {
     ['load 1', 175],
   ]);
 });
+
+test('the same bullet is developed anew for another barrel', () => {
+  const load = { ...exampleLoad, id: 'load' };
+  const workspace = createWorkspace();
+  const profile = {
+    ...workspace,
+    rifle: { ...workspace.rifle, id: exampleRifle.id, calibre: '.300 Blk' },
+    projectile: { ...workspace.projectile, key: 'load' },
+  };
+  const keyWith = (isSame: boolean) => {
+    const cartridgeAnswers = [{ names: ['.300 Blk', exampleRifle.caliber] as [string, string], isSame }];
+    const document = {
+      ...createDefaultData(),
+      rifles: [{ ...exampleRifle, cartridgeAnswers }],
+      loads: [load],
+    };
+    return developmentProjectiles(document, { plans: [], profiles: [profile] })[0]?.key;
+  };
+  expect([true, false].map(keyWith)).toEqual(['load', `load ${load.cartridge}`]);
+});

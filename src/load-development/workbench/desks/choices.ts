@@ -11,6 +11,8 @@ import type {
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
+import { PROJECTILE_KEY_LENGTH } from '../../model/values/field-rules';
+import { otherBarrelOf } from '../../workflow/barrels';
 
 const attachedTo = (record: Pick<LoadProfile, 'componentAttachments'>, role: string) =>
   record.componentAttachments.find((attachment) => attachment.role === role)?.componentId;
@@ -47,7 +49,7 @@ export function developmentProjectiles(document: LocalData, workspaces: Workspac
     const rifle = document.rifles.find(({ id }) => id === load.rifleId);
     if (!rifle || !isPersonalItemVisible(rifle) || !assessLoadRifleCompatibility(rifle, load).compatible)
       continue;
-    const projectile = projectileOf(load, document);
+    const projectile = projectileOf(load, document, workspaces);
     const place = JSON.stringify([projectile.rifleId, projectile.key]);
     if (!projectiles.has(place)) projectiles.set(place, projectile);
   }
@@ -62,7 +64,7 @@ export function pairInUse(
   const rifleId = activeRifle(document)?.id;
   const load = activeLoad(document);
   const workspace = load && workspaceOf(load, workspaces);
-  return { rifleId, projectileKey: workspace?.projectile.key ?? (load && sourceOf(load, document).keys[0]) };
+  return { rifleId, projectileKey: workspace?.projectile.key ?? (load && keyOf(load, document, workspaces)) };
 }
 
 /** The load of the cabinet whose projectile a workspace develops; none once that has left the cabinet. */
@@ -92,14 +94,28 @@ function sourceOf(load: LoadProfile, { components, loads }: LocalData) {
     !first || isLike(first)
       ? [component?.id, reference?.researchKey, load.id]
       : [others.find(isLike)?.id, load.id];
-  return { component, reference, keys: keys.flatMap((key) => key ?? []) };
+  const ofNewBarrel = `${load.id} ${load.cartridge}`.slice(0, PROJECTILE_KEY_LENGTH);
+  return { component, reference, keys: [...keys, ofNewBarrel].flatMap((key) => key ?? []) };
 }
 
-function projectileOf(load: LoadProfile, document: LocalData): DevelopmentProjectile {
-  const { component, reference, keys } = sourceOf(load, document);
+/** A workspace for the rifle's former barrel keeps its key, and the same bullet gets another one for the new barrel. */
+function keyOf(load: LoadProfile, document: LocalData, { profiles }: Workspaces): string {
+  const isOfFormer = (wanted: string) =>
+    profiles.some(
+      (profile) =>
+        profile.rifle.id === load.rifleId &&
+        profile.projectile.key === wanted &&
+        otherBarrelOf(profile, document)?.isCertain,
+    );
+  const { keys } = sourceOf(load, document);
+  return keys.find((key) => !isOfFormer(key)) ?? keys.at(-1)!;
+}
+
+function projectileOf(load: LoadProfile, document: LocalData, workspaces: Workspaces): DevelopmentProjectile {
+  const { component, reference } = sourceOf(load, document);
   const published = reference?.publishedFacts.find(({ source }) => source?.documentRevision);
   return {
-    key: keys[0]!,
+    key: keyOf(load, document, workspaces),
     rifleId: load.rifleId,
     manufacturer: reference?.manufacturer || component?.manufacturer || NO_MANUFACTURER,
     model:

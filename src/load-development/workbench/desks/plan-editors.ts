@@ -14,7 +14,8 @@ import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
-import { isSameBullet, lowerElsewhere, overruledBy, revisionsOf } from '../../workflow/published-by-plans';
+import { revisionsOf } from '../../workflow/plan-words';
+import { isSameBullet, lowerElsewhere, overruledBy } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -61,7 +62,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   function plansBeside({ rifleProjectileProfileId }: DevelopmentRevision) {
     const { snapshot } = workbench.getState();
     const own = snapshot.profiles.find(({ id }) => id === rifleProjectileProfileId);
-    const alike = snapshot.profiles.filter((profile) => own && isSameBullet(profile, own));
+    const alike = snapshot.profiles.filter((profile) => own && isSameBullet(profile, own, snapshot));
     return snapshot.plans
       .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
       .map(revisionsOf(snapshot.revisions));
@@ -214,6 +215,9 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
       openedRevisionId = '';
       follow();
     },
+
+    /** Once what was typed is stored, as far as it can be. */
+    settled: (): Promise<unknown> => Promise.resolve(store.getState().editor?.flush()).catch(() => null),
 
     /** Whether the plan that lies open holds changes that are no revision yet. */
     isPending(): boolean {

@@ -1,0 +1,77 @@
+import type { PublishedCharge } from '../../records/published-charges';
+import { knownCaliber } from '../../records/repair/rifle';
+import { isOneCartridge, isSameCartridge } from '../../records/same-cartridge';
+import { withRifleNames } from '../model/plans/workspace';
+import type { DevelopmentRifle, RifleProjectileProfile } from '../model/records/plan-types';
+import type { CabinetRifle, Plans } from './plan-words';
+
+// A rifle may get a barrel for another cartridge. What was planned before is for the former one, charges and limits alike.
+
+export interface OtherBarrel {
+  rifle: CabinetRifle;
+  /** What the plans were made for, and what the rifle has by now. */
+  names: [string, string];
+  /** Its owner has said so. Until then it may be another name for the same. */
+  isCertain: boolean;
+}
+
+/** Null where the plans of a workspace are for the barrel that its rifle has by now. */
+export function otherBarrelOf(
+  { rifle: { id, calibre } }: RifleProjectileProfile,
+  { rifles = [] }: Pick<Plans, 'rifles'>,
+): OtherBarrel | null {
+  const rifle = rifles.find((each) => each.id === id);
+  const caliber = rifle && knownCaliber(rifle);
+  const isSame = !caliber || !calibre || isOneCartridge(rifle, calibre, caliber);
+  return isSame ? null : { rifle, names: [calibre, caliber], isCertain: isSame === false };
+}
+
+/** The workspace as the cabinet calls its rifle by now, and the cartridge where it is the same. */
+export function asInCabinet(
+  profile: RifleProjectileProfile,
+  { rifles = [] }: Pick<Plans, 'rifles'>,
+): RifleProjectileProfile {
+  const rifle = rifles.find(({ id }) => id === profile.rifle.id);
+  if (!rifle) return profile;
+  const { calibre } = profile.rifle;
+  return withRifleNames(profile, {
+    name: rifle.name.trim() || profile.rifle.name,
+    calibre: otherBarrelOf(profile, { rifles }) ? calibre : (knownCaliber(rifle) ?? calibre),
+  });
+}
+
+/** A rifle that has had another barrel since has workspaces for both. */
+export function isForSameCartridge(
+  { rifle: one }: RifleProjectileProfile,
+  { rifle: other }: RifleProjectileProfile,
+  { rifles = [] }: Pick<Plans, 'rifles'>,
+): boolean {
+  if (one.id !== other.id) return isSameCartridge(one.calibre, other.calibre);
+  const rifle = rifles.find(({ id }) => id === one.id);
+  return !rifle || isOneCartridge(rifle, one.calibre ?? '', other.calibre ?? '') !== false;
+}
+
+/** What the owner has called another barrel's cartridge than the one that plans were made for. */
+export function otherBarrelsOf(
+  { id, calibre }: DevelopmentRifle,
+  { rifles = [] }: Pick<Plans, 'rifles'>,
+): Pick<PublishedCharge, 'otherCartridges'> {
+  const answers = rifles.find((rifle) => rifle.id === id)?.cartridgeAnswers ?? [];
+  const isOwn = (name: string) => isSameCartridge(name, calibre);
+  const otherCartridges = answers
+    .filter(({ names, isSame }) => !isSame && names.some(isOwn))
+    .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
+  return otherCartridges.length > 0 ? { otherCartridges } : {};
+}
+
+/** Nobody plans or loads for a barrel that the rifle hasn't any more. */
+export function assertForBarrel(profile: RifleProjectileProfile, plans: Pick<Plans, 'rifles'>): void {
+  const other = otherBarrelOf(profile, plans);
+  if (!other) return;
+  const [planned, now] = other.names;
+  throw new Error(
+    other.isCertain
+      ? `These plans are for ${planned}, and ${other.rifle.name} has a barrel for ${now} by now. Begin a new plan in a workspace of that.`
+      : `These plans were made for ${planned}, and ${other.rifle.name} has ${now} by now. Say at the top of this page whether that is the same cartridge.`,
+  );
+}

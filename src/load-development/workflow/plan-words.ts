@@ -1,0 +1,187 @@
+import type { RifleProfile } from '../../records/record-types';
+import { grouped } from '../../shared/grouped';
+import { remembered } from '../../shared/remembered';
+import { isSound } from '../kinds/record-members';
+import { limitsOfPowder, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
+import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
+import { rankIn } from '../model/plans/published-limits';
+import type {
+  DevelopmentPlan,
+  DevelopmentRevision,
+  RifleProjectileProfile,
+} from '../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
+
+// What each plan says by now of the most that is published for its powders.
+
+export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'> {
+  /** The cabinet's: their owner has said which cartridge names mean another barrel. */
+  rifles?: readonly CabinetRifle[];
+  /** Plans that somebody is changing, as they stand there. */
+  begun?: readonly BegunRevision[];
+}
+
+type BegunRevision = PowderPlan & Pick<DevelopmentRevision, 'title'> & { baseRevisionId: string };
+
+export type CabinetRifle = Pick<RifleProfile, 'id' | 'name' | 'caliber' | 'cartridgeAnswers'>;
+
+export interface PlanAtHand {
+  plan: DevelopmentPlan;
+  snapshot: Plans;
+}
+
+export const profileOf = ({ plan, snapshot }: PlanAtHand): RifleProjectileProfile | undefined =>
+  snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
+
+export interface Maximum {
+  powder: Powder;
+  maximum: DevelopmentQuantity;
+}
+
+export const maximaIn = remembered((revision: PowderPlan): Maximum[] => {
+  const published = publishedIn(revision);
+  const powders = new Map(published.map(({ powder }) => [powderText(powder), powder]));
+  return [...powders.values()].flatMap((powder) => {
+    const maximum = limitsOfPowder(published, powder).publishedMaxCharge;
+    return maximum ? { powder, maximum } : [];
+  });
+});
+
+// Every save makes a new snapshot, and hardly any a new revision.
+
+/** A plan's revisions that can be read, the latest first. */
+export const revisionsOf = remembered((revisions: Plans['revisions']) => {
+  const byPlan = grouped(revisions.filter(isSound), ({ planId }) => planId);
+  return remembered((plan: DevelopmentPlan) =>
+    [...(byPlan.get(plan.id) ?? [])].sort((a, b) => rankIn(plan, b) - rankIn(plan, a)),
+  );
+});
+
+/** What a plan says by now of a powder's maximum, or said last. */
+interface PlanWord extends Maximum {
+  plan: DevelopmentPlan;
+  /** By its latest revision. */
+  title: string;
+  /** By which the owner's answer knows it: the revision that gave the number. Whoever saves the plan without touching it says nothing new. */
+  id: string;
+  /** In a version that another phone has made of the plan, and that isn't the one which counts. */
+  isAside?: boolean;
+}
+
+/** What the revisions of one line say, the latest of them first. */
+function wordsOfLine(plan: DevelopmentPlan, newestFirst: readonly DevelopmentRevision[]): PlanWord[] {
+  const said = newestFirst.flatMap((revision) =>
+    maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
+  );
+  return groupedByPowder(said).map(([latest, ...before]) => {
+    const { powder, maximum } = latest!;
+    const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
+    const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
+    return {
+      plan,
+      title: newestFirst[0]!.title,
+      powder,
+      maximum,
+      id: `${saidIn.revisionId} ${powderText(powder)}`,
+    };
+  });
+}
+
+/** The revision with those that it was made of; where one of them is missing, with all that are older. */
+function lineOf(
+  latest: DevelopmentRevision,
+  revisions: readonly DevelopmentRevision[],
+): Set<DevelopmentRevision> {
+  const line = new Set([latest]);
+  let oldest = latest;
+  for (;;) {
+    const { parentRevisionId } = oldest;
+    const parent = revisions.find(({ id }) => id === parentRevisionId);
+    if (!parent || line.has(parent)) break;
+    line.add(parent);
+    oldest = parent;
+  }
+  if (!oldest.parentRevisionId) return line;
+  return new Set([...line, ...revisions.filter((each) => each.revisionNumber < oldest.revisionNumber)]);
+}
+
+const wordsOf = remembered((revisions: Plans['revisions']) =>
+  remembered((plan: DevelopmentPlan): PlanWord[] => {
+    const newestFirst = revisionsOf(revisions)(plan);
+    const [current] = newestFirst;
+    if (!current) return [];
+    const line = lineOf(current, newestFirst);
+    const aside = newestFirst.filter((revision) => !line.has(revision));
+    const ends = aside.filter(({ id }) => !aside.some(({ parentRevisionId }) => parentRevisionId === id));
+    return [
+      ...wordsOfLine(
+        plan,
+        newestFirst.filter((revision) => line.has(revision)),
+      ),
+      ...ends.flatMap((end) => {
+        const own = lineOf(end, newestFirst);
+        return wordsOfLine(
+          plan,
+          aside.filter((revision) => own.has(revision)),
+        ).map((word) => ({
+          ...word,
+          title: `${word.title}, revision ${end.revisionNumber} of another phone`,
+          isAside: true,
+        }));
+      }),
+    ];
+  }),
+);
+
+function groupedByPowder<Said extends Maximum>(said: readonly Said[]): Said[][] {
+  const groups: Said[][] = [];
+  const byName = new Map<string, Said[]>();
+  for (const each of said) {
+    const name = powderText(each.powder);
+    const known = byName.get(name) ?? groups.find(([first]) => isSamePowder(first!.powder, each.powder));
+    const group = known ?? [];
+    if (!known) groups.push(group);
+    group.push(each);
+    byName.set(name, group);
+  }
+  return groups;
+}
+
+export interface LastWord extends PlanWord {
+  profile: RifleProjectileProfile;
+}
+
+/** Less than the plan says so far, in changes to it that aren't saved yet. Another number there is another word. */
+function lowerWhileBegun(
+  plan: DevelopmentPlan,
+  said: readonly PlanWord[],
+  begun: readonly BegunRevision[],
+): PlanWord[] {
+  const isLower = ({ powder, maximum }: Maximum) =>
+    said.every((word) => !isSamePowder(word.powder, powder) || grainsOf(maximum) < grainsOf(word.maximum));
+  return begun
+    .filter(({ baseRevisionId }) => baseRevisionId === plan.activeRevisionId)
+    .flatMap((revision) =>
+      maximaIn(revision)
+        .filter(isLower)
+        .map(({ powder, maximum }) => ({
+          plan,
+          title: `${revision.title}, with your unsaved changes`,
+          powder,
+          maximum,
+          id: `${revision.baseRevisionId} ${powderText(powder)} ${grainsOf(maximum)}`,
+          isAside: true,
+        })),
+    );
+}
+
+export const lastWords = remembered(({ plans, profiles, revisions, begun = [] }: Plans): LastWord[] => {
+  const profileById = new Map(profiles.map((profile) => [profile.id, profile]));
+  return plans.flatMap((plan) => {
+    const profile = profileById.get(plan.rifleProjectileProfileId);
+    if (!profile) return [];
+    const said = wordsOf(revisions)(plan);
+    return [...said, ...lowerWhileBegun(plan, said, begun)].map((word) => ({ ...word, profile }));
+  });
+});
