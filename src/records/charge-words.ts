@@ -1,5 +1,6 @@
 import { roundTo } from '../shared/numbers';
 import { GRAINS_PER_POUND, inGrains } from '../shared/units';
+import { LETTER } from '../shared/words';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -29,7 +30,7 @@ const TENS = (
 ).map(([beginning, tens]) => ({
   tens,
   words: new RegExp(
-    `\\p{L}*(?:${beginning})\\p{L}*(?:[\\s-]+\\p{L}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])\\p{L}*)?(?!\\p{L})`,
+    `${LETTER}*(?:${beginning})${LETTER}*(?:[\\s-]+${LETTER}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])${LETTER}*)?(?!${LETTER})`,
     'iu',
   ),
 }));
