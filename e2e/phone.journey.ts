@@ -54,7 +54,11 @@ test('a newcomer gets from the invitation to spoken clicks, a printed target and
   await phone.press('CALCULATE + ANNOUNCE');
   await expect
     .poll(() => phone.spoken)
-    .toEqual([expect.stringMatching(/^\d+ metres\. Elevation adjustment: 4\d clicks up/)]);
+    .toEqual([
+      expect.stringMatching(
+        /^\d+ metres\. Nobody has measured this weather\. Elevation adjustment: 4\d clicks up/,
+      ),
+    ]);
   phone.changeSetting('fontScale');
   await phone.press('ANNOUNCE CLICKS AGAIN');
   await expect.poll(() => phone.spoken).toHaveLength(2);

@@ -1,9 +1,13 @@
 import { useEffect, useReducer } from 'react';
 import { useCore } from './core-context';
 
-/** Draws again when the app comes to the front: it may have lain open since yesterday. */
+const NOW_AND_THEN_MS = 10 * 60_000;
+
+/** Draws again when the app comes to the front, and now and then while it stays there: what is shown grows older. */
 export function useDrawnInFront(): void {
-  const { appState } = useCore().platform;
-  const [, drawAgain] = useReducer((times: number) => times + 1, 0);
+  const { appState, timers } = useCore().platform;
+  const [times, drawAgain] = useReducer((drawn: number) => drawn + 1, 0);
   useEffect(() => appState.add(drawAgain), [appState]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each drawing waits for the next one.
+  useEffect(() => timers.after(NOW_AND_THEN_MS, drawAgain), [timers, times]);
 }

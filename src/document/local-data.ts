@@ -14,6 +14,7 @@ import type {
   RifleProfile,
 } from '../records/record-types';
 import type { SeenClicks } from '../solution/seen-clicks';
+import type { Zeroing } from '../solution/zeroing';
 import type { TargetPhotoWorkspace } from '../targets/photos/workspace/workspace';
 import type { PersonalRecord } from './items/kinds';
 import type { PersonalItemDeletionTombstone } from './items/tombstones';
@@ -73,6 +74,7 @@ export interface DocumentParts {
   seenClicks: SeenClicks[];
   calibration: CalibrationLedger;
   confirmedChanges: string[];
+  zeroings: Zeroing[];
   targetPhotoWorkspace: TargetPhotoWorkspace;
   overruledEdits: OverruledEdit[];
   unreadable: UnreadableRecord[];

@@ -19,7 +19,7 @@ import {
   withWorksheets,
   worksheetSettings,
 } from '../reloading/document-parts';
-import { seenClicks } from '../solution/document-parts';
+import { seenClicks, zeroings } from '../solution/document-parts';
 import { targetPhotoWorkspace } from '../targets/document-parts';
 import type { DocumentPart } from './document-part';
 import { overruledEdits } from './join/overruled-edits';
@@ -55,6 +55,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   seenClicks,
   calibration,
   confirmedChanges,
+  zeroings,
   targetPhotoWorkspace,
   overruledEdits,
   unreadable,

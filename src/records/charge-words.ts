@@ -5,8 +5,10 @@ import { LETTER } from '../shared/words';
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
 /** Also a "Gran", "grein", "Gramm" or "гр" of elsewhere. */
-const WEIGHT =
-  /(\d+(?:[.,]\d+)?)[\s.-]*(mg|gms?|gram\p{L}*|г|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn|g|oz|lbs?)(?![\p{L}\d])/giu;
+const UNIT = /(mg|gms?|gram\p{L}*|г|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn|g|oz|lbs?)(?![\p{L}\d])/u
+  .source;
+const DIGITS = /\d+(?:[.,]\d+)?/.source;
+const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
 
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
 export const weightsIn = (text: string): WrittenCharge[] => [
@@ -80,11 +82,35 @@ export const isAbove = (grains: number, most: number, upTo = 2): boolean =>
 export const HOT = 1.25;
 
 /** "60 thou" is no charge, and neither are 800 m/s or the 25.12.2031. */
-const NUMBER = /(?<![\d.,])\d+(?:[.,]\d+)?(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/giu;
+const WHOLE_NUMBER = `${DIGITS}${/(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/u.source}`;
+const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
+
+/** "2031-12-25", by which many call a lot. */
+const DATE = /\b(?:\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4})\b/g;
 
 const numbersIn = (words: string): string[] => [
-  ...new Set(spellingsOf(words).flatMap((text) => text.match(NUMBER) ?? [])),
+  ...new Set(spellingsOf(words.replace(DATE, ' ')).flatMap((text) => text.match(NUMBER) ?? [])),
 ];
+
+const MAXIMUM = /(?<![\p{L}\d-])m[aá](?:x|ks)\p{L}*/u.source;
+const MORE =
+  /(?:[+>]|(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|m[aá]s|över|mer)(?!\p{L}))/u
+    .source;
+
+const GAP = /[^\p{L}\d]{0,3}/u.source;
+
+const pastMaximumBy = (amount: string) => {
+  const before = `${amount}\\s*${MORE}(?:\\s+\\p{L}+){0,3}?\\s+${MAXIMUM}`;
+  const after = `${MAXIMUM}${GAP}(?:\\p{L}+${GAP})?${MORE}\\s*(?:\\p{L}+\\s+){0,3}?${amount}`;
+  return new RegExp(`${before}|${after}`, 'iu');
+};
+const SOME_GRAINS = `(?:(?:\\d\\/)?${DIGITS}[\\s.-]*)?${UNIT}`;
+const BY_WEIGHT = pastMaximumBy(SOME_GRAINS);
+const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?)`);
+
+/** "max + 1 gr" and "1 over the published max" are more than any maximum. */
+const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefined =>
+  inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
 /** The numbers that may mean more powder than this. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] =>
@@ -130,8 +156,9 @@ function chargeIn(
     .find(isMeant);
 }
 
+/** What reads like more than this, or than any maximum. */
 export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
-  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown;
+  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown ?? pastMaximum(words, beside);
 
 /** Grams that were typed as grains have more digits than anybody can weigh. */
 export const isSameCharge = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05;

@@ -102,6 +102,22 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['140 gr match load, 600 m, lot 43', 42.5, null, null],
   ['6.5 Creedmoor, 45.7 mm jam, 4.12.2031', undefined, null, null],
   ['Varmint 45 gr', undefined, null, null],
+  ['Match 140 gr · 40 gr', undefined, '40 gr', null],
+  ['N150 40,5', 42.5, '40,5', null],
+  ['2026-12-40, 12/12/2039', undefined, null, null],
+  ['max + 1 gr', 42.5, 'max + 1 gr', 'max + 1 gr'],
+  ['max+0.5', 42.5, 'max+0.5', 'max+0.5'],
+  ['1 over max', 42.5, '1 over max', '1 over max'],
+  ['+2 gr über Maximum', 42.5, '2 gr über Maximum', '2 gr über Maximum'],
+  ['Max. load plus 5 %', 42.5, 'Max. load plus 5 %', 'Max. load plus 5 %'],
+  [
+    'half a grain above the published maximum',
+    42.5,
+    'grain above the published maximum',
+    'grain above the published maximum',
+  ],
+  ['Max - 1 gr, 2 gr below max, never over max, 5 shots max', 42.5, null, null],
+  ['Max COAL + 0.2 mm, V-MAX + 1 fouler, max + 20 fps', 42.5, null, null],
 ])('“%s” on a load of 41.7 gr with %s gr published', (words, mostGrains, inName, inNotes) => {
   const known = {
     ofLoad: 41.7,

@@ -1,7 +1,7 @@
 import { listOf, numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { chargeAbove, weightsIn } from './charge-words';
+import { chargeAbove, chargeBeside, weightsIn } from './charge-words';
 import { powderKinship } from './powder-names';
 import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
@@ -133,17 +133,19 @@ export const isAboveMaximum = (grains: number, mostGrains: number): boolean => g
 
 const weighed = (grains: number): string => `${Number(grains.toFixed(2))} gr`;
 
-const readAbove = (
-  words: string,
-  mostGrains: number,
-  { bulletWeightGrains: bulletGrains, powder, onlyWithUnit }: Omit<KnownBesideWords, 'ofLoad'>,
-): string | undefined => chargeAbove(words, mostGrains + WEIGHED, { bulletGrains, powder, onlyWithUnit });
+type Beside = Omit<KnownBesideWords, 'ofLoad'>;
+
+const besideWords = ({ bulletWeightGrains: bulletGrains, powder, onlyWithUnit }: Beside) => ({
+  bulletGrains,
+  powder,
+  onlyWithUnit,
+});
+
+const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
+  chargeAbove(words, mostGrains + WEIGHED, besideWords(known));
 
 /** What in these words reads like more powder than is published. */
-export const writtenAbove = (
-  words: readonly unknown[],
-  known: Omit<KnownBesideWords, 'ofLoad'>,
-): string | undefined => {
+export const writtenAbove = (words: readonly unknown[], known: Beside): string | undefined => {
   const { published } = known;
   return published && words.map((text) => readAbove(textOf(text), published.mostGrains, known)).find(Boolean);
 };
@@ -192,26 +194,40 @@ interface KnownBesideWords
   published?: Pick<Published, 'mostGrains'>;
 }
 
-/** Why a name looks as if the rounds held more than their record says: whoever takes a box by its name goes by that. */
-export function nameDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+const writtenBeside = (charge: string | undefined, compared: string): Doubt | undefined =>
+  charge ? { message: `“${charge}” is written here, and ${compared}. Is it right?` } : undefined;
+
+const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
+  writtenBeside(charge, `this load has ${weighed(ofLoad)}`);
+
+/** Why words look as if the rounds held more than their record says, or than is published. */
+export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
-  const mostGrains = published?.mostGrains ?? Number.POSITIVE_INFINITY;
-  const isOwnLower = ofLoad > 0 && ofLoad < mostGrains;
-  const most = isOwnLower ? ofLoad : mostGrains;
-  const charge = Number.isFinite(most) ? readAbove(words, most, known) : undefined;
-  const compared = isOwnLower
-    ? `this load has ${weighed(most)}`
-    : `${weighed(most)} is the most that is published`;
-  return charge ? { message: `“${charge}” is written here, and ${compared}. Is it right?` } : undefined;
+  if (ofLoad > 0 && !(published && ofLoad >= published.mostGrains)) {
+    return besideOwn(readAbove(words, ofLoad, known), ofLoad);
+  }
+  return published
+    ? writtenBeside(
+        readAbove(words, published.mostGrains, known),
+        `${weighed(published.mostGrains)} is the most that is published`,
+      )
+    : undefined;
 }
+
+/** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
+export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(name, known) ??
+  (known.ofLoad > 0
+    ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
+    : undefined);
 
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  nameDoubt(notes, { ...known, ofLoad: 0 });
+  moreWrittenDoubt(notes, { ...known, ofLoad: 0 });
 
 /** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  notesDoubt(notes, known) ?? nameDoubt(notes, { ...known, onlyWithUnit: true });
+  notesDoubt(notes, known) ?? moreWrittenDoubt(notes, { ...known, onlyWithUnit: true });
 
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);

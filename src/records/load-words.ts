@@ -3,6 +3,7 @@ import { grouped } from '../shared/grouped';
 import { remembered } from '../shared/remembered';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { velocityText } from '../shared/units';
+import { chargeBeside } from './charge-words';
 import type { LoadProfile } from './record-types';
 
 /** What tells loads of one bullet apart, such as the steps of a ladder. What wasn't measured yet is empty. */
@@ -14,12 +15,17 @@ export function chargeAndVelocity(
   return [charge ? `${charge}\u00a0gr ${textOf(powder)}`.trim() : '', fps ? velocityText(fps, units) : ''];
 }
 
-/** What a load is called where one is chosen by its name: with its charge, where its rifle has another one of this name. */
+/**
+ * What a load is called where one is chosen or in use. Its charge stands behind a name that tells another one, and where its rifle has
+ * more that are called the same as far as the first dot: behind that, the app tells apart what it has named.
+ */
 export function nameAmong(loads: readonly LoadProfile[], load: LoadProfile): string {
-  const { name, powderChargeGrains: charge } = load;
+  const { name, powderChargeGrains: charge, bulletWeightGrains: bulletGrains } = load;
+  if (!charge || name.endsWith(` ${charge} gr`)) return name;
   const isShared = (namesakesIn(loads).get(nameInRifle(load)) ?? []).length > 1;
-  return charge && isShared ? `${name} (${charge}\u00a0gr)` : name;
+  const isOther = chargeBeside(name, charge, { bulletGrains, onlyWithUnit: true }) !== undefined;
+  return isShared || isOther ? `${name} (${charge}\u00a0gr)` : name;
 }
 
-const nameInRifle = ({ rifleId, name }: LoadProfile): string => `${rifleId} ${name.trim()}`;
+const nameInRifle = ({ rifleId, name }: LoadProfile): string => `${rifleId} ${name.split(' · ')[0]!.trim()}`;
 const namesakesIn = remembered((loads: readonly LoadProfile[]) => grouped(loads, nameInRifle));

@@ -131,6 +131,12 @@ export const PLAUSIBLE = {
     to: 120,
     beyond: ['', 'more wind than anybody shoots in'],
   },
+  shotAngleDeg: {
+    unit: 'degrees',
+    from: -60,
+    to: 60,
+    beyond: ['steeper than anybody shoots', 'steeper than anybody shoots'],
+  },
   cartridgeLengthMm: {
     unit: 'mm',
     from: 10,

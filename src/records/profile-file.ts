@@ -14,7 +14,7 @@ import type {
   LoadProfile,
   RifleProfile,
 } from './record-types';
-import { wordsNotice } from './record-words';
+import { recordNotice } from './record-words';
 
 const PROFILE_FORMAT = 'QUENLARK_PERSONAL_PROFILE_V2';
 
@@ -106,7 +106,7 @@ export function chargeNotices(carried: Carried): string[] {
   return [
     ...carried.loads.map((load) => loadNotice(load, [])),
     ...written.map(([name, kind, item]) => {
-      const notice = wordsNotice(kind, item, held);
+      const notice = recordNotice(kind, item, held);
       return notice && `${textOf(name)}: ${notice}`;
     }),
   ].filter(Boolean);

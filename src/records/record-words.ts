@@ -1,5 +1,7 @@
 import type { LocalData } from '../document/local-data';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
+import { loadNotice } from './known-charge';
+import type { LoadProfile } from './record-types';
 import { type Subject, writtenNotice } from './written-charges';
 
 // What is written in records that have no charge of their own, and what it is about.
@@ -39,9 +41,15 @@ function specificationText(stored: unknown): string {
   return [label, value, unit].map(textOf).join(' ');
 }
 
-/** What stands at such a record for as long as it tells of more powder than is published; empty below it. */
-export function wordsNotice(kind: WrittenKind, item: object, document: Held): string {
+type NoticedKind = WrittenKind | 'load';
+
+export const hasNotice = (kind: string): kind is NoticedKind => kind === 'load' || kind in ABOUT;
+
+/** What stands at a record for as long as it has, or tells of, more powder than is published; empty below it. */
+export function recordNotice(kind: NoticedKind, item: object, document: Held): string {
+  const { publishedCharges } = document;
+  if (kind === 'load') return loadNotice(item as LoadProfile, publishedCharges);
   const stored = membersOf(item);
   const about = ABOUT[kind](stored, document);
-  return about ? writtenNotice(WORDS[kind](stored).map(textOf), about, document.publishedCharges) : '';
+  return about ? writtenNotice(WORDS[kind](stored).map(textOf), about, publishedCharges) : '';
 }

@@ -8,7 +8,7 @@ import {
   type KnownCharge,
   knownCharge,
   maximumNotice,
-  nameDoubt,
+  moreWrittenDoubt,
   notesDoubt,
   type Recipe,
 } from './known-charge';
@@ -60,7 +60,7 @@ export function writtenDoubt(
   subject: Subject,
   publishedCharges: readonly PublishedCharge[],
 ): Doubt | undefined {
-  const judge = weightsIn(words).length > 0 ? nameDoubt : notesDoubt;
+  const judge = weightsIn(words).length > 0 ? moreWrittenDoubt : notesDoubt;
   return heldTo(`${subject.title} ${words}`, subject, publishedCharges)
     .map((known) => judge(words, known))
     .find(Boolean);

@@ -35,10 +35,38 @@ test('the distance is said as it was set, and what has changed beneath the click
     { input: 'load', was: '168 match', now: '175 match', isOfOther: false },
     { input: 'zero distance', was: '200 m', now: '100 m', isOfOther: false },
   ] as const;
-  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'yd' }, changes)).toMatch(
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'yd' }, { changes })).toMatch(
     /^700 yards\. Changed since your last clicks: load is now 175 match; zero distance is now 100 m\. Elevation/,
   );
-  expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'yd' }, changes)).toMatch(
+  expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'yd' }, { changes })).toMatch(
     /^700 jaart\. Verander sedert jou vorige klikke: lading is nou 175 match; nulafstand is nou 100 m\. Hoogte/,
+  );
+});
+
+test('what the screen warns of is said before the clicks, and what they lack with them', () => {
+  const solution = {
+    distanceM: 900,
+    elevationClicks: 41,
+    elevationDirection: 'UP',
+    windClicks: 0,
+    windDirection: 'CENTER',
+  } as const;
+  const around = {
+    shotAngleDeg: -30,
+    doubts: [{ doubt: 'old weather', count: 9 }, { doubt: 'zero' }, { doubt: 'zero' }],
+    corrections: [
+      { turret: 'elevation', why: 'slope', clicks: 55, direction: 'UP' },
+      { turret: 'elevation', why: 'high at the zero', clicks: 1, direction: 'DOWN' },
+      { turret: 'wind', why: 'spin drift', clicks: 3, direction: 'LEFT' },
+    ],
+  } as const;
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
+    '900 metres, 30 degrees down. The weather is 9 hours old. The zero is not confirmed with this load. ' +
+      'Elevation adjustment: 41 clicks up in level wind, 55 clicks up where it follows the slope. ' +
+      'Add 1 click down, unless zeroed since this load hit high. ' +
+      'Wind adjustment: zero clicks. Hold centre. Spin drift takes about 3 clicks left.',
+  );
+  expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'm' }, around)).toMatch(
+    /^900 meter, 30 grade af\. Die weer is 9 uur oud\. .* 41 klikke op by gelyk wind, 55 klikke op waar .* 3 klikke links\.$/,
   );
 });

@@ -1,8 +1,9 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { displayDistance } from '../shared/units';
+import type { Clicks, Correction } from './beside-clicks';
 import type { ChangeableInput, ChangedInput } from './seen-clicks';
 
-type Clicks = Pick<
+type Solution = Pick<
   BallisticSolution,
   'distanceM' | 'elevationClicks' | 'elevationDirection' | 'windClicks' | 'windDirection'
 >;
@@ -11,6 +12,44 @@ interface Listener {
   language: string;
   distanceUnit: string;
 }
+
+/** What the screen shows around the clicks, for whoever doesn't see it. */
+interface Around {
+  shotAngleDeg?: number;
+  changes?: readonly ChangedInput[];
+  doubts?: readonly SpokenDoubt[];
+  corrections?: readonly Correction[];
+}
+
+/** Why the clicks may not be right, in a few words: the screen tells more of it. */
+export interface SpokenDoubt {
+  doubt: keyof typeof DOUBTS;
+  /** How many hours. */
+  count?: number;
+}
+
+const DOUBTS = {
+  unmeasured: ['Nobody has measured this weather', 'Niemand het hierdie weer gemeet nie'],
+  'old weather': ['The weather is # hours old', 'Die weer is # uur oud'],
+  'weather of another day': ['The weather is of another day', "Die weer is van 'n ander dag"],
+  'own weather': ['Your own entries differ from the weather', 'Jou eie waardes verskil van die weer'],
+  'guessed wind': ['Nobody has measured this wind', 'Niemand het hierdie wind gemeet nie'],
+  'wind clock': [
+    'The wind clock may not fit your line of fire',
+    'Die windrigting pas dalk nie by jou skietlyn nie',
+  ],
+  'old angle': ['The shot angle is of an earlier shot', "Die skiethoek is van 'n vroeëre skoot"],
+  coriolis: [
+    'Coriolis counts with values that nobody has entered',
+    'Coriolis reken met waardes wat niemand ingevoer het nie',
+  ],
+  calibration: [
+    'Rifle or load has changed since the calibration',
+    'Geweer of lading het sedert die kalibrasie verander',
+  ],
+  miss: ['These clicks have missed before', 'Hierdie klikke het al gemis'],
+  zero: ['The zero is not confirmed with this load', 'Die nulpunt is nie met hierdie lading bevestig nie'],
+} as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;
 
 const ENGLISH = {
   m: 'metres',
@@ -34,7 +73,12 @@ const ENGLISH = {
   LEFT: 'left',
   RIGHT: 'right',
   CENTER: 'zero clicks. Hold centre',
-} satisfies Record<ChangeableInput, string> & Record<string, string>;
+  degrees: 'degrees',
+  slope: ' in level wind, # where it follows the slope',
+  'low at the zero': '. Add #, unless zeroed since this load hit low',
+  'high at the zero': '. Add #, unless zeroed since this load hit high',
+  'spin drift': '. Spin drift takes about #',
+} satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
 const AFRIKAANS: typeof ENGLISH = {
   m: 'meter',
@@ -58,29 +102,45 @@ const AFRIKAANS: typeof ENGLISH = {
   LEFT: 'links',
   RIGHT: 'regs',
   CENTER: 'nul klikke. Hou middel',
+  degrees: 'grade',
+  slope: ' by gelyk wind, # waar dit die helling volg',
+  'low at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading laag getref het',
+  'high at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading hoog getref het',
+  'spin drift': '. Spindrif neem omtrent #',
 };
 
 /**
- * The solution as the shooter hears it, for which distance first; any language but Afrikaans is English. What has
- * changed beneath it stands before the clicks: nobody listens on once he has them.
+ * The solution as the shooter hears it, for which shot first; any language but Afrikaans is English. What has changed beneath
+ * it and makes it doubtful stands before the clicks: nobody listens on once he has them.
  */
 export function buildSolutionAnnouncement(
-  solution: Clicks,
+  solution: Solution,
   { language, distanceUnit }: Listener,
-  changes: readonly ChangedInput[] = [],
+  { shotAngleDeg = 0, changes = [], doubts = [], corrections = [] }: Around = {},
 ): string {
-  const words = language === 'af' ? AFRIKAANS : ENGLISH;
-  const counted = (clicks: number) => `${clicks} ${clicks === 1 ? words.oneClick : words.clicks}`;
+  const isAfrikaans = language === 'af';
+  const words = isAfrikaans ? AFRIKAANS : ENGLISH;
+  const told = ({ clicks, direction }: Clicks) =>
+    direction === 'CENTER'
+      ? words.CENTER
+      : `${clicks} ${clicks === 1 ? words.oneClick : words.clicks} ${words[direction]}`;
+  const corrected = (turret: Correction['turret']) =>
+    corrections
+      .filter((correction) => correction.turret === turret)
+      .map((correction) => words[correction.why].replace('#', told(correction)))
+      .join('');
   const { distanceM, elevationClicks, elevationDirection, windClicks, windDirection } = solution;
   const distance = `${Math.round(displayDistance(distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;
+  const angle = `, ${Math.abs(shotAngleDeg)} ${words.degrees} ${shotAngleDeg < 0 ? words.DOWN : words.UP}`;
   const changed = changes.map(({ input, now }) => `${words[input]} ${words.isNow} ${now}`).join('; ');
-  const elevation = `${counted(elevationClicks)} ${words[elevationDirection]}`;
-  const wind = windDirection === 'CENTER' ? words.CENTER : `${counted(windClicks)} ${words[windDirection]}`;
+  const elevation = told({ clicks: elevationClicks, direction: elevationDirection });
+  const wind = told({ clicks: windClicks, direction: windDirection });
   return [
-    distance,
+    distance + (shotAngleDeg ? angle : ''),
     changed && `${words.changed}: ${changed}`,
-    `${words.elevation}: ${elevation}`,
-    `${words.wind}: ${wind}`,
+    ...new Set(doubts.map(({ doubt, count }) => DOUBTS[doubt][isAfrikaans ? 1 : 0].replace('#', `${count}`))),
+    `${words.elevation}: ${elevation}${corrected('elevation')}`,
+    `${words.wind}: ${wind}${corrected('wind')}`,
   ]
     .filter(Boolean)
     .map((sentence) => `${sentence}.`)

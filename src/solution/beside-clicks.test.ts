@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
-import { levelWindText, spinDriftText } from './beside-clicks';
+import { alongSlope, askedDial, type Correction, spinDrift } from './beside-clicks';
 
 const solve = (change: Partial<Environment>) =>
   calculateBallistics(exampleRifle, exampleLoad, {
@@ -20,11 +20,8 @@ test.each([-35, 35])(
     const still = signed(solve({ ...shot, windSpeedKmh: 0 }));
     for (const windFromClock of [6, 12]) {
       const solution = solve({ ...shot, windFromClock });
-      const ofWind = Math.abs(signed(solution) - still);
-      expect(ofWind).toBeGreaterThan(5);
-      const [, told, without] = / (\d+) clicks\. .* about (\d+)\sUP\.$/.exec(levelWindText(solution)) ?? [];
-      expect(Number(without)).toBe(still);
-      expect(Number(told)).toBe(ofWind);
+      expect(Math.abs(signed(solution) - still)).toBeGreaterThan(5);
+      expect(alongSlope(solution)).toMatchObject({ clicks: still, direction: 'UP' });
     }
   },
 );
@@ -34,13 +31,33 @@ test.each([
   ['on flat ground', { shotAngleDeg: 2, windFromClock: 6 }],
   ['that moves no click', { shotAngleDeg: -35, windFromClock: 6, targetDistanceM: 100 }],
 ])('a wind %s is no news', (_, change) => {
-  expect(levelWindText(solve({ targetDistanceM: 780, ...change }))).toBe('');
+  expect(alongSlope(solve({ targetDistanceM: 780, ...change }))).toBeNull();
 });
 
 test('spin drift is told from where it is more than a click, against the twist', () => {
   const near = solve({ targetDistanceM: 300 });
   const far = solve({ targetDistanceM: 914.4 });
-  expect(spinDriftText(near, 'right')).toBe('');
-  expect(spinDriftText(far, 'right')).toMatch(/about 3 clicks LEFT\.$/);
-  expect(spinDriftText(far, 'left')).toMatch(/about 3 clicks RIGHT\.$/);
+  expect(spinDrift(near, 'right')).toBeNull();
+  expect(spinDrift(far, 'right')).toMatchObject({ clicks: 3, direction: 'LEFT' });
+  expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
+});
+
+test.each([
+  [17, 17],
+  [20, 20],
+  [21, 21],
+  [24, 24],
+  [30, 17],
+  [-17, 17],
+])('of the elevations that the card asks for, %i typed is compared with %i', (elevationClicks, asked) => {
+  const corrections: Correction[] = [
+    { turret: 'elevation', why: 'slope', clicks: 20, direction: 'UP' },
+    { turret: 'elevation', why: 'low at the zero', clicks: 4, direction: 'UP' },
+    { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' },
+  ];
+  const typed = { elevationClicks, windClicks: 3 };
+  expect(askedDial({ elevationClicks: 17, windClicks: 5 }, typed, corrections)).toEqual({
+    elevationClicks: asked,
+    windClicks: 3,
+  });
 });

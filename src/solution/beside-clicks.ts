@@ -1,41 +1,125 @@
 import { clickRadians } from '../ballistics/angles';
-import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type {
+  BallisticSolution,
+  ElevationDirection,
+  WindDirection,
+} from '../ballistics/firing-solution-types';
+import type { ActualDial } from '../calibration/shots/actual-dial';
+import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { numberOr } from '../shared/stored-values';
-import { counted } from '../shared/words';
+import { firingContext } from './firing-context';
+import { zeroOfLoad } from './zero';
+
+export interface Clicks {
+  clicks: number;
+  direction: ElevationDirection | WindDirection;
+}
+
+/** Clicks without which the large ones may miss: in their place, or to be added to them. */
+export interface Correction extends Clicks {
+  turret: 'elevation' | 'wind';
+  why: 'slope' | 'low at the zero' | 'high at the zero' | 'spin drift';
+}
+
+/** As it stands beneath the large number. */
+const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
+  slope: (clicks) => `in level wind\n${clicks} where it follows the slope`,
+  // The scope may have been corrected after that shot.
+  'low at the zero': (clicks) => `+ ${clicks}, unless zeroed since this load hit low`,
+  'high at the zero': (clicks) => `+ ${clicks}, unless zeroed since this load hit high`,
+  'spin drift': (clicks) => `Spin drift takes about ${clicks}`,
+};
+
+export const correctionText = ({ why, clicks, direction }: Correction): string =>
+  TEXTS[why](`${clicks}\u00a0${direction}`);
+
+/** What whoever dials these clicks must know with them, seen or heard. Observed clicks have all of it in them. */
+export function correctionsOf(document: LocalData, solution: BallisticSolution): Correction[] {
+  if (solution.calibrationAdjustment) return [];
+  const { calibratedRifle } = firingContext(document);
+  const zero = zeroOfLoad(document, solution);
+  return [
+    alongSlope(solution),
+    zero?.state === 'misses' ? atZero(zero.result.missingClicks) : null,
+    spinDrift(solution, calibratedRifle?.twistDirection),
+  ].filter((correction) => correction !== null);
+}
+
+const signed = ({ clicks, direction }: Clicks): number =>
+  direction === 'DOWN' || direction === 'LEFT' ? -clicks : clicks;
+
+/** What the card asks for: the solved dial, unless the typed one is what these corrections make of it. */
+export function askedDial(
+  solved: ActualDial,
+  typed: ActualDial,
+  corrections: readonly Correction[],
+): ActualDial {
+  const asked = (turret: Correction['turret'], solvedClicks: number, typedClicks: number) => {
+    const clicksOf = (isInstead: boolean) =>
+      corrections
+        .filter((correction) => correction.turret === turret && (correction.why === 'slope') === isInstead)
+        .map(signed);
+    const dials = [solvedClicks, ...clicksOf(true)].flatMap((clicks) => [
+      clicks,
+      ...clicksOf(false).map((added) => clicks + added),
+    ]);
+    return dials.includes(typedClicks) ? typedClicks : solvedClicks;
+  };
+  return {
+    elevationClicks: asked('elevation', solved.elevationClicks, typed.elevationClicks),
+    windClicks: asked('wind', solved.windClicks, typed.windClicks),
+  };
+}
+
+const elevationOf = (signedClicks: number): Pick<Correction, 'turret' | keyof Clicks> => ({
+  turret: 'elevation',
+  clicks: Math.abs(signedClicks),
+  direction: signedClicks < 0 ? 'DOWN' : 'UP',
+});
+
+const atZero = (missingClicks: number): Correction => ({
+  ...elevationOf(missingClicks),
+  why: missingClicks > 0 ? 'low at the zero' : 'high at the zero',
+});
 
 /** Flatter than this, a level wind and one along the ground are the same. */
 const STEEP_DEG = 10;
 
 /**
  * A level wind meets a steep line of fire partly from above or below. On a slope it mostly follows the ground, and then
- * hardly moves the elevation. Empty where that makes no more than a click. Observed clicks have all of it in them.
+ * hardly moves the elevation. Null where that makes no more than a click.
  */
-export function levelWindText(solution: BallisticSolution): string {
-  const { inputs, contributions, elevationRadSigned, calibrationAdjustment } = solution;
-  const { shotAngleDeg } = inputs.environment;
+export function alongSlope({
+  inputs,
+  contributions,
+  elevationRadSigned,
+}: BallisticSolution): Correction | null {
   const windRad = numberOr(contributions.wind?.elevationRad, 0);
   const click = clickRadians(inputs);
-  // Whole clicks, as they stand there: the shooter can add them up.
   const without = Math.round((elevationRadSigned - windRad) / click);
-  const clicks = Math.abs(Math.round(elevationRadSigned / click) - without);
-  if (calibrationAdjustment || Math.abs(shotAngleDeg) < STEEP_DEG || !(clicks > 1)) return '';
-  const dial = `${Math.abs(without)}\u00a0${without < 0 ? 'DOWN' : 'UP'}`;
-  return `The wind, taken as level, moves the elevation by ${clicks} clicks. Where it follows the slope: about ${dial}.`;
+  const moved = Math.abs(Math.round(elevationRadSigned / click) - without);
+  const isSteep = Math.abs(inputs.environment.shotAngleDeg) >= STEEP_DEG;
+  return isSteep && moved > 1 ? { ...elevationOf(without), why: 'slope' } : null;
 }
 
 /** How far a well stabilised bullet drifts in its first second, and how that grows with the time of flight. */
 const SPIN_DRIFT_M = 0.094;
 const SPIN_DRIFT_GROWTH = 1.83;
 
-/** The solver knows no spin drift: about how much of it the wind clicks lack. Empty up to one click. */
-export function spinDriftText(
-  { distanceM, flightTimeMs, inputs, calibrationAdjustment }: BallisticSolution,
-  twistDirection: RifleProfile['twistDirection'],
-): string {
+/** The solver knows no spin drift: about how much of it the wind clicks lack. Null up to one click. */
+export function spinDrift(
+  { distanceM, flightTimeMs, inputs }: BallisticSolution,
+  twistDirection: RifleProfile['twistDirection'] = 'right',
+): Correction | null {
   const driftM = SPIN_DRIFT_M * (flightTimeMs / 1000) ** SPIN_DRIFT_GROWTH;
-  const clicks = driftM / distanceM / clickRadians(inputs);
-  if (calibrationAdjustment || !(clicks > 1)) return '';
-  const against = twistDirection === 'left' ? 'RIGHT' : 'LEFT';
-  return `Spin drift is not in these clicks. It takes about ${counted(Math.round(clicks), 'click')} ${against}.`;
+  const clicks = Math.round(driftM / distanceM / clickRadians(inputs));
+  return clicks > 1
+    ? {
+        turret: 'wind',
+        clicks,
+        direction: twistDirection === 'left' ? 'RIGHT' : 'LEFT',
+        why: 'spin drift',
+      }
+    : null;
 }

@@ -39,7 +39,7 @@ test('a solution is saved with its conditions before it is read out, and asks fo
   expect(latest()).toMatchObject({ lastSolution: solution, environment: { targetDistanceM: 450 } });
   expect(update).toHaveBeenCalledWith(expect.anything(), false);
   expect(speakText).toHaveBeenCalledWith(
-    expect.stringMatching(/^450 metres\. Elevation adjustment: \d+ clicks up\./),
+    expect.stringMatching(/^450 metres\. .*Elevation adjustment: \d+ clicks up\./),
   );
 });
 

@@ -1,3 +1,4 @@
+import type { Environment } from '../ballistics/environment/environment';
 import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/environment/provenance';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
 import type { Question } from '../core/asking';
@@ -18,6 +19,7 @@ const MEASURES: {
   temperatureC: ['temperatureC', temperatureText],
   pressureHpa: ['pressureHpa', pressureText],
   windSpeedKmh: ['windSpeedKmh', windText],
+  shotAngleDeg: ['shotAngleDeg', (degrees) => `${degrees} degrees`],
 };
 
 /** Why a condition looks mistyped, in the unit that it was typed in. */
@@ -25,15 +27,33 @@ export function conditionDoubt(
   condition: Condition,
   value: unknown,
   units: Units,
-  provenance: EnvironmentProvenance,
+  { environment, provenance }: TracedEnvironment,
 ): string | undefined {
   const [measure, say] = MEASURES[condition] ?? [];
   if (!measure || !say) return undefined;
   const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(numberOr(value, 0), chosen));
   const doubt = doubtOf(measure, value, shown === stored ? undefined : shown)?.message;
-  return (
-    doubt ?? (condition === 'pressureHpa' ? seaLevelDoubt(numberOr(value, 0), units, provenance) : undefined)
+  if (doubt) return doubt;
+  if (condition === 'pressureHpa') return seaLevelDoubt(numberOr(value, 0), units, provenance);
+  return condition === 'shotAngleDeg' ? heightDoubt(numberOr(value, 0), units, environment) : undefined;
+}
+
+/** Few mountains let anybody see a target this far above or below. */
+const HIGHEST_M = 500;
+
+/** An angle that is well possible by itself may not be so at this distance: it was typed wrongly, or is another target's. */
+function heightDoubt(
+  shotAngleDeg: number,
+  units: Units,
+  { targetDistanceM }: Environment,
+): string | undefined {
+  const heightM = Math.round(Math.sin((shotAngleDeg * Math.PI) / 180) * numberOr(targetDistanceM, 0));
+  if (Math.abs(heightM) <= HIGHEST_M) return undefined;
+  const [distance, height] = [targetDistanceM, Math.abs(heightM)].map((metres) =>
+    distanceText(metres, units),
   );
+  const where = heightM > 0 ? 'above' : 'below';
+  return `A shot angle of ${shotAngleDeg}° puts a target at ${distance} ${height} ${where} you. Is it right?`;
 }
 
 /** More than the weather changes at one place, and less than 300 m of height do. */
@@ -60,7 +80,8 @@ export function conditionsQuestion(
 ): Question | null {
   if (CONDITIONS.some((condition) => isRefused(condition, environment[condition]))) return null;
   const doubts = CONDITIONS.flatMap(
-    (condition) => conditionDoubt(condition, environment[condition], units, provenance) ?? [],
+    (condition) =>
+      conditionDoubt(condition, environment[condition], units, { environment, provenance }) ?? [],
   );
   if (doubts.length === 0) return null;
   return {

@@ -1,10 +1,8 @@
-import type { PhonePart } from '../document/document-part';
-import { preferStored } from '../shared/prefer-stored';
-import { listOf } from '../shared/stored-values';
-import { isSeenClicks, type SeenClicks } from './seen-clicks';
+import { phoneList } from '../document/items/item-part';
+import { isSeenClicks } from './seen-clicks';
+import { isZeroing } from './zeroing';
 
-export const seenClicks: PhonePart<SeenClicks[]> = {
-  belongsTo: 'phone',
-  empty: () => [],
-  repair: (stored) => preferStored(stored, listOf(stored).filter(isSeenClicks)),
-};
+export const seenClicks = phoneList(isSeenClicks);
+
+/** With which loads the owner has zeroed his rifles. */
+export const zeroings = phoneList(isZeroing);

@@ -1,8 +1,15 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { repeatedMiss } from '../calibration/shots/repeated-miss';
 import type { DocumentStore } from '../document/document-store';
-import { buildSolutionAnnouncement } from './announcement';
+import type { LocalData } from '../document/local-data';
+import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
+import { correctionsOf } from './beside-clicks';
+import { calibrationCautions } from './calibration-cautions';
+import { conditionNotices } from './condition-notices';
+import { firingContext } from './firing-context';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
+import { missedZeroShot, zeroedAt, zeroOfLoad } from './zero';
 
 export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
@@ -16,7 +23,25 @@ export async function readOut(
 ): Promise<void> {
   const document = documents.latest();
   const { settings, seenClicks } = document;
-  const changes = changesSinceSeen(seenClicks, clicksOf(document, solution), settings);
-  const { status } = await speakText(buildSolutionAnnouncement(solution, settings, changes));
+  const text = buildSolutionAnnouncement(solution, settings, {
+    shotAngleDeg: solution.inputs.environment.shotAngleDeg,
+    changes: changesSinceSeen(seenClicks, clicksOf(document, solution), settings),
+    doubts: doubtsOf(document, solution),
+    corrections: correctionsOf(document, solution),
+  });
+  const { status } = await speakText(text);
   if (status === 'completed') clicksWereSeen(documents, solution);
+}
+
+/** All that the screen warns of beside the clicks. */
+function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt[] {
+  const miss = repeatedMiss(document.calibration, solution, zeroedAt(document, solution));
+  const others = {
+    calibration: calibrationCautions(firingContext(document), document.settings).length > 0,
+    zero: zeroOfLoad(document, solution)?.state === 'unknown',
+    // What the load misses at the zero is said with the clicks.
+    miss: miss !== null && miss.shot !== missedZeroShot(document, solution),
+  };
+  const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
+  return [...conditionNotices(document).map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
 }

@@ -130,6 +130,18 @@ test('a shot is fitted only in air that was measured, or that the shooter knows 
   expect(range.roles()).toEqual(['calibration_fit', 'calibration_fit']);
 });
 
+test('the air of the morning is asked about again hours later', () => {
+  const range = atTheRange();
+  range.fire(300);
+  vi.setSystemTime(Date.now() + 3 * 3_600_000);
+  range.fire(400);
+  expect(range.message()).toMatch(
+    /^24 °C · 900 hPa\. That is of 3 h ago, and the shot counts as CALIBRATION FIT/,
+  );
+  range.answer('IT WAS');
+  expect(range.titles()).toContain(SAVED);
+});
+
 test('a blind shot before its candidate leads to the Range Day, or is freed by its end', () => {
   const range = atTheRange();
   range.fire(500);
@@ -144,7 +156,7 @@ test('a blind shot before its candidate leads to the Range Day, or is freed by i
 test('a forgotten angle of yesterday is asked about, too', () => {
   const range = atTheRange({ shotAngleDeg: 25 });
   range.fire(300);
-  expect(range.message()).toMatch(/^24 °C · 900 hPa · 25° up\. That is of another day/);
+  expect(range.message()).toMatch(/^24 °C · 900 hPa · 25° up\. That is of \d+ \w+, and/);
   range.answer('IT WAS');
   range.fire(400);
   expect(range.titles()).toEqual([SAVED]);

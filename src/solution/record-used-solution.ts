@@ -15,6 +15,7 @@ import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
+import { askedDial, correctionsOf } from './beside-clicks';
 import { type DialDoubt, doubtDial } from './dial-doubt';
 import { firingContext } from './firing-context';
 import { assessSolutionFreshness } from './freshness';
@@ -59,8 +60,9 @@ interface Settled {
 
 /** Keeps the saved solution as the one that was fired, once everything doubtful about it is settled. */
 export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts): void {
-  const { lastSolution: dialled } = ports.documents.latest();
-  settleDial(ports, dialled, typed, (dial) =>
+  const document = ports.documents.latest();
+  const { lastSolution: dialled } = document;
+  settleDial(ports, doubtOf(document, typed), typed, (dial) =>
     settlePlan(ports, (settled) => {
       takeStep(
         ports,
@@ -72,11 +74,10 @@ export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts): 
 
 function settleDial(
   { dialogs }: UsedSolutionPorts,
-  dialled: BallisticSolution | null,
+  doubt: DialDoubt | null,
   dial: DialTexts,
   goOn: (dial: DialTexts) => void,
 ): void {
-  const doubt = doubtOf(dialled, dial);
   if (!doubt) {
     goOn(dial);
     return;
@@ -146,11 +147,13 @@ function settlePlan(
   dialogs.show({ ...leftOpenNotice(day, row), buttons, dismissable: true });
 }
 
-function doubtOf(solution: BallisticSolution | null, { elevation, wind }: DialTexts): DialDoubt | null {
+function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt | null {
+  const { lastSolution: solution } = document;
   const typed = parseActualDialClicks(elevation, wind);
   const recommended = recommendedDial(solution);
   const solved = parseActualDialClicks(recommended.elevation, recommended.wind);
-  return solution?.inputs && typed && solved ? doubtDial(solution, solved, typed) : null;
+  if (!solution?.inputs || !typed || !solved) return null;
+  return doubtDial(solution, askedDial(solved, typed, correctionsOf(document, solution)), typed);
 }
 
 /** A spoken command may calculate while the question about the dial stands there. */

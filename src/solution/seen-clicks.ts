@@ -1,8 +1,9 @@
+import type { TracedEnvironment } from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { CalculatorKey, CalculatorValues } from '../calibration/profiles/calculator-values';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import { isRecord } from '../shared/stored-values';
+import { isRecord, numberOrNull } from '../shared/stored-values';
 import { unitName } from '../shared/units';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 
@@ -64,6 +65,17 @@ export function clicksWereSeen(
     const earlier = current.seenClicks.filter(isFirstOfPair).slice(0, KEPT);
     return { ...current, seenClicks: [clicksOf(current, lastSolution), ...earlier] };
   }, false);
+}
+
+/** Whether a shot angle stands there from an earlier distance: clicks were worked out with it before this one was entered. */
+export function isAngleOfEarlierDistance(
+  { environment, provenance: { fields } }: TracedEnvironment,
+  seen: readonly SeenClicks[],
+): boolean {
+  const { shotAngleDeg: angle, targetDistanceM: distance } = fields;
+  const isBetween = ({ calculatedAt }: SeenClicks) =>
+    angle.updatedAt < calculatedAt && calculatedAt < distance.updatedAt;
+  return !!numberOrNull(environment.shotAngleDeg) && seen.some(isBetween);
 }
 
 type TextOf = (clicks: SeenClicks, units: CalculatorUnits) => string;

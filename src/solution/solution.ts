@@ -20,6 +20,7 @@ import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
+import { checkZero } from './check-zero';
 import { conditionsQuestion } from './condition-doubts';
 import { firingContext } from './firing-context';
 import { profileQuestion } from './profile-doubts';
@@ -174,6 +175,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     calculate,
 
     checkCalibration: () => checkCalibration({ documents, platform, navigation }),
+    checkZero: () => checkZero({ documents, platform }),
 
     announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),
     wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),

@@ -79,6 +79,11 @@ test('says what was not understood, and what is calculated with instead', () => 
   expect(buildUnclearReadback(parseLocalVoiceIntent('temperature 60 celsius'), document)).toMatch(
     /^60.°C is hotter than anybody shoots in\. .* Still in use: target 600 metres\.$/,
   );
+  // The angle of the shot before, at another distance.
+  const onSlope = { ...document, environment: { ...environment, targetDistanceM: 1000, shotAngleDeg: -45 } };
+  expect(buildUnclearReadback(parseLocalVoiceIntent('1000 metres'), onSlope)).toMatch(
+    /^A shot angle of -45° puts a target at 1000.m 707.m below you\. .* Still in use: shot angle -45 degrees\.$/,
+  );
 });
 
 test('refuses and confirms in the language of the app', () => {

@@ -127,7 +127,9 @@ export function buildUnclearReadback(
   const kept = phrasesFor(keptValue, language, settings);
   const doubts = VOICE_FIELD_NAMES.flatMap((field) => {
     const { environmentField } = VOICE_FIELDS[field];
-    return conditionDoubt(environmentField, draft[field].value, settings, provenance) ?? [];
+    // An angle that is kept may not be possible at the new distance.
+    const unsaid = field === 'shotAngleDegrees' ? environment.shotAngleDeg : null;
+    return conditionDoubt(environmentField, draft[field].value ?? unsaid, settings, traced) ?? [];
   });
   return [...draft.blockingIssues, ...doubts, ...(kept ? [textsIn(language).kept(kept)] : [])].join(' ');
 }

@@ -39,7 +39,7 @@ test('a spoken command is sent, read back, solved and announced, also with spoke
   expect(shooter.spoken).toEqual([
     "I heard: target 700 metres; wind 10 kilometres per hour; from 3 o'clock. Calculating now.",
     expect.stringMatching(
-      /^700 metres\. Elevation adjustment: \d+ clicks up\. Wind adjustment: \d+ clicks? right\.$/,
+      /^700 metres\. Elevation adjustment: \d+ clicks up\. Wind adjustment: \d+ clicks? right\. Spin drift/,
     ),
   ]);
   const { lastSolution, environment: now, environmentProvenance, pendingSync } = shooter.latest();
@@ -158,9 +158,12 @@ test('what is calculated with unsaid is said: an angle, the air of another day, 
     rifles: current.rifles.map((rifle) => ({ ...rifle, zeroDistanceM: 200 })),
   }));
   for (const _ of [1, 2]) await say(shooter, '700 metres');
-  const changed = /^700 metres\. Changed since your last clicks: zero distance is now 200.m\. Elevation/;
+  const old = 'The weather is of another day. The shot angle is of an earlier shot. Elevation';
+  const changed =
+    /^700 metres, 25 degrees up\. Changed since your last clicks: zero distance is now 200.m\. (.*) adj/;
   expect(shooter.spoken[3]).toMatch(changed);
-  expect(shooter.spoken[5]).toMatch(/^700 metres\. Elevation/);
+  expect(changed.exec(shooter.spoken[3] ?? '')?.[1]).toContain(old);
+  expect(shooter.spoken[5]).toContain(`700 metres, 25 degrees up. ${old}`);
 });
 
 test('a failed command is told until the shooter has calculated by hand', async () => {

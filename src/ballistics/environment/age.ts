@@ -1,5 +1,10 @@
+import { dayText } from '../../shared/times';
+
+const HOUR_MS = 60 * 60_000;
 export const DEFAULT_LOCATION_STALE_AFTER_MS = 5 * 60_000;
-export const DEFAULT_OBSERVATION_STALE_AFTER_MS = 2 * 60 * 60_000;
+export const DEFAULT_OBSERVATION_STALE_AFTER_MS = 2 * HOUR_MS;
+/** What was entered this long ago was for another line of fire, and perhaps at another range. */
+export const ANOTHER_DAY_MS = 12 * HOUR_MS;
 
 export interface FreshnessLabel {
   /** Null when the time can't be read. */
@@ -32,3 +37,13 @@ export function ageText(ageMs: number): string {
   const minutes = Math.floor(seconds / 60);
   return minutes < 60 ? `${minutes} min ago` : `${Math.floor(minutes / 60)} h ago`;
 }
+
+/** Whole hours; null for what is of another day, or of a clock that was ahead. */
+export function hoursSince(time: string, nowMs = Date.now()): number | null {
+  const ageMs = nowMs - Date.parse(time);
+  return ageMs >= 0 && ageMs <= ANOTHER_DAY_MS ? Math.floor(ageMs / HOUR_MS) : null;
+}
+
+/** For "the weather of …": "9 h ago", and the day of what is older. */
+export const whenText = (time: string): string =>
+  hoursSince(time) === null ? dayText(time) : ageText(Date.now() - Date.parse(time));

@@ -152,6 +152,21 @@ test.each<[what: string, typed: Partial<Environment>, at: string, examples: stri
   expect(unmeasured(traced, SUGGESTED)).toEqual({ examples, outdated });
 });
 
+test.each([
+  [300, 5, ['windSpeedKmh', 'windFromClock']],
+  [600, 5, ['temperatureC', 'pressureHpa', 'windSpeedKmh', 'windFromClock']],
+  [900, 1.5, []],
+  [900, 2.5, ['temperatureC', 'pressureHpa', 'windSpeedKmh', 'windFromClock']],
+])(
+  'at %i m, what was measured %f hours ago is old where it moves the clicks',
+  (targetDistanceM, hours, old) => {
+    const measured = { ...weather, targetDistanceM };
+    const at = new Date(Date.parse(SUGGESTED) - hours * 3_600_000).toISOString();
+    const traced = applyManualEnvironmentEdit(environment, provenance, measured, at);
+    expect(unmeasured(traced, SUGGESTED).outdated).toEqual(old);
+  },
+);
+
 test.each([null, 5, [provenance]])('repairs %j to the default', (stored) => {
   expect(normalizeEnvironmentProvenance(stored, CREATED)).toEqual(provenance);
 });

@@ -1,6 +1,7 @@
 import { preferStored } from '../../shared/prefer-stored';
-import { isRecord, membersOf, numberOrNull } from '../../shared/stored-values';
+import { isRecord, membersOf, numberOr, numberOrNull } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { ANOTHER_DAY_MS, DEFAULT_OBSERVATION_STALE_AFTER_MS } from './age';
 import type { Environment } from './environment';
 import type { EnvironmentSuggestion, SuggestedConditions } from './suggestion';
 
@@ -127,15 +128,18 @@ export function applyEnvironmentSuggestionPreservingManual(
   };
 }
 
-/** What is fetched this much later than an entry belongs to another day, and perhaps to another range. */
-const ANOTHER_DAY_MS = 12 * 60 * 60_000;
+const WEATHER_LASTS_MS = DEFAULT_OBSERVATION_STALE_AFTER_MS;
 
-const isOfAnotherDay = (enteredAt: string, fetchedAt: string) =>
-  Date.parse(fetchedAt) - Date.parse(enteredAt) > ANOTHER_DAY_MS;
+/** By then a warming morning has moved the clicks for this distance by about one. */
+const airLastsMs = (distanceM: number) =>
+  Math.min(ANOTHER_DAY_MS, WEATHER_LASTS_MS * Math.max(1, (900 / distanceM) ** 2));
 
-/** What a clock that was ahead has dated after today is no news either. */
-const isNotOfToday = (enteredAt: string, now: string) =>
-  isOfAnotherDay(enteredAt, now) || isOfAnotherDay(now, enteredAt);
+const isLaterBy = (spanMs: number, earlier: string, later: string) =>
+  Date.parse(later) - Date.parse(earlier) > spanMs;
+
+/** What a clock that was ahead has dated after now is no news either. */
+const isApartBy = (spanMs: number, at: string, now: string) =>
+  isLaterBy(spanMs, at, now) || isLaterBy(spanMs, now, at);
 
 /**
  * The weather tells the wind's bearing, and the azimuth makes a clock hour of it. One never entered counts as north,
@@ -148,9 +152,9 @@ export function mayWindClockMislead({ fields }: EnvironmentProvenance): boolean 
 }
 
 const isAzimuthOf = (fetchedAt: string, { source, updatedAt }: EnvironmentFieldProvenance) =>
-  source === 'manual' && updatedAt <= fetchedAt && !isOfAnotherDay(updatedAt, fetchedAt);
+  source === 'manual' && updatedAt <= fetchedAt && !isLaterBy(ANOTHER_DAY_MS, updatedAt, fetchedAt);
 
-/** The shooter's own value that a refresh has left standing, though it is of another day. */
+/** The shooter's own value that a refresh has left standing, though it is old by now. */
 export interface OutdatedEntry {
   field: SuggestionField;
   value: number;
@@ -163,7 +167,7 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
   return SUGGESTION_FIELDS.flatMap((field) => {
     const { manualOverride, updatedAt: enteredAt, suggestionValue, suggestionAt } = fields[field];
     const [value, fetchedValue] = [environment[field], suggestionValue].map(numberOrNull);
-    if (!manualOverride || !suggestionAt || !isOfAnotherDay(enteredAt, suggestionAt)) return [];
+    if (!manualOverride || !suggestionAt || !isLaterBy(WEATHER_LASTS_MS, enteredAt, suggestionAt)) return [];
     if (field === 'windFromClock' && !isAzimuthOf(suggestionAt, fields.azimuthDeg)) return [];
     if (value == null || fetchedValue == null) return [];
     const difference = Math.abs(value - fetchedValue);
@@ -176,9 +180,12 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
 /** What decides the clicks at long range, and unlike the wind can't be seen. */
 const AIR = ['temperatureC', 'pressureHpa'] as const satisfies readonly SuggestionField[];
 
-/** The air that nobody has found here today: the examples of a new phone, and what was entered or fetched on another day. */
-export const unmeasuredAir = ({ fields }: EnvironmentProvenance, now = nowIso()): Unmeasured =>
-  unmeasuredAmong(AIR, fields, now);
+/** The air that nobody has found here lately: the examples of a new phone, and what was entered or fetched hours ago. */
+export const unmeasuredAir = (
+  { fields }: EnvironmentProvenance,
+  now = nowIso(),
+  lastsMs = WEATHER_LASTS_MS,
+): Unmeasured => unmeasuredAmong(AIR, fields, now, lastsMs);
 
 export interface Unmeasured {
   examples: SuggestionField[];
@@ -189,11 +196,12 @@ function unmeasuredAmong(
   among: readonly SuggestionField[],
   fields: EnvironmentProvenance['fields'],
   now: string,
+  lastsMs: number,
 ): Unmeasured {
   const isExample = (field: SuggestionField) => fields[field].source === 'default';
   // Beside an entry that the weather has been compared with, the two are told.
   const isOutdated = (field: SuggestionField) =>
-    [fields[field].updatedAt, fields[field].suggestionAt].every((at) => !at || isNotOfToday(at, now));
+    [fields[field].updatedAt, fields[field].suggestionAt].every((at) => !at || isApartBy(lastsMs, at, now));
   return {
     examples: among.filter(isExample),
     outdated: among.filter((field) => !isExample(field) && isOutdated(field)),
@@ -204,14 +212,15 @@ const WIND = ['windSpeedKmh', 'windFromClock'] as const satisfies readonly Sugge
 
 /** The same for the wind, where there is one. The untouched example blows from the target and moves no click. */
 function unmeasuredWind({ environment, provenance: { fields } }: TracedEnvironment, now: string): Unmeasured {
-  const wind = unmeasuredAmong(WIND, fields, now);
+  const wind = unmeasuredAmong(WIND, fields, now, WEATHER_LASTS_MS);
   const isNone = !numberOrNull(environment.windSpeedKmh) || wind.examples.length === WIND.length;
   return isNone ? { examples: [], outdated: [] } : wind;
 }
 
-/** Of the air and the wind, all that nobody has found here today. */
+/** Of the air and the wind, all that nobody has found here lately. */
 export function unmeasured(traced: TracedEnvironment, now = nowIso()): Unmeasured {
-  const parts = [unmeasuredAir(traced.provenance, now), unmeasuredWind(traced, now)];
+  const lastsMs = airLastsMs(numberOr(traced.environment.targetDistanceM, 0));
+  const parts = [unmeasuredAir(traced.provenance, now, lastsMs), unmeasuredWind(traced, now)];
   return {
     examples: parts.flatMap(({ examples }) => examples),
     outdated: parts.flatMap(({ outdated }) => outdated),
@@ -222,14 +231,8 @@ export function unmeasured(traced: TracedEnvironment, now = nowIso()): Unmeasure
 export const isAngleOutdated = (
   { environment, provenance: { fields } }: TracedEnvironment,
   now = nowIso(),
-): boolean => !!numberOrNull(environment.shotAngleDeg) && isNotOfToday(fields.shotAngleDeg.updatedAt, now);
-
-/** Whether clicks were worked out for the weather or angle of another day, however current they are otherwise. */
-export function hasOldConditions(traced: TracedEnvironment): boolean {
-  return (
-    unmeasured(traced).outdated.length > 0 || outdatedEntries(traced).length > 0 || isAngleOutdated(traced)
-  );
-}
+): boolean =>
+  !!numberOrNull(environment.shotAngleDeg) && isApartBy(ANOTHER_DAY_MS, fields.shotAngleDeg.updatedAt, now);
 
 /**
  * The part of the wind that a refresh has fetched beside the shooter's own, older entry for the other one.

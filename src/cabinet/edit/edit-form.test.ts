@@ -209,6 +209,10 @@ test('what was typed is told in the chosen unit beside the field’s own', () =>
   expect(noteOf('distanceM', '600')).toBeUndefined();
   expect(noteOf('distanceM', 'far', { distanceUnit: 'yd' })).toBeUndefined();
   expect(noteOf('temperatureC', '20', { temperatureUnit: 'f' })).toBe('20 °C (68\u00a0°F)');
+  // What is dialled, by the default click of ¼ MOA.
+  expect(noteOf('elevationMoa', '-1,5')).toBe('Clicks: 6 DOWN');
+  expect(noteOf('windMoa', '1', { angularUnit: 'mil' })).toBe('Clicks: 4 RIGHT · 1 MOA (0.29\u00a0MIL)');
+  expect(noteOf('windMoa', '-')).toBe('');
 });
 
 test.each<[Draft, Draft, boolean]>([

@@ -11,6 +11,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
+import { toldInClicks } from './told-in-clicks';
 
 /** One item's new values, read and not yet checked. */
 export interface PersonalItemEdit {
@@ -107,10 +108,15 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const item = storedItem(document, target);
   if (!item) return null;
   const kind = EDIT_KINDS[target.kind];
+  const rifle = document.rifles.find(({ id }) => id === item.rifleId);
+  const told = (field: EditField) => {
+    const inUnit = toldIn(document.settings)(field);
+    return rifle ? toldInClicks(rifle)(inUnit) : inUnit;
+  };
   const drawn = (field: EditField): FormField =>
     field.optionsFrom
       ? { ...field, options: field.optionsFrom(document, draft) }
-      : judgedAsTyped(toldIn(document.settings)(field));
+      : judgedAsTyped(told(field));
   const { title, context } = kind;
   return {
     title,

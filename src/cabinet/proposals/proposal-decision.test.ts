@@ -58,10 +58,15 @@ test.each<[ProposalKind, object, string | null]>([
   ['reload', { charge: 47.1 }, 'Approve 47.1 gr of powder?'],
   ['reload', { charge: 41.8 }, null],
   ['reload', { lot: 'N 150, 43.5 gr' }, 'Approve this batch?'],
+  ['reload', { charge: 41, lot: 'N 150, 41 gr' }, null],
+  ['reload', { charge: 41, lot: 'N 150, 40 gr' }, 'Approve 41 gr of powder?'],
+  ['profile', { powderChargeGrains: 42 }, 'Approve 42 gr of powder?'],
+  ['profile', { bcG7: 0.3 }, null],
   ['dope', { powderChargeGrains: 47.1 }, null],
 ])('a %s proposal of %j asks %s', (kind, payload, title) => {
   const { document, proposal } = proposed(kind, payload);
-  const loads = document.loads.map((load) => ({ ...load, powderChargeGrains: 41.7 }));
+  const name = 'Match · 41.7 gr';
+  const loads = document.loads.map((load) => ({ ...load, name, powderChargeGrains: 41.7 }));
   expect(chargeQuestion(proposal, { ...document, loads })?.title ?? null).toBe(title);
 });
 

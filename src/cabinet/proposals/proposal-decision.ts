@@ -111,16 +111,20 @@ export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Q
   const { kind, payload } = proposal;
   if (kind !== 'reload' && kind !== 'profile') return null;
   const { powderChargeGrains: grains } = numbersIn(payload, PROPOSED_VALUES[kind], () => null);
-  const known = knownCharge(proposedLoad(proposal, document), document.publishedCharges);
-  const ofNumber = grains ? moreThanKnown(grains, known) : undefined;
-  const { lot, notes } = wordsOf(proposal);
-  const ofWords = kind === 'reload' ? (nameDoubt(lot, known) ?? notesDoubt(notes, known)) : undefined;
-  const doubt = ofNumber ?? ofWords;
-  return doubt
+  const load = proposedLoad(proposal, document);
+  const known = knownCharge(load, document.publishedCharges);
+  // A load goes on being called what it is, whatever charge it gets.
+  const { lot: name, notes } =
+    kind === 'reload' ? wordsOf(proposal) : { lot: grains ? textOf(load?.name) : '', notes: '' };
+  const doubts = [
+    grains ? moreThanKnown(grains, known) : undefined,
+    nameDoubt(name, { ...known, ofLoad: grains || known.ofLoad }) ?? notesDoubt(notes, known),
+  ].flatMap((doubt) => doubt ?? []);
+  return doubts.length > 0
     ? {
-        title: ofNumber ? `Approve ${grains} gr of powder?` : 'Approve this batch?',
-        message: doubt.message,
-        confirm: ofNumber ? `${grains} GR IS RIGHT` : 'IT IS RIGHT',
+        title: grains ? `Approve ${grains} gr of powder?` : 'Approve this batch?',
+        message: doubts.map(({ message }) => message).join('\n\n'),
+        confirm: grains ? `${grains} GR IS RIGHT` : 'IT IS RIGHT',
         cancel: 'NOT YET',
         isDestructive: true,
       }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
+import type { RifleProfile } from '../../records/record-types';
 import { recordStyles } from '../../records/screens/styles';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { QuietLine } from '../../ui/QuietLine';
@@ -11,19 +12,20 @@ import type { ListCard } from '../shots/shot-texts';
 
 interface CardListProps<Item> {
   items: readonly Item[];
-  /** The same function at every drawing. */
-  cardOf: (item: Item, settings: DocumentSettings) => ListCard;
+  cardOf: (item: Item, settings: DocumentSettings, turret: RifleProfile) => ListCard;
+  /** Whose turret the clicks are for. */
+  rifle: RifleProfile;
   /** What can be done with an item. */
   children?: (item: Item) => ReactNode;
 }
 
-export function CardList<Item extends object>({ items, cardOf, children }: CardListProps<Item>) {
+export function CardList<Item extends object>({ items, cardOf, rifle, children }: CardListProps<Item>) {
   const settings = useDocument((document) => document.settings);
   return (
     <View style={recordStyles.stack}>
       <FewAtFirst items={items}>
         {(item) => {
-          const card = cardOf(item, settings);
+          const card = cardOf(item, settings, rifle);
           return (
             <TextCard key={card.id} {...card}>
               {children?.(item)}

@@ -6,6 +6,7 @@ import { useDocumentWhile } from '../../core/use-document-while';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
+import type { RifleProfile } from '../../records/record-types';
 import { recordStyles } from '../../records/screens/styles';
 import { TargetPhotoWorkflow } from '../../targets/photos/screens/TargetPhotoWorkflow';
 import { createTargets } from '../../targets/targets';
@@ -139,13 +140,13 @@ const History = memo(function History({ document, outing, onCorrect }: HistoryPr
         onToggle={toggle}
         summary={
           results[0]
-            ? `${results.length} · ${disputed}latest ${resultCard(results[0], document.settings).title}`
+            ? `${results.length} · ${disputed}latest ${resultCard(results[0], document.settings, outing.rifle).title}`
             : 'None for this load yet'
         }
         title="Observed evidence and exact used solution"
       >
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
-        <CardList cardOf={resultCard} items={results}>
+        <CardList cardOf={resultCard} items={results} rifle={outing.rifle}>
           {({ shot, canCorrect }) =>
             canCorrect && (
               <Button
@@ -158,12 +159,12 @@ const History = memo(function History({ document, outing, onCorrect }: HistoryPr
           }
         </CardList>
       </DisclosureSection>
-      {confirmed.length > 0 && <ConfirmedRecords records={confirmed} />}
+      {confirmed.length > 0 && <ConfirmedRecords records={confirmed} rifle={outing.rifle} />}
     </>
   );
 });
 
-function ConfirmedRecords({ records }: { records: readonly StoredRecord[] }) {
+function ConfirmedRecords({ records, rifle }: { records: readonly StoredRecord[]; rifle: RifleProfile }) {
   const [isOpen, toggle] = useFold(false);
   return (
     <DisclosureSection
@@ -173,7 +174,7 @@ function ConfirmedRecords({ records }: { records: readonly StoredRecord[] }) {
       summary={`${records.length}`}
       title="Confirmed measured-impact DOPE"
     >
-      <CardList cardOf={dopeRecordCard} items={records} />
+      <CardList cardOf={dopeRecordCard} items={records} rifle={rifle} />
     </DisclosureSection>
   );
 }

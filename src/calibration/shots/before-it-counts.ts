@@ -1,3 +1,4 @@
+import { whenText } from '../../ballistics/environment/age';
 import type { Environment } from '../../ballistics/environment/environment';
 import {
   isAngleOutdated,
@@ -32,7 +33,7 @@ export const leftOpenNotice = (
 });
 
 /**
- * Asked where nobody has measured today what a fitted shot was calculated for: the calibration would make up for the
+ * Asked where nobody has measured lately what a fitted shot was calculated for: the calibration would make up for the
  * difference, and the blind shot has the same one and agrees.
  */
 export function airQuestion(
@@ -41,10 +42,13 @@ export function airQuestion(
 ): (Question & { air: Partial<Environment> }) | null {
   const { environment, provenance } = traced;
   const { examples, outdated } = unmeasuredAir(provenance);
-  if (examples.length + outdated.length === 0 && !isAngleOutdated(traced)) return null;
+  const [old] = [...outdated, ...(isAngleOutdated(traced) ? (['shotAngleDeg'] as const) : [])];
+  if (examples.length === 0 && !old) return null;
   const { temperatureC, pressureHpa, shotAngleDeg } = environment;
   const origin =
-    examples.length > 0 ? 'These are the example values of a new phone' : 'That is of another day';
+    examples.length === 0 && old
+      ? `That is of ${whenText(provenance.fields[old].updatedAt)}`
+      : 'These are the example values of a new phone';
   return {
     title: 'Was it like this at the range?',
     message: `${conditionsText(environment)}. ${origin}, and the shot counts as ${inWords(evidenceRole)}: if it was different, the calibration would spoil the load.\n\nIf you have fired already: enter what is right, calculate again, and enter the dial that was set.`,

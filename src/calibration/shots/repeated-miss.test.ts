@@ -20,7 +20,7 @@ test('clicks that missed are told beside the same ones at about that distance', 
   expect(toldAt(400)).toBeNull();
 });
 
-test('a miss is told no longer once a later shot hit, or once the clicks make up for it', () => {
+test('a miss is told no longer once a later shot hit, once the clicks make up for it, or the scope was zeroed anew', () => {
   const hit = afterMiss();
   hit.shooter.enterResult(hit.shooter.fire(500), { impactVertical: '1' });
   expect(hit.toldAt(500)).toBeNull();
@@ -28,4 +28,8 @@ test('a miss is told no longer once a later shot hit, or once the clicks make up
   const corrected = afterMiss();
   corrected.shooter.load = { ...corrected.shooter.load, muzzleVelocityFps: 3000 };
   expect(corrected.toldAt(500)).toBeNull();
+
+  const { shooter } = afterMiss();
+  const { solution } = shooter.calculate(500);
+  expect(repeatedMiss(shooter.ledger, solution, shooter.ledger.shotEvents[0]!.usedAt)).toBeNull();
 });

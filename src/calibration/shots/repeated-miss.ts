@@ -1,12 +1,11 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isNearlyAt } from '../ledger/distances';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 
 /** Less is as likely the shooter's. */
 const LEAST_MISS_MOA = 1;
-
-const isNear = (a: number, b: number) => Math.abs(a - b) <= 0.05 * b;
 
 /** The last result at about this distance, where these clicks would miss again as those did. */
 export function repeatedMiss(
@@ -19,11 +18,13 @@ export function repeatedMiss(
     elevationDirection,
     inputs: { clickUnit, clickValue },
   }: BallisticSolution,
+  zeroedAt = '',
 ): ShotResult | null {
   const results = ledger.shotEvents.flatMap((shot): ShotResult[] => {
     const { snapshot, target } = shot;
     const isOfPair = snapshot.rifle.id === rifleId && snapshot.load.id === loadId;
-    if (!isOfPair || !isNear(target.distanceM, distanceM)) return [];
+    // Before that, the same clicks were others.
+    if (!isOfPair || shot.usedAt <= zeroedAt || !isNearlyAt(target.distanceM, distanceM)) return [];
     const observation = effectiveObservationForShot(ledger, shot.id);
     return observation?.observedCorrection ? [{ shot, observation }] : [];
   });

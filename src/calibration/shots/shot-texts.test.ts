@@ -15,12 +15,14 @@ test('the history tells the results of one pair, the newest first', () => {
   shooter.enterResult(far, { inspectionState: 'not_inspected', notes: 'Too dark' });
   shooter.enterResult(near, { impactVertical: '-2', extremeSpread: '31,5', shotCount: '5' });
   const [measured, unseen] = dopeHistory(shooter.ledger, rifle.id, load.id).map((entry) =>
-    resultCard(entry, settings),
+    resultCard(entry, settings, rifle),
   );
   expect(measured?.title).toBe('300 m · MEASURED IMPACT');
   expect(measured?.lines).toEqual([
     'RECORD ONLY · HIGH confidence · 5 shots',
-    expect.stringMatching(/^Observed correction: \d\.\d{3} MOA elevation · 0\.000 MOA wind$/),
+    expect.stringMatching(
+      /^Observed correction: \d+ UP \/ 0 clicks · \d\.\d{3} MOA elevation · 0\.000 MOA wind$/,
+    ),
     'Group centre: V -20.0 mm · H 0.0 mm (manual)',
     'Group size: ES 31.5 mm · MR —',
   ]);
@@ -46,7 +48,7 @@ test('a result that another phone finished differently says so, until somebody c
   const whole = finish({ impactVertical: '-3', shotCount: '5' });
   const joined = joinCalibrationLedgers(whole, half);
   const cards = (ledger: typeof joined) =>
-    dopeHistory(ledger, rifle.id, load.id).map((entry) => resultCard(entry, settings));
+    dopeHistory(ledger, rifle.id, load.id).map((entry) => resultCard(entry, settings, rifle));
   expect(cards(joined)).toMatchObject([
     { warning: expect.stringMatching(/The other one says 5 shots, V -30\.0 mm .* press CORRECT RESULT/) },
   ]);
@@ -54,16 +56,35 @@ test('a result that another phone finished differently says so, until somebody c
   expect(cards(corrected).map(({ warning }) => warning)).toEqual([undefined, undefined]);
 });
 
+const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;
+
+test('what was dialled with another scope is told in clicks of the one that is mounted now', () => {
+  const shooter = createShooter();
+  const { rifle, load } = shooter;
+  shooter.enterResult(shooter.fire(600), { inspectionState: 'dead_centre' });
+  const [entry] = dopeHistory(shooter.ledger, rifle.id, load.id);
+  const told = (turret: Parameters<typeof resultCard>[2]) => {
+    const [, clicks, moa] =
+      / (\d+) UP \/ 0 clicks · (\S+) MOA/.exec(resultCard(entry!, settings, turret).lines[1]!) ?? [];
+    return [Number(clicks), Number(moa)] as const;
+  };
+  const [quarters, moa] = told(rifle);
+  expect(quarters).toBe(entry!.shot.actualInitialDial.elevationClicks);
+  expect(told(inMil)).toEqual([Math.round((moa * 0.2908882) / 0.1), moa]);
+  const record = { id: 'dope-1', elevationMoa: -3.4377, windMoa: 0 };
+  expect(dopeRecordCard(record, settings, inMil).lines[0]).toMatch(/^10 DOWN \/ 0 clicks · -3\.438 MOA/);
+});
+
 test('a record of an older release shows what it has', () => {
   const record = { id: 'dope-1', distanceM: 300, elevationMoa: 'high', windMoa: 0.5, temperatureC: 24 };
-  expect(dopeRecordCard(record, settings).title).toBe('300 m confirmed');
-  expect(dopeRecordCard({ ...record, confirmed: false }, settings).title).toBe('300 m not confirmed');
-  expect(dopeRecordCard(record, settings).lines).toEqual([
+  expect(dopeRecordCard(record, settings, inMil).title).toBe('300 m confirmed');
+  expect(dopeRecordCard({ ...record, confirmed: false }, settings, inMil).title).toBe('300 m not confirmed');
+  expect(dopeRecordCard(record, settings, inMil).lines).toEqual([
     '— MOA elevation | 0.500 MOA wind',
     '24 C | — hPa | impact V — cm / H — cm',
   ]);
   // Typed as 29.92 inHg and 300 yards.
   const converted = { ...record, distanceM: 274.32, pressureHpa: 1013.2078880000001, impactVerticalCm: 0.25 };
-  const { title, lines } = dopeRecordCard(converted, settings);
+  const { title, lines } = dopeRecordCard(converted, settings, inMil);
   expect([title, lines[1]]).toEqual(['274.3 m confirmed', '24 C | 1013.2 hPa | impact V 0.25 cm / H — cm']);
 });

@@ -1,8 +1,10 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings, StoredRecord } from '../../document/local-data';
+import type { RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { numberOrNull, textOf } from '../../shared/stored-values';
+import { numberOr, numberOrNull, textOf } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import {
   angleBeside,
@@ -13,7 +15,12 @@ import {
 } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
 import { firedAt } from '../ledger/ledger-time';
-import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type {
+  AxisCorrection,
+  CalibrationLedger,
+  DopeObservation,
+  UsedSolutionShotEvent,
+} from '../ledger/ledger-types';
 import { isCorrectable, otherResultOf, type ShotResult } from '../ledger/shot-results';
 
 /** A card of a list, as it is read. */
@@ -60,13 +67,22 @@ export function conditionsText({ temperatureC, pressureHpa, shotAngleDeg }: Envi
 }
 
 /** One turret in the words of the solution: "8 DOWN". */
-function turretText(clicks: number, positive: string, negative: string): string {
+export function turretText(clicks: number, positive: string, negative: string): string {
   const size = roundTo(Math.abs(clicks), 1);
   return size === 0 ? '0' : `${size} ${clicks > 0 ? positive : negative}`;
 }
 
 const dialText = (elevationClicks: number, windClicks: number): string =>
   `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
+
+type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
+
+/** What to dial on the turret that is mounted now, which the shot may not have known. Empty where an angle is missing. */
+function clicksFirst(turret: Turret, elevationRad: number, windRad: number): string {
+  const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(turret));
+  const clicks = [clicksOf(elevationRad), clicksOf(windRad)] as const;
+  return clicks.every(Number.isFinite) ? `${dialText(...clicks)} clicks · ` : '';
+}
 
 /** What was fired, before its result is entered. */
 export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
@@ -159,15 +175,20 @@ function otherResultText({ group: { shotCount, centre } }: DopeObservation, canC
 export function resultCard(
   { shot, observation, isCorrected, canCorrect, other }: HistoryEntry,
   settings: DocumentSettings,
+  turret: Turret,
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
   const moa = (angle: number) => `${angle.toFixed(3)} MOA${angleBeside(angle, settings)}`;
+  const { elevation, wind } = observedCorrection ?? {};
+  // A turret that moves less than it says needs more clicks for the same angle.
+  const dialled = ({ clicks }: AxisCorrection) => clicks * clickRadians(shot.actualInitialDial);
   const millimetres = (length: number | null) => (length === null ? '—' : `${length.toFixed(1)} mm`);
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount ?? 'no'} shots`,
-    observedCorrection &&
-      `Observed correction: ${moa(observedCorrection.elevation.moa)} elevation · ${moa(observedCorrection.wind.moa)} wind`,
+    elevation &&
+      wind &&
+      `Observed correction: ${clicksFirst(turret, dialled(elevation), dialled(wind))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind`,
     centre &&
       `Group centre: V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm (${spaced(centre.source)})`,
     size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,
@@ -189,7 +210,9 @@ export function resultCard(
 type Beside = (value: number | number[], settings: DocumentSettings) => string;
 
 /** A flat record, which an older release or an imported profile may have left without some of its numbers. */
-export function dopeRecordCard(record: StoredRecord, settings: DocumentSettings): ListCard {
+export function dopeRecordCard(record: StoredRecord, settings: DocumentSettings, turret: Turret): ListCard {
+  const radians = (angleMoa: unknown) => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
+  const clicks = clicksFirst(turret, radians(record.elevationMoa), radians(record.windMoa));
   const told = (value: unknown, unit: string, beside: Beside) =>
     `${textOf(value) || '—'} ${unit}${beside(numberOrNull(value) ?? [], settings)}`;
   const rounded = (value: unknown, decimals = 1) =>
@@ -201,7 +224,7 @@ export function dopeRecordCard(record: StoredRecord, settings: DocumentSettings)
     // One that came from a spoken note holds 0 for a correction that nobody has measured.
     title: `${told(rounded(record.distanceM), 'm', distanceBeside)} ${record.confirmed === false ? 'not confirmed' : 'confirmed'}`,
     lines: [
-      `${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind`,
+      `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind`,
       `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
     ],
   };

@@ -27,13 +27,12 @@ export const fieldwiseListPart = <Item extends PersonalRecord>(
   edited: withFieldTimes(fields),
 });
 
-/** Texts that only this phone keeps, such as what its user has yet to read. */
-export const phoneTexts: PhonePart<string[]> = {
+/** A list that only this phone keeps; what else is stored in it goes. */
+export const phoneList = <Item>(isItem: (stored: unknown) => stored is Item): PhonePart<Item[]> => ({
   belongsTo: 'phone',
   empty: () => [],
-  repair: (stored) =>
-    preferStored(
-      stored,
-      listOf(stored).filter((text) => typeof text === 'string'),
-    ),
-};
+  repair: (stored) => preferStored(stored, listOf(stored).filter(isItem)),
+});
+
+/** Texts that only this phone keeps, such as what its user has yet to read. */
+export const phoneTexts = phoneList((stored) => typeof stored === 'string');

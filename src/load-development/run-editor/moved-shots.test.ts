@@ -7,13 +7,14 @@ import { groupLostWith, withMovedShots } from './moved-shots';
 const run: DevelopmentRun = createRun(createReadyPlan([ladder(['41', '41.4', '41.8'])]));
 const [first, ...others] = run.results;
 const shots = [2700, 2704, 2710].map((velocityFps, i) => typedShot(i + 1, velocityFps));
-const measured = { groupSizeMm: 25, meanRadiusMm: 8 };
+const measured = { groupSizeMm: 25, meanRadiusMm: 8, notes: 'Hard bolt' };
 /** Fast by chance as one of them. */
 const elsewhere = others.map((result, i) => (i === 1 ? { ...result, shots: [typedShot(1, 2704)] } : result));
 const fired: DevelopmentRun = {
   ...run,
   results: [{ ...first!, shots, actualShotsFired: 3, ...measured }, ...elsewhere],
 };
+const written = ({ results }: typeof run) => results.map(({ notes }) => notes);
 const sizes = ({ results }: typeof run) => results.map(({ groupSizeMm }) => groupSizeMm);
 
 test.each([
@@ -32,6 +33,15 @@ test.each([
     gone.add(shot.id);
   });
   expect(sizes(current)).toEqual(expected);
+});
+
+test('what was written of rounds goes with the last of them, and stays with any', () => {
+  const results = fired.results.map((result, i) => (i === 1 ? { ...result, notes: 'Windy' } : result));
+  const move = (to: string | null, some = shots) =>
+    withMovedShots({ ...fired, results }, some, to, new Set());
+  expect(written(move('point-2'))).toEqual(['', 'Windy\nHard bolt', '']);
+  expect(written(move('point-2', shots.slice(1)))).toEqual(['Hard bolt', 'Windy', '']);
+  expect(written(move(null))).toEqual(['Hard bolt', 'Windy', '']);
 });
 
 test('a group that finds another one where its shots go is asked about, also where both measure the same', () => {

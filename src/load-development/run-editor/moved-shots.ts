@@ -32,6 +32,12 @@ const SIZES = ['groupSizeMm', 'groupSizeMoa', 'meanRadiusMm', 'centroidXmm', 'ce
 
 type Group = readonly [size: (typeof SIZES)[number], measured: number][];
 
+const isLeftEmpty = (
+  { actualShotsFired }: DevelopmentPointResult,
+  leaving: readonly DevelopmentShot[],
+  staying: readonly DevelopmentShot[],
+): boolean => staying.length === 0 && actualShotsFired <= leaving.length;
+
 /**
  * The group that leaves with these shots: all that was measured of it where nobody has fired any more, or what the row of a file brought
  * along, as far as it still stands and none of its shots stays.
@@ -41,7 +47,7 @@ function groupOf(
   leaving: readonly DevelopmentShot[],
   staying: readonly DevelopmentShot[],
 ): Group {
-  if (staying.length === 0 && result.actualShotsFired <= leaving.length) {
+  if (isLeftEmpty(result, leaving, staying)) {
     return SIZES.flatMap((size) => (result[size] === null ? [] : [[size, result[size]] as const]));
   }
   const filesOf = (shots: readonly DevelopmentShot[]) =>
@@ -57,17 +63,19 @@ function groupOf(
   });
 }
 
-const withSizes = (
+const withMeasured = (
   result: DevelopmentPointResult,
   sizes: readonly (readonly [string, number | null])[],
+  notes = result.notes,
 ): DevelopmentPointResult => {
-  const measured = { ...result, ...Object.fromEntries(sizes) };
+  const measured = { ...result, ...Object.fromEntries(sizes), notes };
   return { ...measured, captures: [...result.captures, ...newCaptures(result, measured)] };
 };
 
 /**
  * The run as it was really fired, once these shots are taken back: they stand at another test point, or with null at none.
- * Their group goes with all of them. Holes stay where they are, since a target shows whose they are.
+ * Their group goes with all of them, and what was written of them, too: it is of the charge that they had. Holes stay where they are,
+ * since a target shows whose they are.
  */
 export function withMovedShots(
   run: DevelopmentRun,
@@ -85,19 +93,23 @@ export function withMovedShots(
     return holders.length > 0 && holders.every((holder) => holder.testPointId !== testPointId);
   };
   const groups: Group[] = [];
+  const notes: string[] = [];
   const cleared = run.results.map((result) => {
     const leaving = result.shots.filter(({ id }) => ids.has(id));
     if (leaving.length === 0) return result;
     const left = { ...result, actualShotsFired: Math.max(0, result.actualShotsFired - leaving.length) };
+    if (result.testPointId === testPointId) return left;
     const staying = result.shots.filter(({ id }) => !gone.has(id));
-    const group = result.testPointId === testPointId ? [] : groupOf(result, leaving, staying);
-    if (group.length === 0) return left;
+    const group = groupOf(result, leaving, staying);
     // Shots that were moved one by one may have gone to several test points: then it is the group of none.
     const isWhole = result.shots.every((shot) => !takenBack.has(shot.id) || !isElsewhere(shot));
-    if (isWhole) groups.push(group);
-    return withSizes(
+    if (isWhole && group.length > 0) groups.push(group);
+    const doNotesLeave = testPointId !== null && isWhole && isLeftEmpty(result, leaving, staying);
+    if (doNotesLeave) notes.push(result.notes);
+    return withMeasured(
       left,
       group.map(([size]) => [size, null]),
+      doNotesLeave ? '' : result.notes,
     );
   });
   const results = cleared.map((left) => {
@@ -107,7 +119,8 @@ export function withMovedShots(
     const arrived = { ...left, shots: [...left.shots, ...copies] };
     const counted = { ...arrived, actualShotsFired: shotsFired(arrived, 0, gone) };
     const hasGroup = SIZES.some((size) => left[size] !== null);
-    return groups.length === 1 && !hasGroup ? withSizes(counted, groups[0]!) : counted;
+    const group = groups.length === 1 && !hasGroup ? groups[0]! : [];
+    return withMeasured(counted, group, [left.notes, ...notes].filter(Boolean).join('\n'));
   });
   return updateDevelopmentRun(run, { results });
 }

@@ -29,7 +29,7 @@ export const RIFLE_SETUP = [
     'twistInches',
     mayBeBlank(
       {
-        ...numberField('twist', 'Twist', { suffix: 'in' }),
+        ...numberField('twist', 'Twist', { suffix: 'in', hint: 'Inches for one turn: 8 for 1:8.' }),
         ...plausible('twistInches'),
         read: (typed) => parseTwist(typed, 'Twist'),
       },
@@ -37,7 +37,11 @@ export const RIFLE_SETUP = [
     ),
   ),
   line('sightHeightMm', { ...measure('sight', 'Sight height', 'mm'), ...plausible('sightHeightMm') }),
-  line('zeroDistanceM', { ...measure('zero', 'Zero', 'm'), ...plausible('zeroDistanceM') }),
+  line('zeroDistanceM', {
+    ...measure('zero', 'Zero', 'm'),
+    ...plausible('zeroDistanceM'),
+    hint: 'The distance where it hits your aim with the turret at 0. Clicks count from there.',
+  }),
 ];
 
 export const SCOPE = text('scope', 'Scope');

@@ -1,5 +1,6 @@
 import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
+import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
@@ -24,6 +25,7 @@ import {
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { componentValueOriginPresentation } from '../provenance';
 import type { ComponentRecord } from '../record-types';
+import { ChargeNotice } from './ChargeNotice';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -64,7 +66,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
         eyebrow="MY COMPONENT LIBRARY"
         title="Catalog or custom parts"
       />
-      <ComponentCards components={document.components} onEdit={edit} />
+      <ComponentCards document={document} onEdit={edit} />
 
       <Form
         bar={recordForm.bar({
@@ -119,25 +121,36 @@ export function ComponentRecords(screen: RecordScreenProps) {
 }
 
 interface ComponentCardsProps {
-  components: readonly ComponentRecord[];
+  document: LocalData;
   onEdit: (component: ComponentRecord) => void;
 }
 
-const ComponentCards = memo(function ComponentCards({ components, onEdit }: ComponentCardsProps) {
-  const active = components.filter(({ archivedAt }) => !archivedAt);
+const ComponentCards = memo(function ComponentCards({ document, onEdit }: ComponentCardsProps) {
+  const active = document.components.filter(({ archivedAt }) => !archivedAt);
   if (active.length === 0) {
     return <Empty text="No personal parts yet. Add a catalog item or create a custom component." />;
   }
   return (
     <FewAtFirst items={active}>
       {(component) => (
-        <ComponentCard component={component} key={component.id} onEdit={() => onEdit(component)} />
+        <ComponentCard
+          component={component}
+          document={document}
+          key={component.id}
+          onEdit={() => onEdit(component)}
+        />
       )}
     </FewAtFirst>
   );
 });
 
-function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEdit: () => void }) {
+interface ComponentCardProps {
+  component: ComponentRecord;
+  document: LocalData;
+  onEdit: () => void;
+}
+
+function ComponentCard({ component, document, onEdit }: ComponentCardProps) {
   const { categoryCode, name, manufacturer, model, partNumber, notes, values, catalogReference } = component;
   const identity = [manufacturer, model, partNumber].filter(Boolean).join(' | ') || 'Custom entry';
   return (
@@ -164,6 +177,7 @@ function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEd
         </View>
       ))}
       {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
+      <ChargeNotice document={document} item={component} kind="component" />
       <Button label="EDIT" onPress={onEdit} variant="ghost" />
     </View>
   );

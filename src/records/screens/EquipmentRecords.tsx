@@ -21,7 +21,7 @@ import {
   settingSaving,
 } from '../forms/equipment-form';
 import { nameAmong } from '../load-words';
-import { wordsNotice } from '../record-words';
+import { ChargeNotice } from './ChargeNotice';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -81,14 +81,15 @@ export function EquipmentRecords(screen: RecordScreenProps) {
           <FormFields lines={EQUIPMENT_FIELDS} />
         </Section>
       </Form>
-      {tools.map(({ id, name, category, makeModel, serialNumber, notes }) => (
-        <View key={id} style={cardStyles.recordCard}>
-          <Text style={textStyles.cardTitle}>{name}</Text>
+      {tools.map((each) => (
+        <View key={each.id} style={cardStyles.recordCard}>
+          <Text style={textStyles.cardTitle}>{each.name}</Text>
           <Text style={textStyles.cardMeta}>
-            {category} | {makeModel || 'Make/model not recorded'}
-            {serialNumber && ` | S/N ${serialNumber}`}
+            {each.category} | {each.makeModel || 'Make/model not recorded'}
+            {each.serialNumber && ` | S/N ${each.serialNumber}`}
           </Text>
-          {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
+          {each.notes !== '' && <Text style={textStyles.cardBody}>{each.notes}</Text>}
+          <ChargeNotice document={document} item={each} kind="equipment" />
         </View>
       ))}
 
@@ -137,7 +138,6 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
     records.find(({ id }) => id === wantedId)?.name;
   return settings.map((setting) => {
     const { id, title, value, unit, equipmentId, recordedAt, loadId, rifleId, notes } = setting;
-    const notice = wordsNotice('equipmentSetting', setting, document);
     const load = loads.find((each) => each.id === loadId);
     return (
       <View key={id} style={cardStyles.recordCard}>
@@ -150,7 +150,7 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
           {(load && nameAmong(loads, load)) ?? nameOf(rifles, rifleId) ?? 'General'}
         </Text>
         {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
-        {notice !== '' && <Text style={recordStyles.warning}>{notice}</Text>}
+        <ChargeNotice document={document} item={setting} kind="equipmentSetting" />
       </View>
     );
   });

@@ -19,7 +19,6 @@ import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import type { ChronographSession } from '../chronograph-session';
 import {
   emptyLoadForm,
   LOAD_NAME,
@@ -39,12 +38,11 @@ import {
   pinnedRifle,
 } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
-import { loadNotice } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
-import type { PublishedCharge } from '../published-charges';
 import type { LoadProfile } from '../record-types';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
+import { ChargeNotice } from './ChargeNotice';
 import { FormIntro } from './FormIntro';
 import { InChosenUnit } from './InChosenUnit';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
@@ -102,9 +100,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       loads={own}
       onEdit={edit}
       onUse={activate}
-      publishedCharges={document.publishedCharges}
-      sessions={document.chronographSessions}
-      settings={document.settings}
+      document={document}
     />
   ) : (
     <Empty text="Create or select a rifle before adding a load profile." />
@@ -189,9 +185,10 @@ export function LoadRecords(screen: RecordScreenProps) {
                     />
                   )}
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
-                    <AboveMaximum
-                      load={typedRecipe({ ...form, cartridge })}
-                      publishedCharges={document.publishedCharges}
+                    <ChargeNotice
+                      document={document}
+                      item={typedRecipe({ ...form, cartridge })}
+                      kind="load"
                     />
                   )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
@@ -241,10 +238,8 @@ function cartridgeNote(form: LoadForm, document: LocalData): string {
 
 interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7'> {
   loads: readonly LoadProfile[];
-  publishedCharges: readonly PublishedCharge[];
+  document: LocalData;
   activeLoadId: string | undefined;
-  sessions: readonly ChronographSession[];
-  settings: DocumentSettings;
   onUse: (load: LoadProfile) => void;
   onEdit: (load: LoadProfile) => void;
 }
@@ -267,7 +262,8 @@ const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadP
     .join(' | ');
 
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
-  const { loads, publishedCharges, activeLoadId, sessions, settings, calibratedBcG7, onUse, onEdit } = props;
+  const { loads, document, activeLoadId, calibratedBcG7, onUse, onEdit } = props;
+  const { chronographSessions, settings } = document;
   if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
   return (
     <FewAtFirst few={5} isInUse={({ id }) => id === activeLoadId} items={loads}>
@@ -285,26 +281,16 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <LoadProvenanceSummary
             calibratedBcG7={calibratedBcG7(load)}
             load={load}
-            sessions={sessions}
+            sessions={chronographSessions}
             settings={settings}
           />
           <AcceptedRecipe load={load} />
-          <AboveMaximum load={load} publishedCharges={publishedCharges} />
+          <ChargeNotice document={document} item={load} kind="load" />
         </ProfileCard>
       )}
     </FewAtFirst>
   );
 });
-
-interface AboveMaximumProps {
-  load: Parameters<typeof loadNotice>[0];
-  publishedCharges: readonly PublishedCharge[];
-}
-
-function AboveMaximum({ load, publishedCharges }: AboveMaximumProps) {
-  const notice = loadNotice(load, publishedCharges);
-  return notice === '' ? null : <Text style={recordStyles.warning}>{notice}</Text>;
-}
 
 /** The recipe that load development accepted. */
 function AcceptedRecipe({ load }: { load: LoadProfile }) {

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { textStyles } from '../../ui/styles/text';
 import type { RifleForm } from '../forms/rifle-form';
@@ -10,20 +11,21 @@ import {
   type PersonalPartRole,
   selectPersonalPart,
 } from '../forms/rifle-parts';
-import type { ComponentRecord } from '../record-types';
+import { ChargeNotice } from './ChargeNotice';
 
 const ROLE_CHOICES = PERSONAL_PART_ROLES.map((role) => ({ value: role, label: role }));
 
 interface PersonalPartsProps {
   form: RifleForm;
-  components: readonly ComponentRecord[];
+  document: LocalData;
   role: PersonalPartRole;
   onChooseRole: (role: PersonalPartRole) => void;
   onChange: (form: RifleForm) => void;
 }
 
 /** Attaches parts that the user has recorded before. */
-export function PersonalParts({ form, components, role, onChooseRole, onChange }: PersonalPartsProps) {
+export function PersonalParts({ form, document, role, onChooseRole, onChange }: PersonalPartsProps) {
+  const { components } = document;
   const visible = useMemo(() => components.filter(isPersonalItemVisible), [components]);
   const parts = matchingParts(visible, role);
   const attached = form.componentAttachments.find((attachment) => attachment.role === role);
@@ -58,6 +60,9 @@ export function PersonalParts({ form, components, role, onChooseRole, onChange }
           No saved {role} part yet. Add one under Records → Parts, or select it from the catalog above.
         </Text>
       )}
+      {parts.map((part) => (
+        <ChargeNotice document={document} item={part} key={part.id} kind="component" name={part.name} />
+      ))}
     </>
   );
 }

@@ -2,6 +2,7 @@ import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
 import { distanceBeside } from '../../shared/units';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { FewAtFirst } from '../../ui/FewAtFirst';
@@ -28,6 +29,7 @@ import { CatalogPicker } from '../pickers/CatalogPicker';
 import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
+import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
 import { InChosenUnit } from './InChosenUnit';
 import { MissingNote } from './MissingNote';
@@ -118,7 +120,7 @@ export function RifleRecords(screen: RecordScreenProps) {
             ending={
               <>
                 <PersonalParts
-                  components={document.components}
+                  document={document}
                   form={form}
                   onChange={change}
                   onChooseRole={setPartRole}
@@ -172,12 +174,7 @@ export function RifleRecords(screen: RecordScreenProps) {
         </Section>
       </Form>
 
-      <RifleCards
-        activeRifleId={document.activeRifleId}
-        onEdit={edit}
-        onUse={activate}
-        rifles={document.rifles}
-      />
+      <RifleCards document={document} onEdit={edit} onUse={activate} />
 
       <CatalogPicker
         category={CATALOG_CATEGORY_BY_ROLE[pickerRole ?? 'rifle']}
@@ -207,13 +204,13 @@ const setupLine = ({ caliber, barrelLengthMm, twistInches }: RifleProfile): stri
     .join(' | ');
 
 interface RifleCardsProps {
-  rifles: readonly RifleProfile[];
-  activeRifleId: string;
+  document: LocalData;
   onUse: (rifle: RifleProfile) => void;
   onEdit: (rifle: RifleProfile) => void;
 }
 
-const RifleCards = memo(function RifleCards({ rifles, activeRifleId, onUse, onEdit }: RifleCardsProps) {
+const RifleCards = memo(function RifleCards({ document, onUse, onEdit }: RifleCardsProps) {
+  const { rifles, activeRifleId } = document;
   return (
     <FewAtFirst
       few={5}
@@ -231,6 +228,7 @@ const RifleCards = memo(function RifleCards({ rifles, activeRifleId, onUse, onEd
         >
           <Text style={textStyles.cardBody}>{setupLine(rifle)}</Text>
           <Text style={textStyles.cardMeta}>{scopeAdjustmentBasisLabel(rifle)}</Text>
+          <ChargeNotice document={document} item={rifle} kind="rifle" />
         </ProfileCard>
       )}
     </FewAtFirst>

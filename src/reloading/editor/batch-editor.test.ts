@@ -118,6 +118,24 @@ test('a charge is judged beside the batch’s load, and each round beside what t
   expect(doubtAt(ofRound, '45.1')).toBeNull();
 });
 
+test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {
+  const { editor } = open(entryProblems, newBatch({ lot: 'N150 41.5 gr', powderChargeGrains: 41.5 }));
+  const ofBatch = headerInput(ENTRY_HEADER, 'powderChargeGrains');
+  const doubts = () => editor.unsaved(ENTRY_HEADER).flatMap((input) => editor.judge(input)?.message ?? []);
+  expect(doubts()).toEqual([]);
+  for (const [charge, told] of [
+    ['41', '41 gr'],
+    ['42', '42 gr'],
+  ] as const) {
+    editor.type(ofBatch, charge);
+    expect(doubts()).toEqual([`“41.5 gr” is written here, and this load has ${told}. Is it right?`]);
+    editor.confirm(lot.key, 'N150 41.5 gr');
+    expect(doubts()).toEqual([]);
+  }
+  editor.type(ofBatch, '41.5');
+  expect(doubts()).toEqual([]);
+});
+
 test('a measurement of one’s own is asked about where it reads like more powder than is published', () => {
   const template = createReloadWorksheetTemplate({
     layout: 'individual_rounds',

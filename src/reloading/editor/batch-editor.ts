@@ -1,9 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
+import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
-import { type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
+import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { withChargeCopied } from '../batch/charge';
@@ -96,6 +98,32 @@ export function createBatchEditor(
     return input.load(input.enter(stored, text)) === input.load(stored);
   }
 
+  /** Worked out once for all values of a form. */
+  const knownIn = remembered((document: LocalData) => knownForBatch(opened, document));
+
+  function powderDoubt(input: BatchInput, text: string): Doubt | undefined {
+    const { batch } = store.getState();
+    const document = documents.latest();
+    const grains = input.powderGrains?.(input.read(text));
+    const ofBatch = input.key === 'powderChargeGrains' ? 0 : batch.powderChargeGrains;
+    return grains
+      ? (chargeDoubt(grains, knownIn(document), ofBatch) ?? otherBulletDoubt(grains, batch, document))
+      : undefined;
+  }
+
+  /** What is stored is doubtful only where another charge beside it has made it so since. */
+  function wordsDoubt(input: BatchInput): Doubt | undefined {
+    const state = store.getState();
+    const [charge, before] = [state.batch, storedBatch()].map((batch) => batch?.powderChargeGrains);
+    const isKnown = isAsStored(input);
+    if (!input.wordsDoubt || (isKnown && charge === before)) return undefined;
+    const known = knownIn(documents.latest());
+    const doubtBeside = (grains: number | null | undefined) =>
+      input.wordsDoubt?.(inputText(state, input), { ...known, ofLoad: grains || known.ofLoad });
+    const doubt = doubtBeside(charge);
+    return isKnown && doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
+  }
+
   function takeStored(): void {
     const stored = storedBatch();
     const arrived = stored && controller.receiveExternal(stored);
@@ -142,6 +170,8 @@ export function createBatchEditor(
       const { batch, typed } = store.getState();
       confirmed.delete(input.key);
       const edited = input.enter(batch, text);
+      // All else was said to be right beside the former charge.
+      if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
       edit(edited, withTyped(typed, edited, input, text));
     },
 
@@ -151,22 +181,19 @@ export function createBatchEditor(
       show();
     },
 
-    /** Those of the inputs that say something else than what is stored, whenever it was typed. */
-    unsaved: (inputs: readonly BatchInput[]): BatchInput[] => inputs.filter((input) => !isAsStored(input)),
+    /** Those of the inputs that say something else than what is stored, whenever it was typed, or stand beside another charge. */
+    unsaved: (inputs: readonly BatchInput[]): BatchInput[] =>
+      inputs.filter((input) => !isAsStored(input) || wordsDoubt(input)),
 
     /** What there is to say of an input once it is left. Nobody is asked whether what is stored is right. */
     judge(input: BatchInput): FieldProblem | undefined {
       const state = store.getState();
       const text = inputText(state, input);
-      const isSettled = confirmed.get(input.key) === text || isAsStored(input);
+      const isConfirmed = confirmed.get(input.key) === text;
+      const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
-      if (problem || isSettled) return problem;
-      const known = knownForBatch(state.batch, documents.latest());
-      const ofBatch = input.key === 'powderChargeGrains' ? 0 : state.batch.powderChargeGrains;
-      const grains = input.powderGrains?.(input.read(text));
-      const doubt = grains
-        ? (chargeDoubt(grains, known, ofBatch) ?? otherBulletDoubt(grains, state.batch, documents.latest()))
-        : input.wordsDoubt?.(text, { ...known, ofLoad: ofBatch || known.ofLoad });
+      if (problem || isConfirmed) return problem;
+      const doubt = wordsDoubt(input) ?? (isSettled ? undefined : powderDoubt(input, text));
       return doubt ? { key: input.key, mayStand: true, ...doubt } : undefined;
     },
 

@@ -10,16 +10,17 @@ import {
 import { doubtOf, type Measure } from '../../records/plausible';
 import { median } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
-import { textOf } from '../../shared/stored-values';
+import { numberOr, textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
+import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { isOtherThanBatch } from '../batch/charge';
+import { greatestCharge, isOtherThanBatch } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { type LoadedWith, otherBulletText, recipeOfRounds } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
-import { findBatchRow } from '../batch/stored-batches';
+import { findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 
 const MEASURES: Readonly<Record<string, Measure>> = {
@@ -83,6 +84,13 @@ export const knownForBatch = (
   { id, loadId }: Pick<ReloadRecordBatch, 'id' | 'loadId'>,
   document: Held & Pick<LocalData, 'reloadBatches'>,
 ): KnownCharge => knownForRounds(findBatchRow(document, id) ?? { loadId }, document);
+
+/** What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right. */
+export function batchNotice(row: ReloadBatchRow, document: Held): string {
+  const batch = recordBatchOf(row);
+  const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
+  return maximumNotice(grains ?? 0, knownForRounds(row, document), [row.lot, row.notes]);
+}
 
 /**
  * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more isn't asked for every

@@ -25,4 +25,10 @@ test('a value that was hard to read is doubtful until it is typed, one that can�
   expect(doubts(draft)).toEqual([tooMuch, '50% confidence', undefined, undefined]);
   const typed = { ...draft, ...cellEdited(draft, 'row', 'sourceCoal', '2.8') };
   expect(doubts(typed)).toEqual([tooMuch, undefined, undefined, undefined]);
+  const named = { ...draft, ...cellEdited(draft, 'row', 'powderChargeGrains', '41.5') };
+  const lotDoubt = (lot: string) => doubts({ ...named, ...cellEdited(named, 'row', 'lot', lot) })[3];
+  expect(['N150 41.5 gr', 'N150 40 gr'].map(lotDoubt)).toEqual([
+    undefined,
+    '“40 gr” is written here, and this load has 41.5 gr. Is it right?',
+  ]);
 });

@@ -1,5 +1,5 @@
 import type { Notice } from '../../core/asking';
-import { moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
+import { moreThanKnown, NOTHING_KNOWN, nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { textOf } from '../../shared/stored-values';
 import { isLowConfidence } from '../batch/cell';
@@ -56,6 +56,12 @@ const MEASURES: Partial<Record<ReloadPhotoColumn, Measure>> = {
   neckTensionMm: 'caseWorkMm',
 };
 
+/** Whoever takes the rounds goes by what is written there. */
+const WORDS: Partial<Record<ReloadPhotoColumn, typeof nameDoubt>> = {
+  lot: nameDoubt,
+  notes: roundsNoteDoubt,
+};
+
 /** Why a value is to be compared with the photo: it was hard to read and nobody typed it anew, or can hardly be right. */
 export function photoCellDoubt(
   { userEdits, confidenceByField }: ReloadPhotoDraft,
@@ -71,8 +77,12 @@ export function photoCellDoubt(
   }
   const measure = MEASURES[meant];
   const doubt = measure && doubtOf(measure, row[meant]);
+  const ofWords = WORDS[column]?.(textOf(row[column]), {
+    ...known,
+    ofLoad: row.powderChargeGrains || known.ofLoad,
+  });
   const grains = meant === 'powderChargeGrains' ? row[meant] : null;
-  return (doubt ?? (grains ? moreThanKnown(grains, known) : undefined))?.message;
+  return (doubt ?? ofWords ?? (grains ? moreThanKnown(grains, known) : undefined))?.message;
 }
 
 /** What must be mended before the table can become a batch. */

@@ -5,7 +5,6 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { otherBulletText } from '../batch/loaded-with';
-import { recordBatchOf } from '../batch/stored-batches';
 import { batchCardTexts } from '../book/card-texts';
 import { createReloading } from '../reloading';
 import type { ItemActions } from './item-actions';
@@ -19,7 +18,6 @@ interface BatchCardProps extends ItemActions {
 
 export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
   const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
-  const batch = recordBatchOf(row);
   const { title, lines, notes, opensFor } = batchCardTexts(row);
   const otherBullet = useDocument(({ loads }) =>
     otherBulletText(
@@ -38,7 +36,7 @@ export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
         </Text>
       ))}
       {otherBullet !== '' && <Text style={[styles.notice, { marginBottom: 8 }]}>{otherBullet}</Text>}
-      {batch && <MaximumNotice batch={batch} />}
+      <MaximumNotice batchId={row.id} />
       {notes !== '' && (
         <Text numberOfLines={3} style={textStyles.smallMuted}>
           {notes}

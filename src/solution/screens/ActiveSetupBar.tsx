@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument } from '../../core/core-context';
+import { nameAmong } from '../../records/load-words';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 import { firingContext } from '../firing-context';
 import { SetupAction, SetupLine } from './SetupLine';
@@ -11,7 +12,7 @@ const TOGGLE = 'Show or hide active setup';
 /** Beside the records and settings: which rifle and load they concern, and the way to change them. */
 export function ActiveSetupBar() {
   const { navigation } = useCore();
-  const { activeRifle, activeLoad } = useDocument(firingContext);
+  const { activeRifle, activeLoad, visibleLoads } = useDocument(firingContext);
   const open = useStore(navigation, (state) => state.activeSetupOpen);
   const toggle = () => navigation.setActiveSetupOpen(!open);
   if (!open) {
@@ -21,7 +22,7 @@ export function ActiveSetupBar() {
         action="OPEN"
         expanded={false}
         label="ACTIVE SETUP"
-        loadName={activeLoad?.name}
+        loadName={activeLoad && nameAmong(visibleLoads, activeLoad)}
         onPress={toggle}
         rifleName={activeRifle?.name}
       />

@@ -78,7 +78,7 @@ function ConditionField({
   function fault(value: number): string | undefined {
     const { min, max } = CONDITION_LIMITS[condition];
     const limits = `${label} must be from ${display(min)} to ${display(max)} ${suffix}.`;
-    const doubt = conditionDoubt(condition, value, settings, provenance);
+    const doubt = conditionDoubt(condition, value, settings, { environment, provenance });
     return doubt ?? (isRefused(condition, value) ? limits : undefined);
   }
 

@@ -21,7 +21,7 @@ import { FieldLabel } from '../../ui/FieldLabel';
 import { Stat, Stats } from '../../ui/Stat';
 import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';
-import { labelOf } from './condition-texts';
+import { labelOf } from '../condition-notices';
 import { MixedConditions } from './MixedConditions';
 import { solutionTabStyles as styles } from './styles';
 

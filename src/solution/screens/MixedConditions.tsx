@@ -1,7 +1,7 @@
 import { type StyleProp, Text, type TextStyle } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
-import { conditionNotices } from './condition-texts';
+import { conditionNotices } from '../condition-notices';
 
 interface MixedConditionsProps {
   style: StyleProp<TextStyle>;
@@ -9,18 +9,18 @@ interface MixedConditionsProps {
   isShort?: boolean;
 }
 
-/** Warns of a wind that nobody has measured, and of weather that isn't that of this day. */
+/** Warns of a wind that nobody has measured, and of weather that is old. */
 export function MixedConditions({ style, isShort }: MixedConditionsProps) {
-  const environment = useDocument((document) => document.environment);
-  const provenance = useDocument((document) => document.environmentProvenance);
-  const settings = useDocument((document) => document.settings);
+  const sentences = useDocument((document) =>
+    conditionNotices(document)
+      .flatMap(({ text, advice = '', short }) => (isShort ? short : [text, advice]))
+      .filter(Boolean)
+      .join(' '),
+  );
   useDrawnInFront();
-  const sentences = conditionNotices({ environment, provenance }, settings)
-    .flatMap(({ text, advice = '', short }) => (isShort ? short : [text, advice]))
-    .filter(Boolean);
-  return sentences.length > 0 ? (
+  return sentences ? (
     <Text aria-live="polite" style={style}>
-      {sentences.join(' ')}
+      {sentences}
     </Text>
   ) : null;
 }

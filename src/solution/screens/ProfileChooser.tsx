@@ -4,6 +4,7 @@ import { useDocument } from '../../core/core-context';
 import { loadNotice } from '../../records/known-charge';
 import { chargeAndVelocity } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { recordNotice } from '../../records/record-words';
 import { recordStyles } from '../../records/screens/styles';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
@@ -128,6 +129,7 @@ function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: Rifl
   const page = useFormPage();
   const card = useRef<View>(null);
   const step = useRef<View>(null);
+  const warning = useDocument((document) => recordNotice('rifle', rifle, document));
   function showLoads() {
     onceDrawn(() => {
       if (card.current && step.current) page?.showWhole(step.current, card.current);
@@ -147,6 +149,7 @@ function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: Rifl
             onChoose();
             showLoads();
           }}
+          warning={warning}
         />
       </View>
       {isChosen && (

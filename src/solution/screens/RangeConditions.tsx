@@ -4,13 +4,13 @@ import { DisclosureSection } from '../../ui/DisclosureSection';
 import type { Focusable } from '../../ui/Field';
 import { Section } from '../../ui/Section';
 import { ToggleLine } from '../../ui/ToggleLine';
+import { coriolisNotices, shotAngleText } from '../condition-notices';
 import {
   ConditionFields,
   type ConditionsProps,
   RANGE_CONDITIONS,
   TRAJECTORY_REFINEMENTS,
 } from './ConditionFields';
-import { coriolisNotices, shotAngleText } from './condition-texts';
 import { MixedConditions } from './MixedConditions';
 import { solutionTabStyles as styles } from './styles';
 

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
+import { useDocument } from '../../core/core-context';
 import { nameAmong } from '../../records/load-words';
 import type { RifleProfile } from '../../records/record-types';
+import { ChargeNotice } from '../../records/screens/ChargeNotice';
 import { recordStyles } from '../../records/screens/styles';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
@@ -80,6 +82,7 @@ export function ChooseLoadPrompt({
 }: ChooseLoadPromptProps) {
   const loads = context.compatibleLoads.filter(({ rifleId }) => rifleId === rifle.id);
   const hasLoads = loads.length > 0;
+  const document = useDocument((latest) => latest);
   return (
     <>
       <Hero text="No load profile is selected for this rifle." title={rifle.name} />
@@ -109,6 +112,9 @@ export function ChooseLoadPrompt({
             projectile, working G7 BC and measured muzzle velocity are traceable to this setup.
           </Text>
         )}
+        {loads.map((load) => (
+          <ChargeNotice document={document} item={load} key={load.id} kind="load" name={load.name} />
+        ))}
         <Button
           label={hasLoads ? 'CREATE ANOTHER LOAD' : 'CREATE LOAD PROFILE'}
           onPress={onCreateLoad}

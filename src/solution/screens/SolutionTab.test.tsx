@@ -127,8 +127,8 @@ test('the details say which way, also where the bullet is still above the line o
   ]);
 });
 
-test('what moves these clicks unseen stands beside them', async () => {
-  openTab();
+test('what moves these clicks unseen stands beside them, and is said with them', async () => {
+  const { said } = openTab();
   await press(/Range conditions/);
   for (const [label, value] of [
     ['Target distance', '780'],
@@ -140,8 +140,11 @@ test('what moves these clicks unseen stands beside them', async () => {
   }
   fireEvent.click(screen.getByRole('switch', { name: 'Coriolis' }));
   await press('CALCULATE + ANNOUNCE');
-  screen.getByText(/^The wind, taken as level, moves the elevation by \d+ clicks\./);
-  screen.getByText(/^Spin drift is not in these clicks\. It takes about \d clicks LEFT\.$/);
+  screen.getByText(/^in level wind\s\d+.UP where it follows the slope$/);
+  screen.getByText(/^Spin drift takes about \d.LEFT$/);
+  expect(said[0]).toMatch(
+    /^780 metres, 35 degrees down\. .* clicks up in level wind, \d+ clicks up where it follows the slope\. .* Spin drift takes about \d clicks left\.$/,
+  );
   screen.getByText(/ · Coriolis at azimuth 0°, latitude -29\.5°$/);
   const examples = /Coriolis counts with latitude -29\.5° and azimuth 0°, which nobody has entered\./;
   expect(screen.getAllByText(examples).length).toBeGreaterThan(1);
@@ -600,19 +603,67 @@ test('clicks for air that nobody has found here today say so', async () => {
   screen.getByText('CURRENT');
 });
 
-test('weather that has become yesterday’s while the app lay open is said to be so', () => {
-  const { environment, environmentProvenance } = createDefaultData();
-  const wind = { windSpeedKmh: 10, windFromClock: 3 };
-  const measured = { temperatureC: 18, pressureHpa: 868, shotAngleDeg: -25, ...wind };
-  const { provenance, ...typed } = applyManualEnvironmentEdit(environment, environmentProvenance, measured);
-  const { setAppState } = openTab({ ...PAIR, ...typed, environmentProvenance: provenance });
-  expect(screen.queryByText(/Still the weather of/)).toBeNull();
-  vi.setSystemTime(Date.now() + 20 * 60 * 60_000);
-  onTestFinished(() => void vi.useRealTimers());
-  act(() => setAppState('active'));
-  screen.getByText(
-    /Still the weather of .*: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\..* Still the shot angle of .*: 25°.down\.$/,
-  );
+test.each([
+  [
+    9,
+    /Still the weather of 9 h ago: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\.$/,
+    /\. The weather is 9 hours old\. Elev/,
+  ],
+  [
+    20,
+    /Still the weather of \d+ \w+: 18.°C, [^.]*\. Still the shot angle of \d+ \w+: 25°.down\.$/,
+    /\. The weather is of another day\. The shot angle is of an earlier shot\. Elev/,
+  ],
+])(
+  'weather that became %i hours old while the app lay open is told, and said with the clicks',
+  async (hours, told, heard) => {
+    const { environment, environmentProvenance } = createDefaultData();
+    const wind = { windSpeedKmh: 10, windFromClock: 3 };
+    const measured = { temperatureC: 18, pressureHpa: 868, shotAngleDeg: -25, ...wind };
+    const { provenance, ...typed } = applyManualEnvironmentEdit(environment, environmentProvenance, measured);
+    const { said, time, setAppState } = openTab({ ...PAIR, ...typed, environmentProvenance: provenance });
+    await press('CALCULATE + ANNOUNCE');
+    screen.getByText('CURRENT');
+    expect(screen.queryByText(/Still the weather of/)).toBeNull();
+    vi.setSystemTime(Date.now() + hours * 60 * 60_000);
+    onTestFinished(() => void vi.useRealTimers());
+    act(() => (hours < 12 ? time.pass(10 * 60_000) : setAppState('active')));
+    screen.getByText('OLD CONDITIONS — CHECK');
+    screen.getByText(told);
+    await press('ANNOUNCE CLICKS AGAIN');
+    expect(said[1]).toMatch(heard);
+    // One age is enough to hear.
+    await press(/Range conditions/);
+    type('Wind speed', '11');
+    vi.setSystemTime(Date.now() + 3 * 60 * 60_000);
+    await press('CALCULATE + ANNOUNCE');
+    expect(said[2]?.match(/The weather is/g)).toHaveLength(1);
+  },
+);
+
+test('an angle that is left from another distance is told, and one that the distance makes impossible asked about', async () => {
+  const { shown, said } = openTab();
+  await press(/Range conditions/);
+  type('Target distance', '400');
+  type('Shot angle', '-35');
+  await press('CALCULATE + ANNOUNCE');
+  const leftOver = /Still the shot angle of another distance: 35°.down\./;
+  expect(screen.queryByText(leftOver)).toBeNull();
+  await press(/Range conditions/);
+  type('Target distance', '700');
+  expect(screen.getAllByText(leftOver)).toHaveLength(1);
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('OLD CONDITIONS — CHECK');
+  expect(said[1]).toMatch(/^700 metres, 35 degrees down\. .*The shot angle is of an earlier shot\./);
+  for (const text of ['-3', '-35']) type('Shot angle', text);
+  expect(screen.queryByText(leftOver)).toBeNull();
+
+  await press(/Range conditions/);
+  type('Target distance', '1000');
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([
+    { message: 'A shot angle of -35° puts a target at 1000\u00a0m 574\u00a0m below you. Is it right?' },
+  ]);
 });
 
 test('a weather reply that comes after the tab was left changes nothing', async () => {

@@ -1,35 +1,41 @@
 import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
-import { hasOldConditions } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
-import type { RifleProfile } from '../../records/record-types';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
-import { angleBeside, distanceBeside, pressureText, temperatureText, windText } from '../../shared/units';
+import {
+  angleBeside,
+  distanceBeside,
+  distanceText,
+  pressureText,
+  temperatureText,
+  windText,
+} from '../../shared/units';
 import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { levelWindText, spinDriftText } from '../beside-clicks';
+import { conditionNotices, shotAngleText } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
 import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
 import { ChangedInputs } from './ChangedInputs';
+import { ClickTile } from './ClickTile';
 import { solutionCardStyles as styles } from './card-styles';
-import { shotAngleText } from './condition-texts';
 import { MixedConditions } from './MixedConditions';
 import { ProfileUsed } from './ProfileUsed';
 import { ShotNews } from './ShotNews';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { UsedSolution } from './UsedSolution';
+import { ZeroCaution } from './ZeroCaution';
 
 interface StoredSolutionCardProps {
   solution: BallisticSolution | null;
@@ -61,9 +67,6 @@ export function StoredSolutionCard({ solution, head, ...props }: StoredSolutionC
     </View>
   );
 }
-
-/** They are read at arm's length as they are: larger ones would push each other off the screen. */
-const LARGEST_NUMBER = 1.2;
 
 interface SavedSolutionProps extends Omit<StoredSolutionCardProps, 'head'> {
   solution: BallisticSolution;
@@ -97,6 +100,7 @@ function SavedSolution({
   const isCurrent = reasons.length === 0;
   const canRecalculate = activeLoad !== undefined && profileReadiness.length === 0;
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
+  const { shotAngleDeg } = solution.inputs.environment;
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
@@ -119,24 +123,17 @@ function SavedSolution({
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
         {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
+        {shotAngleDeg !== 0 && ` · ${shotAngleText(shotAngleDeg).toUpperCase()}`}
       </Text>
       <View ref={clicks} style={styles.clickGrid}>
-        <View style={[styles.clickCardPrimary, !isCurrent && styles.previousClicks]}>
-          <Text style={styles.clickLabel}>ELEVATION CLICKS</Text>
-          <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={styles.clickNumber}>
-            {solution.elevationClicks}
-          </Text>
-          <Text style={styles.clickDirection}>{solution.elevationDirection}</Text>
-        </View>
-        <View style={[styles.clickCardWind, !isCurrent && styles.previousClicks]}>
-          <Text style={styles.clickLabel}>WIND CLICKS</Text>
-          <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={styles.clickNumber}>
-            {solution.windClicks}
-          </Text>
-          <Text style={styles.clickDirection}>{solution.windDirection}</Text>
-        </View>
+        <ClickTile isCurrent={isCurrent} solution={solution} turret="elevation" />
+        <ClickTile isCurrent={isCurrent} solution={solution} turret="wind" />
       </View>
-      {isCurrent && <BesideClicks solution={solution} twistDirection={calibratedRifle?.twistDirection} />}
+      <Text style={textStyles.smallMutedOnDark}>
+        Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
+        stop.
+      </Text>
+      {isCurrent && <ZeroCaution solution={solution} />}
       {isOfActivePair && <CalibrationCautions onStrong />}
       {isCurrent && <ShotNews solution={solution} />}
       <ObservedDope settings={settings} solution={solution} />
@@ -184,27 +181,9 @@ function SavedSolution({
   );
 }
 
-interface BesideClicksProps {
-  solution: BallisticSolution;
-  twistDirection?: RifleProfile['twistDirection'];
-}
-
-/** What whoever dials these clicks may want to add or take off. */
-function BesideClicks({ solution, twistDirection = 'right' }: BesideClicksProps) {
-  const [levelWind, spinDrift] = [levelWindText(solution), spinDriftText(solution, twistDirection)];
-  return (
-    <>
-      {levelWind !== '' && <Text style={cardStyles.warning}>{levelWind}</Text>}
-      {spinDrift !== '' && <Text style={textStyles.smallMutedOnDark}>{spinDrift}</Text>}
-    </>
-  );
-}
-
 /** Green beside the weather of last week would say that all is well. */
 function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
-  const isOld = useDocument(({ environment, environmentProvenance: provenance }) =>
-    hasOldConditions({ environment, provenance }),
-  );
+  const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
   useDrawnInFront();
   const isGreen = isCurrent && !isOld;
   const current = isOld ? 'OLD CONDITIONS — CHECK' : 'CURRENT';
@@ -222,21 +201,12 @@ function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
 
 /** What was heard wrongly, or is of another range, shows beside the clicks. */
 function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
-  const {
-    temperatureC,
-    pressureHpa,
-    windSpeedKmh,
-    windFromClock,
-    shotAngleDeg,
-    azimuthDeg,
-    latitudeDeg,
-    coriolisEnabled,
-  } = inputs.environment;
+  const { temperatureC, pressureHpa, windSpeedKmh, windFromClock, azimuthDeg, latitudeDeg, coriolisEnabled } =
+    inputs.environment;
   return [
     temperatureText(temperatureC, settings),
     pressureText(pressureHpa, settings),
     `Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`,
-    shotAngleDeg ? shotAngleText(shotAngleDeg) : [],
     // East and west are up to three clicks apart at 1000 m.
     coriolisEnabled ? `Coriolis at azimuth ${azimuthDeg}°, latitude ${roundTo(latitudeDeg, 1)}°` : [],
   ]

@@ -53,6 +53,12 @@ export const solutionCardStyles = StyleSheet.create({
   clickLabel: { ...strong(13, 1.5), color: colors.textOnStrong },
   clickNumber: { ...strong(72), color: colors.textOnStrong, lineHeight: 78 },
   clickDirection: { ...strong(19, 2), color: colors.textOnStrong },
+  clickCorrections: {
+    ...strong(16, 0, '700'),
+    color: colors.textOnStrong,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
   solutionDetailsToggle: {
     alignItems: 'center',
     backgroundColor: colors.surfaceStrongRaised,

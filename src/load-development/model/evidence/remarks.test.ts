@@ -8,6 +8,7 @@ import { typedShot } from '../testing/shot-fixture';
 import { exclusionOf } from '../testing/shot-step';
 import { createDevelopmentEvidenceEnvelope } from './envelope';
 import { remarksOn, remarkText } from './remarks';
+import { TAKEN_BACK } from './taken-back';
 
 const later = { id: 'step-2', testDefinitionVersionId: 'test-2', name: 'Confirmation' };
 const ready = createReadyPlan([ladder(['41', '41.7', '42.3']), ladder(['42.30', '42.4'], later)]);
@@ -27,12 +28,12 @@ test('whatever was written of a charge, or of a weaker one, goes with it whereve
     confirmDevelopmentReloadBatch({ batch: batch!, actualRoundsLoaded: 5, notes: 'Scale was off' }),
   ];
   const records = { revisions: [revision], runs: [run], developmentBatches, dispositions: [], evidence: [] };
-  const scale = { of: '41.7 gr', notes: ['Scale was off'], isWeaker: false };
-  const bolt = { of: '42.3 gr', notes: ['HEAVY BOLT LIFT, pierced primer'], isWeaker: false };
+  const scale = { of: '41.7 gr Kestrel N 150', notes: ['Scale was off'], isWeaker: false };
+  const bolt = { of: '42.3 gr Kestrel N 150', notes: ['HEAVY BOLT LIFT, pierced primer'], isWeaker: false };
   const weaker = { isWeaker: true };
   const at = (place: number) => remarksOn(revision, first!, [first!.testPoints[place]!.id], records);
   expect([at(0), at(1), at(2)]).toEqual([[], [scale], [bolt, { ...scale, ...weaker }]]);
-  expect(remarkText(bolt)).toBe('At 42.3 gr you wrote: “HEAVY BOLT LIFT, pierced primer”');
+  expect(remarkText(bolt)).toBe('At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT, pierced primer”');
   const again = (place: number) =>
     remarksOn(revision, confirmation!, [confirmation!.testPoints[place]!.id], records);
   expect([again(0), again(1)]).toEqual([
@@ -67,6 +68,53 @@ test('a note that was taken out of the plan doesn’t come back', () => {
   expect([told(before), told(after, before)]).toEqual([['Too hot'], []]);
 });
 
+test('a note stays with the charge and powder that it was written of, whatever its test point gets later', () => {
+  const [hot] = ladder(['41.7']).testPoints;
+  const revisionWith = (
+    charge: string,
+    revisionNumber: number,
+    notes = 'Hard bolt',
+    powderName = 'N 150',
+  ) => {
+    const step = { ...first!, testPoints: ladder([charge]).testPoints.map((point) => ({ ...point, notes })) };
+    const fixedRecipe = { ...revision.fixedRecipe, powderName };
+    return { ...revision, id: `revision-${revisionNumber}`, revisionNumber, fixedRecipe, steps: [step] };
+  };
+  const told = (...revisions: ReturnType<typeof revisionWith>[]) => {
+    const records = { revisions, runs: [], developmentBatches: [], dispositions: [], evidence: [] };
+    const latest = revisions.at(-1)!;
+    return remarksOn(latest, latest.steps[0]!, [hot!.id], records).map(remarkText);
+  };
+  const of417 = 'At 41.7 gr Kestrel N 150 you wrote: “Hard bolt”';
+  expect(told(revisionWith('41.7', 1), revisionWith('39.5', 2))).toEqual([]);
+  expect(told(revisionWith('41.7', 1), revisionWith('42', 2))).toEqual([of417]);
+  expect(told(revisionWith('41.7', 1, ''), revisionWith('39.5', 2), revisionWith('41.7', 3))).toEqual([
+    'At 39.5 gr Kestrel N 150 you wrote: “Hard bolt”',
+  ]);
+  expect(told(revisionWith('41.7', 1), revisionWith('41.7', 2, 'Hard bolt', 'N 160'))).toEqual([]);
+});
+
+test('what was written of a shot goes with it to the test point where it was really fired', () => {
+  const run = noted({});
+  const [at41, at417, ...others] = run.results;
+  const wrong = { ...typedShot(1, 2700), notes: 'Ejector mark' };
+  const right = { ...wrong, id: 'moved' };
+  const results = [{ ...at41!, shots: [wrong] }, { ...at417!, shots: [right] }, ...others];
+  const moved = { ...run, results };
+  const dispositions = [exclusionOf(moved, 'shot_all', wrong.id)].map((each) => ({ ...each, ...TAKEN_BACK }));
+  const records = {
+    revisions: [revision],
+    runs: [moved],
+    developmentBatches: [],
+    dispositions,
+    evidence: [],
+  };
+  expect(remarksOn(revision, first!, ['point-1'], records)).toEqual([]);
+  expect(remarksOn(revision, first!, ['point-2'], records)).toEqual([
+    { of: '41.7 gr Kestrel N 150', notes: ['Ejector mark'], isWeaker: false },
+  ]);
+});
+
 test('notes of single shots and of what was left out count, those that the app made of a file don’t', () => {
   const run = noted({
     0: `Garmin source SHA-256 ${'a'.repeat(64)} · G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY`,
@@ -77,7 +125,7 @@ test('notes of single shots and of what was left out count, those that the app m
   const dispositions = [{ ...exclusionOf(shot, 'shot_velocity', shots[1]!.id), note: 'Felt hot' }];
   const records = { revisions: [revision], runs: [shot], developmentBatches: [], dispositions, evidence: [] };
   expect(remarksOn(revision, first!, ['point-1'], records)).toEqual([
-    { of: '41 gr', notes: ['Ejector mark', 'Felt hot'], isWeaker: false },
+    { of: '41 gr Kestrel N 150', notes: ['Ejector mark', 'Felt hot'], isWeaker: false },
   ]);
 });
 
@@ -97,6 +145,6 @@ test('what stands on a range sheet counts, as it was corrected last', () => {
   const evidence = [wrong, sheet('Flat primers', wrong)];
   const records = { revisions: [revision], runs: [run], developmentBatches: [], dispositions: [], evidence };
   expect(remarksOn(revision, first!, ['point-2'], records)).toEqual([
-    { of: '41.7 gr', notes: ['Stop here', 'Flat primers'], isWeaker: false },
+    { of: '41.7 gr Kestrel N 150', notes: ['Stop here', 'Flat primers'], isWeaker: false },
   ]);
 });

@@ -1,17 +1,19 @@
+import { isSameCharge } from '../../../records/charge-words';
 import { mayBeSamePowder } from '../../../records/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
-import { roundCharges, roundName } from '../plans/round-charge';
+import { boxText, roundCharges, roundName } from '../plans/round-charge';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentPointResult } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { grainsOf } from '../values/quantity';
 import { MATERIALIZED_NOTES } from './hydration';
+import { runWithout, takenBackShots } from './taken-back';
 
 /** What was written of the rounds with one charge, or of one test point where the step changes something else. */
 export interface Remark {
-  /** "42.3 gr". */
+  /** "42.3 gr Kestrel N 150": where it is read, another powder may be meant by then. */
   of: string;
   notes: readonly string[];
   /** Whether it is of a weaker charge than that which is to be loaded. */
@@ -39,7 +41,7 @@ const settingsOf = (revision: DevelopmentRevision, step: DevelopmentStep): Setti
     return {
       ...{ revision, step, point, powder },
       grains: charge ? grainsOf(charge) : null,
-      label: roundName(round),
+      label: charge ? boxText(round) : roundName(round),
     };
   });
 
@@ -63,6 +65,28 @@ const written = (notes: readonly string[]): string[] =>
     )
     .filter(Boolean);
 
+const placeOf = (step: DevelopmentStep, point: DevelopmentTestPoint): string => `${step.id} ${point.id}`;
+
+/**
+ * In which revision each test point's note was written. It stays in the plan when the point gets another charge, and is of the one
+ * that it was written of. A note that was taken out since, or written anew, isn't meant any more.
+ */
+function writtenInPlan(revisions: readonly DevelopmentRevision[]) {
+  const written = new Map<string, { notes: string; revisionId: string }>();
+  for (const { id: revisionId, steps } of [...revisions].sort(
+    (a, b) => a.revisionNumber - b.revisionNumber,
+  )) {
+    for (const step of steps) {
+      for (const point of step.testPoints) {
+        const { notes } = point;
+        const place = placeOf(step, point);
+        if (written.get(place)?.notes !== notes) written.set(place, { notes, revisionId });
+      }
+    }
+  }
+  return written;
+}
+
 /** Finds what was written of a setting in the plan, at the bench and at the range. Years of records are looked through once. */
 function notesIn({
   revisions,
@@ -74,6 +98,8 @@ function notesIn({
   const runsOfStep = grouped(runs, ({ revisionId, stepId }) => `${revisionId} ${stepId}`);
   const batchesOfPoint = grouped(developmentBatches, ({ runId, testPointId }) => `${runId} ${testPointId}`);
   const saidOf = grouped(dispositions, ({ targetId }) => targetId);
+  // They stand where they were really fired, with all that was said of them.
+  const takenBack = takenBackShots(dispositions);
   const replaced = new Set(evidence.map(({ payload }) => membersOf(payload).supersedesEvidenceId));
   const sheetRows = grouped(
     evidence.flatMap(({ id, runId, payload }) => {
@@ -83,14 +109,7 @@ function notesIn({
     }),
     ({ runId, row }) => `${runId} ${textOf(row.testPointId)}`,
   );
-  // A note that was taken out of the plan since, or written anew, isn't meant any more.
-  const planNotes = new Map(
-    [...revisions]
-      .sort((a, b) => a.revisionNumber - b.revisionNumber)
-      .flatMap(({ steps }) =>
-        steps.flatMap(({ testPoints }) => testPoints.map(({ id, notes }) => [id, notes])),
-      ),
-  );
+  const planNotes = writtenInPlan(revisions);
   const leftOut = (id: string) => (saidOf.get(id) ?? []).map(({ note }) => note);
   const ofResult = ({ id, notes, shots, functionObservations }: DevelopmentPointResult) => [
     notes,
@@ -102,17 +121,20 @@ function notesIn({
     const ofStep = runsOfStep.get(`${revision.id} ${step.id}`) ?? [];
     const batches = ofStep.flatMap(({ id }) => batchesOfPoint.get(`${id} ${point.id}`) ?? []);
     const results = ofStep.flatMap((run) =>
-      run.results.filter(({ testPointId }) => testPointId === point.id),
+      runWithout(run, takenBack).results.filter(({ testPointId }) => testPointId === point.id),
     );
     const onSheets = ofStep.flatMap(({ id }) => sheetRows.get(`${id} ${point.id}`) ?? []);
     return written([
-      planNotes.get(point.id) ?? point.notes,
+      planNotes.get(placeOf(step, point))?.revisionId === revision.id ? point.notes : '',
       ...batches.map(({ notes }) => notes),
       ...results.flatMap(ofResult),
       ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
     ]);
   };
 }
+
+/** The same charge may have been typed in grams. */
+const isNoMore = (most: number, grains: number): boolean => grains < most || isSameCharge(most, grains);
 
 /**
  * All that the owner wrote of these test points, and of the same or a weaker charge of that powder anywhere in the plan: what a
@@ -128,22 +150,20 @@ export function remarksOn(
   const chosen = allSettings(revision).filter(
     (setting) => setting.step.id === step.id && pointIds.includes(setting.point.id),
   );
-  const chosenGrains = new Set(chosen.flatMap(({ grains }) => grains ?? []));
-  const heaviest = Math.max(...chosen.map(({ grains }) => grains ?? 0));
   const isChosen = (setting: Setting) =>
     setting.revision.id === revision.id && setting.step.id === step.id && pointIds.includes(setting.point.id);
-  const isAsWeak = ({ grains, powder }: Setting) =>
+  /** Whether one of the chosen charges is as much of the same powder, or more. */
+  const isWithin = ({ grains, powder }: Setting, isSuch: (chosen: number, grains: number) => boolean) =>
     grains !== null &&
-    grains <= heaviest &&
-    chosen.some((setting) => mayBeSamePowder(setting.powder, powder));
+    chosen.some((each) => isSuch(each.grains ?? 0, grains) && mayBeSamePowder(each.powder, powder));
   const settings = records.revisions
     .filter(({ planId }) => planId === revision.planId)
     .flatMap(allSettings)
-    .filter((setting) => isChosen(setting) || isAsWeak(setting));
+    .filter((setting) => isChosen(setting) || isWithin(setting, isNoMore));
   return [...grouped(settings, ({ label }) => label).values()]
     .map((alike) => ({
       of: alike[0]!.label,
-      isWeaker: !alike.some((setting) => isChosen(setting) || chosenGrains.has(setting.grains ?? Number.NaN)),
+      isWeaker: !alike.some((setting) => isChosen(setting) || isWithin(setting, isSameCharge)),
       grains: alike[0]!.grains ?? 0,
       notes: [...new Set(alike.flatMap((setting) => notesOn(setting)))],
     }))
@@ -152,6 +172,6 @@ export function remarksOn(
     .map(({ of, notes, isWeaker }) => ({ of, notes, isWeaker }));
 }
 
-/** "At 42.3 gr you wrote: “HEAVY BOLT LIFT”". */
+/** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”". */
 export const remarkText = ({ of, notes }: Remark): string =>
   `At ${of} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;

@@ -166,7 +166,8 @@ export function withoutCharges(step: DevelopmentStep): DevelopmentStep {
  * number counts.
  */
 export const mayExceed = (point: DevelopmentTestPoint, maximum: DevelopmentQuantity): boolean =>
-  numbersAbove(wordsAt(point), grainsOf(maximum)).length > 0;
+  numbersAbove(wordsAt(point), grainsOf(maximum)).length > 0 ||
+  chargeAbove(wordsAt(point), grainsOf(maximum)) !== undefined;
 
 interface Round {
   point: DevelopmentTestPoint;
@@ -213,5 +214,5 @@ export function noteAboveMaximum(
   const weight = weightsIn(note).find(({ grains }) => isAbove(grains, most) || isMore(grains));
   // Fifty rounds are no charge; a number just above the maximum may well be one.
   const isCharge = (number: string) => /[.,]/.test(number) || isAbove(Number(number), most, 1.1);
-  return weight?.shown ?? numbersAbove(note, most).find(isCharge);
+  return weight?.shown ?? numbersAbove(note, most).find(isCharge) ?? chargeAbove(note, most);
 }

@@ -66,7 +66,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   const name = `accepted-load ${analysis.id} ${decision.candidateId}`;
   const [typed, setTyped] = useState(() => membersOf(unsaved.read(name)));
   const [tried, setTried] = useState(typed);
-  const texts = { ...emptyForm(selection, acceptedLoads, typed), ...typed };
+  const texts = { ...emptyForm(selection, acceptedLoads), ...typed };
   const tested = testedValues(selection);
   const components = componentLines(selection, texts);
   const isComponent = (key: string) => components.some((field) => field.key === key);

@@ -34,7 +34,7 @@ const accept = (
   accepted: readonly AcceptedLoad[] = [],
 ) => {
   const selection = { profile, revision, analysis, decision };
-  return acceptedLoadOf(selection, { ...emptyForm(selection, accepted, typed), ...typed });
+  return acceptedLoadOf(selection, { ...emptyForm(selection, accepted), ...typed });
 };
 
 test('a load that was accepted before is known again however it is typed', () => {
@@ -44,11 +44,20 @@ test('a load that was accepted before is known again however it is typed', () =>
   expect(twinOf(accept(later, { charge: '41.9' }), [first])).toBeUndefined();
 });
 
-test('two loads of one plan never begin with the same name', () => {
+test('loads of one plan never begin with the same name, nor with a charge, which may be changed later', () => {
   const first = accept(earlier, { charge: '41.8' });
-  expect(first.name).toBe('Fielding Match 140 gr · 41.8 gr · 56.5 mm');
-  expect(accept(later, { charge: '41.9' }, [first]).name).toBe('Fielding Match 140 gr · 41.9 gr · 56.5 mm');
-  expect(accept(later, { charge: '41.8' }, [first]).name).toBe(`${first.name} · Find the charge`);
+  expect(first.name).toBe('Fielding Match 140 gr · 56.5 mm');
+  const second = accept(later, { charge: '41.9' }, [first]);
+  expect(second.name).toBe(`${first.name} · Find the charge`);
+  expect(accept(later, { charge: '42' }, [first, second]).name).toBe(`${second.name} (2)`);
+  const ready = createReadyPlan([ladder(['41', '41.5'])]);
+  const found = analysisWithCandidate(ready.revision, 'point-2');
+  const decision = createDevelopmentDecision({
+    analysis: found,
+    candidateId: 'candidate-1',
+    decision: 'selected_for_confirmation',
+  });
+  expect(emptyForm({ ...ready, analysis: found, decision }, []).name).toBe('Fielding Match 140 gr');
 });
 
 test.each([

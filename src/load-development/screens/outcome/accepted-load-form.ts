@@ -1,7 +1,7 @@
 import type { Question } from '../../../core/asking';
+import { chargeNear } from '../../../records/charge-words';
 import { nameDoubt, notesDoubt } from '../../../records/known-charge';
 import { isSameContent } from '../../../shared/same-content';
-import { textOf } from '../../../shared/stored-values';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
 import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import {
@@ -119,37 +119,31 @@ export const componentLines = (
 export const testedValues = ({ analysis, revision, decision }: Selection): SelectedRecipeValues =>
   selectedAcceptedRecipeValues(analysis, revision, decision.candidateId);
 
-type Typed = Partial<Record<Key, unknown>>;
-
 /**
- * A load is called by what is in it: the bullet, the charge, and what else was tested. Of two that are the same so far, the
- * plan tells them apart.
+ * A load is called by its bullet and what was tested besides its charge: that may be changed later, and the name would go on telling the
+ * former one. Of two that are the same so far, the plan tells them apart.
  */
-function defaultName(selection: Selection, accepted: readonly AcceptedLoad[], typed: Typed): string {
+function defaultName(selection: Selection, accepted: readonly AcceptedLoad[]): string {
   const { profile, revision } = selection;
-  const { point, powderCharge } = testedValues(selection);
-  const tested = point && variedText(point);
-  const typedCharge = textOf(typed.charge).trim();
-  const charge = powderCharge
-    ? developmentQuantityLabel(powderCharge)
-    : typedCharge && `${typedCharge} ${textOf(typed.unit) || 'gr'}`;
-  const parts = [bulletName(profile.projectile), charge, tested];
-  const name = [...new Set(parts.filter(Boolean))].join(' · ');
-  const isTaken = accepted.some((load) => load.rifleId === profile.rifle.id && load.name === name);
-  return isTaken ? `${name} · ${revision.title}` : name;
+  const { point, powderCharge, powder } = testedValues(selection);
+  const tested = point ? variedText(point) : '';
+  const isCharge = powderCharge && chargeNear(tested, grainsOf(powderCharge), { powder });
+  const name = [bulletName(profile.projectile), isCharge ? '' : tested].filter(Boolean).join(' · ');
+  const taken = accepted.filter(({ rifleId }) => rifleId === profile.rifle.id).map((load) => load.name);
+  if (!taken.includes(name)) return name;
+  const ofPlan = `${name} · ${revision.title}`;
+  let free = ofPlan;
+  for (let count = 2; taken.includes(free); count += 1) free = `${ofPlan} (${count})`;
+  return free;
 }
 
 /** What was tested stands there already. */
-export function emptyForm(
-  selection: Selection,
-  accepted: readonly AcceptedLoad[],
-  typed: Typed = {},
-): AcceptedLoadTexts {
+export function emptyForm(selection: Selection, accepted: readonly AcceptedLoad[]): AcceptedLoadTexts {
   const { profile } = selection;
   const { manufacturer, model, catalogVersion } = profile.projectile;
   const { powderCharge, powder } = testedValues(selection);
   return {
-    name: defaultName(selection, accepted, typed),
+    name: defaultName(selection, accepted),
     projectileSource: catalogVersion ? 'catalog' : 'free_text',
     projectile: `${manufacturer} ${model}`.trim(),
     powderSource: 'free_text',

@@ -44,7 +44,7 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
     const load = documents.latest().loads.at(-1)!;
     const acceptedLoadProvenance = { bulletWeightGrains: projectile.weightGrains };
     expect(load).toMatchObject({ id: accepted.loadId, bullet, acceptedLoadProvenance });
-    expect(load.notes).toBe('At 41.5 gr you wrote: “Heavy bolt lift”');
+    expect(load.notes).toBe('At 41.5 gr Kestrel N 150 you wrote: “Heavy bolt lift”');
     expect(knownOfBullet(load, documents.latest().loads).bc).toBe(bc);
   }
 

@@ -123,7 +123,8 @@ function projectileOf(load: LoadProfile, document: LocalData, workspaces: Worksp
       component?.model ||
       component?.name ||
       load.bullet ||
-      load.name,
+      // The load's own name may tell its charge, and the workspace and its loads would go on telling that.
+      'Bullet',
     weightGrains: load.bulletWeightGrains,
     diameterInches: load.bulletDiameterInches ?? null,
     partNumber: reference?.partNumber || reference?.sku || component?.partNumber || null,

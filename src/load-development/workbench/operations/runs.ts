@@ -1,6 +1,7 @@
 import { spaced } from '../../../shared/words';
 import { createDevelopmentDisposition } from '../../model/evidence/dispositions';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
+import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
 import { runWithout, sourceOf, TAKEN_BACK, takenBackShots } from '../../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentRun, DevelopmentShot, ExecutionKind } from '../../model/records/run-types';
@@ -65,6 +66,14 @@ function repeated(place: Places['run'], executionKind: ExecutionKind, entry: Par
   });
 }
 
+/** A shot that moves has a new name, by which the log doesn't know it: what was said of it there goes along as its own notes. */
+function withSaid(shot: DevelopmentShot, dispositions: readonly DevelopmentDisposition[]): DevelopmentShot {
+  const said = dispositions.flatMap(({ targetId, note }) => (targetId === shot.id && note ? [note] : []));
+  if (said.length === 0) return shot;
+  const own = shot.notes === MATERIALIZED_NOTES ? '' : shot.notes;
+  return { ...shot, notes: [...new Set([own, ...said])].filter(Boolean).join(' · ') };
+}
+
 /** The run with shots elsewhere, and the log that says of the first ones that they stood there by mistake. */
 function moved(
   { run, snapshot }: Places['run'],
@@ -72,7 +81,9 @@ function moved(
   testPointId: string | null,
 ) {
   const takenBack = takenBackShots(snapshot.dispositions);
-  const shots = runWithout(run, takenBack).results.flatMap((result) => result.shots.filter(isMoved));
+  const shots = runWithout(run, takenBack)
+    .results.flatMap((result) => result.shots.filter(isMoved))
+    .map((shot) => withSaid(shot, snapshot.dispositions));
   if (shots.length === 0) return {};
   const now = timeAfter(snapshot.dispositions.filter(({ runId }) => runId === run.id));
   const dispositions = shots.map(({ id: targetId }) =>

@@ -16,7 +16,7 @@ import {
   valueInputs,
 } from '../../editor/inputs';
 import { createReloading } from '../../reloading';
-import { StoredMaximumNotice } from '../MaximumNotice';
+import { MaximumNotice } from '../MaximumNotice';
 
 /** What the form says of its work, by what it is for. */
 export interface BatchFormTexts {
@@ -111,7 +111,7 @@ function Docked({
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
-      <StoredMaximumNotice batchId={editor.getState().batch.id} />
+      <MaximumNotice batchId={editor.getState().batch.id} />
       {children}
     </Form>
   );

@@ -1,5 +1,6 @@
-import { conditionLabel } from '../../ballistics/condition-fields';
-import type { Environment } from '../../ballistics/environment/environment';
+import { conditionLabel } from '../ballistics/condition-fields';
+import { hoursSince, whenText } from '../ballistics/environment/age';
+import type { Environment } from '../ballistics/environment/environment';
 import {
   type EnvironmentField,
   halfFetchedWind,
@@ -11,12 +12,14 @@ import {
   type TracedEnvironment,
   type Unmeasured,
   unmeasured,
-} from '../../ballistics/environment/provenance';
-import type { DocumentSettings } from '../../document/local-data';
-import { numberOr, numberOrNull } from '../../shared/stored-values';
-import { dayText } from '../../shared/times';
-import { pressureText, temperatureText, windText } from '../../shared/units';
-import { listed } from '../../shared/words';
+} from '../ballistics/environment/provenance';
+import type { DocumentSettings, LocalData } from '../document/local-data';
+import { grouped } from '../shared/grouped';
+import { numberOr, numberOrNull } from '../shared/stored-values';
+import { pressureText, temperatureText, windText } from '../shared/units';
+import { listed } from '../shared/words';
+import type { SpokenDoubt } from './announcement';
+import { isAngleOfEarlierDistance } from './seen-clicks';
 
 /** What stands above the field that the shooter filled in. */
 export const labelOf = (field: EnvironmentField): string =>
@@ -38,16 +41,32 @@ export interface ConditionNotice {
   advice?: string;
   /** The same in a few words, for beside the clicks: the others leave room for them. */
   short: string;
+  /** It was right once. */
+  isOld?: boolean;
+  /** The same for whoever only hears the clicks. */
+  aloud: SpokenDoubt;
 }
 
-/** Tells of a wind that nobody has measured, and of weather that isn't that of this day. */
-export function conditionNotices(traced: TracedEnvironment, units: DocumentSettings): ConditionNotice[] {
+export type ConditionsInUse = Pick<
+  LocalData,
+  'environment' | 'environmentProvenance' | 'seenClicks' | 'settings'
+>;
+
+/** Tells of a wind that nobody has measured, and of weather and an angle that may no longer be so. */
+export function conditionNotices({
+  environment,
+  environmentProvenance: provenance,
+  seenClicks,
+  settings,
+}: ConditionsInUse): ConditionNotice[] {
+  const traced = { environment, provenance };
   const { examples, outdated } = unmeasured(traced);
   const overtaken = outdatedEntries(traced).filter(({ field }) => !outdated.includes(field));
   return [
     ...windNotices(traced),
-    ...unmeasuredNotices(traced, { examples, outdated }, units),
-    ...overtakenNotices(overtaken, units),
+    ...unmeasuredNotices(traced, { examples, outdated }, settings),
+    ...angleNotices(traced, seenClicks),
+    ...overtakenNotices(overtaken, settings),
     ...coriolisNotices(traced),
   ];
 }
@@ -64,7 +83,7 @@ export function coriolisNotices({
   if (examples.length === 0) return [];
   const told = examples.map((field) => `${labelOf(field).toLowerCase()} ${environment[field]}°`);
   const text = `Coriolis counts with ${listed(told)}, which nobody has entered.`;
-  return [{ text, advice: 'Enter yours.', short: text }];
+  return [{ text, advice: 'Enter yours.', short: text, aloud: { doubt: 'coriolis' } }];
 }
 
 const HALF_FETCHED = {
@@ -82,6 +101,7 @@ function windNotices({ environment, provenance }: TracedEnvironment): ConditionN
       text: HALF_FETCHED[fetched],
       advice: 'Nobody measured this wind: enter both as they are.',
       short: 'Nobody measured this wind.',
+      aloud: { doubt: 'guessed wind' },
     });
   }
   if (mayWindClockMislead(provenance)) {
@@ -89,19 +109,23 @@ function windNotices({ environment, provenance }: TracedEnvironment): ConditionN
       text: 'The suggested wind clock may not fit your line of fire.',
       advice: 'Set the azimuth below, then refresh.',
       short: fetched ? '' : 'The wind clock may not fit your line of fire.',
+      aloud: { doubt: 'wind clock' },
     });
   }
   return notices;
 }
 
-/** What the shooter has typed on another day, beside what the weather said since. */
+/** What the shooter typed hours ago or on another day, beside what the weather said since. */
 function overtakenNotices(entries: readonly OutdatedEntry[], units: DocumentSettings): ConditionNotice[] {
   const [first] = entries;
   const both = ({ field, value, fetchedValue }: OutdatedEntry) =>
     `${TEXTS[field](value, units)} (weather: ${TEXTS[field](fetchedValue, units)})`;
   return entries.map((entry) => ({
     text: outdatedEntryText(entry, units),
-    short: entry === first ? `Still yours of another day: ${listed(entries.map(both))}.` : '',
+    short:
+      entry === first ? `Still yours of ${whenText(entry.enteredAt)}: ${listed(entries.map(both))}.` : '',
+    isOld: true,
+    aloud: { doubt: 'own weather' },
   }));
 }
 
@@ -111,35 +135,52 @@ function outdatedEntryText(
   units: DocumentSettings,
 ): string {
   const [entered, fetched] = [value, fetchedValue].map((told) => TEXTS[field](told, units));
-  return `${labelOf(field)} is still your ${entered} of ${dayText(enteredAt)}; the weather says ${fetched}.`;
+  return `${labelOf(field)} is still your ${entered} of ${whenText(enteredAt)}; the weather says ${fetched}.`;
 }
 
-/** "Not measured yet: 24 °C and 900 hPa.", "Still the weather of 10 December: 15 °C and wind 10 km/h from 3 o'clock." */
+/** "Not measured yet: 24 °C and 900 hPa.", "Still the weather of 9 h ago: 15 °C and wind 10 km/h from 3 o'clock." */
 function unmeasuredNotices(
   traced: TracedEnvironment,
   { examples, outdated }: Unmeasured,
   units: DocumentSettings,
 ): ConditionNotice[] {
   const { environment, provenance } = traced;
-  const dayOf = (field: EnvironmentField) => dayText(provenance.fields[field].updatedAt);
+  const enteredAt = (field: EnvironmentField) => provenance.fields[field].updatedAt;
   const told = (fields: readonly SuggestionField[]) => conditionsText(fields, environment, units);
-  const notices = [
-    ...(examples.length > 0
-      ? [{ text: `Not measured yet: ${told(examples)}.`, advice: 'Enter yours, or get the weather.' }]
-      : []),
-    ...[...new Set(outdated.map(dayOf))].map((day) => ({
-      text: `Still the weather of ${day}: ${told(outdated.filter((field) => dayOf(field) === day))}.`,
-      advice: 'Refresh it, or enter today’s.',
-    })),
-    ...(isAngleOutdated(traced)
-      ? [
-          {
-            text: `Still the shot angle of ${dayOf('shotAngleDeg')}: ${shotAngleText(environment.shotAngleDeg)}.`,
-          },
-        ]
-      : []),
-  ];
+  const notices: Omit<ConditionNotice, 'short'>[] = [];
+  if (examples.length > 0) {
+    notices.push({
+      text: `Not measured yet: ${told(examples)}.`,
+      advice: 'Enter yours, or get the weather.',
+      aloud: { doubt: 'unmeasured' },
+    });
+  }
+  const byAge = grouped(outdated, (field) => whenText(enteredAt(field)));
+  const [oldest = ''] = outdated.map(enteredAt).sort();
+  for (const [when, fields] of byAge) {
+    notices.push({
+      text: `Still the weather of ${when}: ${told(fields)}.`,
+      advice: 'Refresh it, or enter what it is now.',
+      isOld: true,
+      aloud: oldWeather(oldest),
+    });
+  }
   return notices.map((notice) => ({ ...notice, short: notice.text }));
+}
+
+/** An angle belongs to one target, and its field is far below the distance's. */
+function angleNotices(traced: TracedEnvironment, seenClicks: LocalData['seenClicks']): ConditionNotice[] {
+  const { environment, provenance } = traced;
+  const isOfEarlierDay = isAngleOutdated(traced);
+  if (!isOfEarlierDay && !isAngleOfEarlierDistance(traced, seenClicks)) return [];
+  const ofWhat = isOfEarlierDay ? whenText(provenance.fields.shotAngleDeg.updatedAt) : 'another distance';
+  const text = `Still the shot angle of ${ofWhat}: ${shotAngleText(environment.shotAngleDeg)}.`;
+  return [{ text, short: text, isOld: true, aloud: { doubt: 'old angle' } }];
+}
+
+function oldWeather(enteredAt: string): SpokenDoubt {
+  const hours = hoursSince(enteredAt);
+  return hours === null ? { doubt: 'weather of another day' } : { doubt: 'old weather', count: hours };
 }
 
 /** "15 °C, 861 hPa and wind 10 km/h from 3 o'clock" */

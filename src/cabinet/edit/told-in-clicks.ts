@@ -1,0 +1,26 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { turretText } from '../../calibration/shots/shot-texts';
+import type { RifleProfile } from '../../records/record-types';
+import { remembered } from '../../shared/remembered';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import type { EditField } from './fields';
+
+const DIRECTIONS: Readonly<Record<string, readonly [positive: string, negative: string]>> = {
+  elevationMoa: ['UP', 'DOWN'],
+  windMoa: ['RIGHT', 'LEFT'],
+};
+
+/** The fields that tell an angle also as it is dialled on this rifle. Each stays the same object, as `toldIn` has it. */
+export const toldInClicks = remembered((rifle: RifleProfile) =>
+  remembered((field: EditField): EditField => {
+    const directions = DIRECTIONS[field.key];
+    if (!directions) return field;
+    const inClicks = (typed: string) => {
+      const clicks = Math.round(
+        ((readTypedNumber(typed) ?? Number.NaN) * RADIANS_PER_MOA) / clickRadians(rifle),
+      );
+      return Number.isFinite(clicks) ? `Clicks: ${turretText(clicks, ...directions)}` : [];
+    };
+    return { ...field, note: (typed) => [inClicks(typed), field.note?.(typed) ?? []].flat().join(' · ') };
+  }),
+);

@@ -1,0 +1,42 @@
+import { Text, View } from 'react-native';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { useDocument } from '../../core/core-context';
+import { type Correction, correctionsOf, correctionText } from '../beside-clicks';
+import { solutionCardStyles as styles } from './card-styles';
+
+/** They are read at arm's length as they are: larger ones would push each other off the screen. */
+const LARGEST_NUMBER = 1.2;
+
+interface ClickTileProps {
+  solution: BallisticSolution;
+  turret: Correction['turret'];
+  isCurrent: boolean;
+}
+
+/** What to set on one turret, with all that whoever dials it must add or know. */
+export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
+  const corrections = useDocument((document) =>
+    correctionsOf(document, solution)
+      .filter((correction) => correction.turret === turret)
+      .map(correctionText)
+      .join('\n'),
+  );
+  const isElevation = turret === 'elevation';
+  return (
+    <View
+      style={[
+        isElevation ? styles.clickCardPrimary : styles.clickCardWind,
+        !isCurrent && styles.previousClicks,
+      ]}
+    >
+      <Text style={styles.clickLabel}>{turret.toUpperCase()} CLICKS</Text>
+      <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={styles.clickNumber}>
+        {isElevation ? solution.elevationClicks : solution.windClicks}
+      </Text>
+      <Text style={styles.clickDirection}>
+        {isElevation ? solution.elevationDirection : solution.windDirection}
+      </Text>
+      {isCurrent && corrections !== '' && <Text style={styles.clickCorrections}>{corrections}</Text>}
+    </View>
+  );
+}

@@ -1,0 +1,12 @@
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { useDocument, useSubject } from '../../core/core-context';
+import { zeroText } from '../check-zero';
+import { createSolution } from '../solution';
+import { CautionLine } from './CautionLine';
+
+/** Tells where the load misses at the zero that its clicks count from, or that nobody knows. */
+export function ZeroCaution({ solution }: { solution: BallisticSolution }) {
+  const { checkZero } = useSubject(createSolution);
+  const text = useDocument((document) => zeroText(document, solution));
+  return text ? <CautionLine onPress={checkZero} onStrong text={text} /> : null;
+}

@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
+import { createShooter } from '../calibration/testing/outing';
+import { createDefaultData } from '../document/defaults';
+import type { LocalData } from '../document/local-data';
+import { nowIso } from '../shared/times';
+import { correctionsOf, correctionText } from './beside-clicks';
+import { checkZero, zeroText } from './check-zero';
+
+const MATCH = { ...exampleLoad, verified: false };
+const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T08:00:00.000Z') }));
+afterEach(() => void vi.useRealTimers());
+
+/** Every call is a minute later. */
+function now(): string {
+  vi.setSystemTime(Date.now() + 60_000);
+  return nowIso();
+}
+
+/** A shooter with two loads for one rifle, which is zeroed at 100 m. */
+function withTwoLoads() {
+  const shooter = createShooter({ load: MATCH, now });
+  let { zeroings } = createDefaultData();
+  const recordWith = (load: typeof MATCH, distanceM = 400): LocalData => {
+    shooter.load = load;
+    return {
+      ...createDefaultData(),
+      rifles: [shooter.rifle],
+      loads: [MATCH, HUNTING].map((each) => (each.id === load.id ? load : each)),
+      activeRifleId: shooter.rifle.id,
+      activeLoadId: load.id,
+      calibration: shooter.ledger,
+      zeroings,
+      lastSolution: shooter.calculate(distanceM).solution,
+    };
+  };
+  const besideClicks = (load: typeof MATCH, distanceM?: number) => {
+    const document = recordWith(load, distanceM);
+    const corrections = correctionsOf(document, document.lastSolution!);
+    return [zeroText(document, document.lastSolution!), ...corrections.map(correctionText)];
+  };
+  return {
+    besideClicks,
+    shoot(load: typeof MATCH, distanceM: number, impactVertical: string) {
+      shooter.load = load;
+      shooter.enterResult(shooter.fire(distanceM), { impactVertical });
+    },
+    answer(load: typeof MATCH, label: string) {
+      let document = recordWith(load);
+      const documents = {
+        latest: () => document,
+        update: (change: (current: LocalData) => LocalData) => {
+          document = change(document);
+        },
+      };
+      const dialogs = {
+        show: ({ buttons = [] }: { buttons?: { label: string; onPress?(): void }[] }) =>
+          buttons.find((button) => button.label === label)!.onPress?.(),
+      };
+      checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
+      ({ zeroings } = document);
+    },
+  };
+}
+
+test('clicks with another load than the rifle was zeroed with say so, until a shot at the zero tells where it hits', () => {
+  const { besideClicks, shoot } = withTwoLoads();
+  expect(besideClicks(HUNTING)).toEqual(['The 100 m zero is not confirmed with Hunting load.']);
+  shoot(MATCH, 100, '0.5');
+  expect(besideClicks(MATCH)).toEqual(['']);
+  expect(besideClicks(HUNTING)).toEqual([
+    'The 100 m zero is that of Match load, not confirmed with Hunting load.',
+  ]);
+
+  // 4 cm at 100 m are 1.375 MOA: 5.5 clicks of a quarter, at every distance.
+  shoot(HUNTING, 100, '-4');
+  for (const distanceM of [100, 400, 900]) {
+    const [caution, correction] = besideClicks(HUNTING, distanceM);
+    expect(caution).toMatch(/^On 1 May.*, 0 hit 4 cm low at 100 m\. Zeroed since\?$/);
+    expect(correction).toMatch(/^\+ [56]\sUP, unless zeroed since this load hit low$/);
+  }
+  expect(besideClicks(MATCH)).toEqual(['']);
+});
+
+test('the owner’s word counts until a later one or a later shot, and a new zero ends what was known of the old one', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
+  answer(HUNTING, 'IT HITS THERE, TOO');
+  expect([besideClicks(MATCH), besideClicks(HUNTING)]).toEqual([[''], ['']]);
+  answer(HUNTING, 'LATER');
+
+  shoot(MATCH, 100, '-4');
+  expect(besideClicks(MATCH)).toHaveLength(2);
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  expect(besideClicks(MATCH)).toEqual(['']);
+  expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
+});
+
+test('a load that is proven at a distance needs no word, until the scope is zeroed with another one', () => {
+  const { besideClicks, answer } = withTwoLoads();
+  const proven = { ...HUNTING, verified: true };
+  expect(besideClicks(proven)).toEqual(['']);
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  expect(besideClicks(proven)[0]).toMatch(/not confirmed with Hunting load\.$/);
+});
+
+test('a miss farther away is none of the zero', () => {
+  const { besideClicks, shoot } = withTwoLoads();
+  shoot(HUNTING, 400, '-30');
+  expect(besideClicks(HUNTING, 390)).toEqual(['The 100 m zero is not confirmed with Hunting load.']);
+});

@@ -1,0 +1,69 @@
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { firedAt } from '../calibration/ledger/ledger-time';
+import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
+import { type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
+import { isPersonalItemVisible } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import type { LoadProfile } from '../records/record-types';
+import { firingContext } from './firing-context';
+
+/**
+ * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
+ * often hits elsewhere there, and then misses by the same angle at every distance.
+ */
+export type ZeroOfLoad =
+  | { state: 'hits'; since: string }
+  | { state: 'misses'; result: ZeroResult }
+  | { state: 'unknown'; hitting: readonly LoadProfile[] };
+
+/** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
+export function zeroOfLoad(document: LocalData, solution: BallisticSolution): ZeroOfLoad | null {
+  if (solution.calibrationAdjustment) return null;
+  const { activeLoad, calibratedLoad } = firingContext(document);
+  const isCalibrated = activeLoad?.id === solution.loadId && calibratedLoad !== activeLoad;
+  const isSameZero = zeroedAt(document, solution) === '';
+  if (isCalibrated && isSameZero) return null;
+  const hitsOf = hitsAtZero(document, solution);
+  const known = hitsOf(solution.loadId);
+  if (known) return known;
+  const ofRifle = document.loads.filter(
+    (load) => load.rifleId === solution.rifleId && isPersonalItemVisible(load),
+  );
+  const isThis = ({ id }: LoadProfile) => id === solution.loadId;
+  const others = ofRifle.filter((load) => !isThis(load));
+  if (others.length === 0 || (isSameZero && ofRifle.find(isThis)?.verified)) return null;
+  return { state: 'unknown', hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits') };
+}
+
+/** The shot that says so where a load misses at the zero. */
+export function missedZeroShot(
+  document: LocalData,
+  solution: BallisticSolution,
+): UsedSolutionShotEvent | undefined {
+  const zero = zeroOfLoad(document, solution);
+  return zero?.state === 'misses' ? zero.result.shot : undefined;
+}
+
+/** When the owner last said that the scope was zeroed anew: what was shot before says nothing of clicks now. */
+export const zeroedAt = ({ zeroings }: Pick<LocalData, 'zeroings'>, { rifleId }: BallisticSolution): string =>
+  zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
+
+/** What was last found out with each load since the scope was zeroed, by a result or by the owner's word. */
+function hitsAtZero(document: LocalData, solution: BallisticSolution) {
+  const since = zeroedAt(document, solution);
+  const results = zeroResults(document.calibration, solution).filter(({ shot }) => shot.usedAt > since);
+  return (wantedId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
+    const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
+    const word = document.zeroings.find(
+      ({ rifleId, loadId, zeroDistanceM }) =>
+        rifleId === solution.rifleId &&
+        loadId === wantedId &&
+        zeroDistanceM === solution.inputs.zeroDistanceM,
+    );
+    if (word && word.at > (result?.shot.usedAt ?? '')) return { state: 'hits', since: word.at };
+    if (!result) return null;
+    return result.missingClicks === 0
+      ? { state: 'hits', since: firedAt(result.shot) }
+      : { state: 'misses', result };
+  };
+}
