@@ -1,4 +1,5 @@
 import type { CatalogFacetValue, CatalogFilters, CatalogItem } from '../../src/records/catalog/catalog-types';
+import { hasWords, searchable, searchedWords } from '../../src/shared/search';
 import type { SampleItem } from './sample-item';
 
 /** Every word of the query must be part of what the item is called, made by or filed under. */
@@ -6,7 +7,7 @@ export function matchingItems(
   catalog: readonly SampleItem[],
   { category, query, manufacturer, model }: CatalogFilters,
 ): CatalogItem[] {
-  const words = (query ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const words = searchedWords(query ?? '');
   return catalog
     .map(({ item }) => item)
     .filter(
@@ -14,13 +15,12 @@ export function matchingItems(
         (!category || item.category === category) &&
         (!manufacturer || item.manufacturer === manufacturer) &&
         (!model || item.model === model) &&
-        words.every((word) => searchText(item).includes(word)),
+        hasWords(searchText(item), words),
     );
 }
 
-function searchText({ canonicalName, partNumber, categoryLabel }: CatalogItem): string {
-  return `${canonicalName} ${partNumber} ${categoryLabel}`.toLowerCase();
-}
+const searchText = ({ canonicalName, partNumber, sku, categoryLabel }: CatalogItem): string =>
+  searchable([canonicalName, partNumber, sku, categoryLabel]);
 
 /** How many items carry each maker or model; those without one don't count. */
 export function facetValues(

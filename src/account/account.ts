@@ -11,6 +11,7 @@ import { localDataForVerifiedAccount } from '../document/storage/legacy-migratio
 import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
 import { inTurns } from '../shared/in-turns';
 import { latestRun } from '../shared/latest-run';
+import { reached } from '../shared/reached';
 import { nextTurn } from '../shared/timers';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
@@ -109,15 +110,7 @@ export function createAccount(core: Core) {
 
   /** Until whoever is signed in sees the first screen. */
   async function firstScreen(): Promise<void> {
-    if (session.getState().authPhase === 'loading') {
-      await new Promise<void>((resolve) => {
-        const stop = session.subscribe(({ authPhase }) => {
-          if (authPhase === 'loading') return;
-          stop();
-          resolve();
-        });
-      });
-    }
+    await reached(session, ({ authPhase }) => authPhase !== 'loading');
     await nextTurn(timers);
   }
 
@@ -128,13 +121,17 @@ export function createAccount(core: Core) {
   async function prove(account: Omit<AccountSession, 'token'>, key: string): Promise<void> {
     await firstScreen();
     const opened = storage.unproven(key);
+    const isOpen = () => documents.recordKey() === key;
+    const isRead = () => {
+      if (isOpen()) documents.setRead();
+    };
     try {
-      await inTurns(storage.proveOpened(key), timers);
-      if (documents.recordKey() === key) documents.setReady();
+      await inTurns(storage.proveOpened(key, isRead), timers);
+      if (isOpen()) documents.setReady();
     } catch {
-      if (!opened || documents.recordKey() !== key) return;
+      if (!opened || !isOpen()) return;
       const putInPlace = await readDocument(account);
-      if (documents.recordKey() !== key) return;
+      if (!isOpen()) return;
       const entered = documents.latest();
       // The server's copy isn't what the empty document goes on from.
       sync.forget('Server record has not been restored yet.');

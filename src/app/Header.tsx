@@ -23,7 +23,7 @@ export function Header({ children }: { children?: ReactNode }) {
         accessibilityLabel={connection.label}
         accessibilityRole="button"
         aria-live="polite"
-        onPress={() => alert('Connection and synchronization', connection.details.join('\n'))}
+        onPress={() => alert('Connection and synchronization', connection.details().join('\n'))}
         style={styles.syncHeader}
       >
         <AppLogo size="header" />
@@ -50,12 +50,11 @@ export function Header({ children }: { children?: ReactNode }) {
 
 /** What is known of the server and of the document's synchronization, in words. */
 function useConnection() {
-  const { session } = useCore();
+  const { documents, session } = useCore();
   const { restoreStatus, formerAccounts } = useSubject(createAccount);
   const online = useStore(session, (state) => state.transportOnline);
   const hasEnded = useStore(session, ({ signInEnded }) => signInEnded);
   const pending = useDocument(({ pendingSync }) => pendingSync);
-  const apart = useDocument((document) => keptBeside(document).join('\n'));
   const restore = useStore(restoreStatus);
   const isLeft = useStore(formerAccounts, (left) => left.isLeft || left.isDevelopmentLeft);
   const development = useStore(useSubject(createDevelopmentSyncState));
@@ -71,11 +70,12 @@ function useConnection() {
     inStep:
       restore.phase === 'ready' && !pending && !isLeft && !hasEnded && development.state === 'synchronized',
     label: `TallowVane. ${server}. Cabinet ${queue}. Latest restore check ${restore.phase}. Load Development ${development.state}. Tap for sync details.`,
-    details: [
+    /** Asked for when somebody wants to read them: they look through the whole record. */
+    details: () => [
       `Server: ${online ? 'reachable' : 'offline'}`,
       `Current cabinet edits on this device: ${queue}`,
       `Latest restore check (${restore.phase}; not a current record count): ${restore.detail}`,
-      ...(apart ? [apart] : []),
+      ...keptBeside(documents.latest()),
       ...(isLeft
         ? [
             'This phone holds entries of your earlier account that this one lacks. Sign out and in again to bring them here.',

@@ -22,10 +22,11 @@ import { TAB_NAMES, TABS } from './tabs';
 import { useLowScreen } from './use-low-screen';
 
 export function MainScreen() {
-  const { navigation } = useCore();
-  // The menu is gone at once, however long the tab takes to draw.
+  const { documents, navigation } = useCore();
+  const isRead = useStore(documents, (state) => state.isRead);
+  // The menu is gone at once, however long the tab takes to draw. All but the first look into long lists.
   const chosen = useStore(navigation, (state) => state.tab);
-  const current = useDeferredValue(chosen);
+  const current = useDeferredValue(isRead ? chosen : 'solution');
   const isLying = useLying();
   const activeSetup = TABS[current].showsActiveSetup && (
     <MakesRoom>

@@ -3,7 +3,7 @@ import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
 import { chargeAndVelocity } from '../records/load-words';
-import { membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
+import { listOf, membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
 import { distanceText } from '../shared/units';
 
 /** One kind of record as the cabinet shows it. */
@@ -16,6 +16,8 @@ export interface CabinetKind {
   createLabel: string;
   /** What a record says about itself in one line; what it doesn't say is left out. */
   facts(item: Stored, data: LocalData): unknown[];
+  /** What else of it somebody may look for. */
+  words?(item: Stored, data: LocalData): unknown[];
 }
 
 /** A photo review in progress belongs to its own screen. */
@@ -29,6 +31,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'rifles',
     createLabel: 'ADD RIFLE',
     facts: ({ make, model, caliber }) => [make, model, caliber],
+    words: ({ scope }) => [scope],
   },
   load: {
     title: 'Loads',
@@ -40,6 +43,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       // A closed card has one line, and loads of one name differ in their charge.
       return [charge, nameOf(data, 'rifle', load.rifleId), load.cartridge, load.bullet, velocity];
     },
+    words: ({ powder, primer, brass }) => [powder, primer, brass],
   },
   component: {
     title: 'Parts and components',
@@ -47,6 +51,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'parts',
     createLabel: 'ADD PART',
     facts: ({ categoryCode, manufacturer, model }) => [partKind(textOf(categoryCode)), manufacturer, model],
+    words: ({ partNumber }) => [partNumber],
   },
   equipment: {
     title: 'Reloading equipment',
@@ -54,6 +59,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'equipment',
     createLabel: 'ADD EQUIPMENT',
     facts: ({ category, makeModel }) => [category, makeModel],
+    words: ({ serialNumber }) => [serialNumber],
   },
   equipmentSetting: {
     title: 'Equipment settings',
@@ -61,6 +67,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'settings',
     createLabel: 'ADD SETTING',
     facts: ({ equipmentId, value, unit }, data) => [nameOf(data, 'equipment', equipmentId), value, unit],
+    words: ({ recordedAt }) => [recordedAt],
   },
   reloadBatch: {
     title: 'Reload batches',
@@ -68,6 +75,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'batches',
     createLabel: 'ADD BATCH',
     facts: ({ loadedAt, rounds }) => [loadedAt, rounds && `${rounds} rounds`],
+    words: ({ loadId, powder, bullet }, data) => [nameOf(data, 'load', loadId), powder, bullet],
   },
   dopeRecord: {
     title: 'DOPE records',
@@ -79,6 +87,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       observedAt,
       nameOf(data, 'load', loadId),
     ],
+    words: ({ rifleId }, data) => [nameOf(data, 'rifle', rifleId)],
   },
   chronographSession: {
     title: 'Chronograph sessions',
@@ -91,6 +100,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       const days = firedOn ? [`fired on ${textOf(firedOn)}`, `recorded ${textOf(capturedAt)}`] : [capturedAt];
       return [...days, source];
     },
+    words: ({ loadId, report }, data) => [nameOf(data, 'load', loadId), ...listOf(report)],
   },
 };
 

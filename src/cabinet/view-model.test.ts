@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { COLLECTION_OF_KIND } from '../document/items/kinds';
+import { CABINET_KINDS } from './cabinet-kinds';
+import { EDIT_KINDS } from './edit/form-table';
 import { LATER, own, TIME, trashed, workspace } from './testing/workspace';
 import { buildPersonalItemCabinet, type CabinetOptions } from './view-model';
 
@@ -50,6 +53,26 @@ test.each<[string, CabinetOptions, string[]]>([
   const kinds = ['component', 'rifle'] as const;
   const [section] = buildPersonalItemCabinet(document, { kinds, ...options });
   expect((section?.items ?? []).map(({ label }) => label)).toEqual(labels);
+});
+
+/** What somebody can write into a record by hand, numbers aside. */
+const writtenTexts = CABINET_KINDS.flatMap(({ kind }) => {
+  const { lines } = EDIT_KINDS[kind];
+  return (typeof lines === 'function' ? lines({}) : lines)
+    .flat()
+    .flatMap((line) =>
+      typeof line === 'string' || line.options || line.optionsFrom || line.keyboard ? [] : line,
+    )
+    .filter(({ key }) => !key.endsWith('VelocitiesFps'))
+    .map(({ key }) => [kind, key] as const);
+});
+
+test.each(writtenTexts)('finds a %s by its %s, whatever the order of words', (kind, key) => {
+  const collection = COLLECTION_OF_KIND[kind];
+  const written = key === 'report' ? ['Anschutz', 'QX-4471'] : 'Anschutz QX-4471';
+  const document = workspace({ [collection]: [{ ...workspace()[collection][0], [key]: written }] });
+  const found = (query: string) => buildPersonalItemCabinet(document, { kinds: [kind], query }).length;
+  expect([found('qx4471 anschütz'), found('qx4472')]).toEqual([1, 0]);
 });
 
 test('counts what hangs on an item, and what of it is in use', () => {

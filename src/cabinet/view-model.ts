@@ -11,6 +11,8 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
+import { remembered } from '../shared/remembered';
+import { hasWords, searchable, searchedWords } from '../shared/search';
 import { membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { CABINET_KINDS } from './cabinet-kinds';
@@ -21,8 +23,8 @@ export interface CabinetItem {
   label: string;
   /** One line of facts, joined by " · ". */
   detail: string;
-  /** What the search looks through: the label, the facts and the notes. */
-  searchText: string;
+  /** What a search looks through. */
+  words: readonly unknown[];
   state: LifecycleState;
   createdAt: string;
   updatedAt: string;
@@ -45,28 +47,34 @@ export interface CabinetOptions {
   query?: string;
 }
 
-export const searchQuery = (typed: string): string => typed.trim().toLowerCase();
+/** Most records are never searched, and then with every key. */
+const searchTextOf = remembered(({ words }: CabinetItem) => searchable(words));
+
+/** Whether a record says all that was typed into a search. */
+export function foundBy(typed: string): (item: CabinetItem) => boolean {
+  const words = searchedWords(typed);
+  return (item) => words.length === 0 || hasWords(searchTextOf(item), words);
+}
 
 /** The records that My Workspace lists, by kind, the latest change first. A kind without any has no section. */
 export function buildPersonalItemCabinet(
   data: LocalData,
   { states = ['active'], kinds, query = '' }: CabinetOptions = {},
 ): CabinetSection[] {
-  const searched = searchQuery(query);
   return CABINET_KINDS.filter(({ kind }) => !kinds || kinds.includes(kind))
-    .map(({ kind, title, facts }) => {
+    .map(({ kind, title, facts, words }) => {
       const items: CabinetItem[] = [];
       for (const item of listedItems(data, kind)) {
         if (!states.includes(lifecycleOf(item).state)) continue;
         const members = membersOf(item);
         const label = personalItemLabel(kind, members);
         const detail = facts(members, data).filter(Boolean).map(textOf).join(' · ');
-        const searchText = `${label} ${detail} ${textOf(members.notes)}`.toLowerCase();
-        if (searchText.includes(searched)) {
-          items.push(cabinetItem(data, kind, item, { label, detail, searchText }));
-        }
+        const others = words?.(members, data) ?? [];
+        items.push(
+          cabinetItem(data, kind, item, { label, detail, words: [label, detail, members.notes, ...others] }),
+        );
       }
-      return { kind, title, items: items.sort(latestFirst) };
+      return { kind, title, items: items.filter(foundBy(query)).sort(latestFirst) };
     })
     .filter(({ items }) => items.length > 0);
 }
@@ -75,7 +83,7 @@ function cabinetItem(
   data: LocalData,
   kind: PersonalItemKind,
   item: PersonalRecord,
-  texts: Pick<CabinetItem, 'label' | 'detail' | 'searchText'>,
+  texts: Pick<CabinetItem, 'label' | 'detail' | 'words'>,
 ): CabinetItem {
   const ref = { kind, id: item.id };
   return {

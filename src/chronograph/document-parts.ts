@@ -1,6 +1,7 @@
-import type { DocumentPart } from '../document/document-part';
+import type { AccountPart, DocumentPart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
 import { joinLists } from '../document/join/join-lists';
+import type { ChronographSession } from '../records/chronograph-session';
 import { isRecord, listOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { normalizeChronographSessions } from './repair-sessions';
@@ -8,10 +9,10 @@ import { joinSessionCopies } from './session/join-copies';
 
 const MOST_DEVICE_CAPTURES = 500;
 
-export const chronographSessions = listPart(
-  (stored) => normalizeChronographSessions(stored),
-  joinSessionCopies,
-);
+export const chronographSessions: AccountPart<ChronographSession[]> = {
+  ...listPart((stored) => normalizeChronographSessions(stored), joinSessionCopies),
+  isReadLater: true,
+};
 
 /** Readings of Bluetooth devices; of a long list only the last ones are kept, so the latest must stand at its end. */
 export const deviceCaptures: DocumentPart<unknown[]> = {

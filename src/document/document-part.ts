@@ -22,6 +22,8 @@ interface AnyPart<Value> {
    * before this one in the table are sound already.
    */
   repair(stored: unknown, document: LocalData, reading: Reading): Value;
+  /** Only of a list that neither the first screen nor another part's repair needs to look into. */
+  isReadLater?: boolean;
   /**
    * Cuts a long value that has just arrived into values that are quick to repair, leaving out what is held already.
    * Lists need no rule of their own.

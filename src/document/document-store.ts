@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { errorText } from '../shared/error-text';
 import { inTurns, type Steps } from '../shared/in-turns';
+import { isReadLater } from '../shared/read-later';
 import type { Timers } from '../shared/timers';
 import { withReplacedMarks } from './join/lineage';
 import type { DocumentSettings, LocalData } from './local-data';
@@ -33,6 +34,8 @@ export interface DocumentPorts {
 
 export interface DocumentState {
   document: LocalData;
+  /** False while long lists of the document that was opened are still read: to look into them would take long. */
+  isRead: boolean;
   /** False until the document that was opened is proven: nothing is saved by itself before. */
   ready: boolean;
   /** Why the phone doesn't hold the newest changes; null once it does. */
@@ -43,6 +46,7 @@ export interface DocumentState {
 export function createDocumentStore(ports: DocumentPorts) {
   const store = createStore<DocumentState>(() => ({
     document: ports.createDefault(),
+    isRead: true,
     ready: false,
     saveProblem: null,
   }));
@@ -206,10 +210,12 @@ export function createDocumentStore(ports: DocumentPorts) {
       accountId = next.accountId;
       opened = next.document;
       saved = null;
-      store.setState({ document: next.document, ready: false, saveProblem: null });
+      const isRead = !Object.values(next.document).some(isReadLater);
+      store.setState({ document: next.document, isRead, ready: false, saveProblem: null });
     },
 
     recordKey: () => recordKey,
+    setRead: () => store.setState({ isRead: true }),
     setReady(): void {
       // What was written before lies beside the record.
       saved = null;

@@ -1,3 +1,4 @@
+import { isReadLater } from '../shared/read-later';
 import { isRecord } from '../shared/stored-values';
 import { createDefaultData } from './defaults';
 import { newEntries } from './join/new-entries';
@@ -21,6 +22,7 @@ export function* introduceRecords(document: unknown, held: LocalData): Generator
     }
   };
   for (const name of PART_NAMES) {
+    if (isReadLater(document[name])) continue;
     const part = partOf(name);
     const own = held[name];
     const pieces =

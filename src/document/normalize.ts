@@ -1,5 +1,6 @@
 import type { Steps } from '../shared/in-turns';
 import { preferStored } from '../shared/prefer-stored';
+import { isReadLater } from '../shared/read-later';
 import { isRecord, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { createDefaultData } from './defaults';
@@ -42,8 +43,10 @@ export function normalizePersonalItemData(
 const checkedAgainst = new WeakMap<object, Tombstones>();
 
 function withoutDeleted(items: unknown, kind: PersonalItemKind, tombstones: Tombstones): unknown {
-  if (!Array.isArray(items) || tombstones.length === 0 || checkedAgainst.get(items) === tombstones)
-    return items;
+  if (!Array.isArray(items)) return items;
+  // They were stored together.
+  if (isReadLater(items) && !checkedAgainst.has(items)) checkedAgainst.set(items, tombstones);
+  if (tombstones.length === 0 || checkedAgainst.get(items) === tombstones) return items;
   const remaining = items.filter((item) => {
     const id = isRecord(item) ? textOf(item.id) : '';
     return !id.trim() || !isPermanentlyDeletedPersonalItem(tombstones, kind, id);

@@ -1,10 +1,10 @@
+import { startDatabases } from './browser-database/start';
 import { createConnection, type Databases, type NativeConnection } from './database-connection';
 
 let starting: Promise<void> | null = null;
 let openNative: ((fileName: string) => NativeConnection) | null = null;
 
 async function start() {
-  const { startDatabases } = await import('./browser-database/start');
   openNative = await startDatabases();
 }
 

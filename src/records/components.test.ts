@@ -34,6 +34,18 @@ test('a part of the same kind and name is brought up to date instead of made aga
   });
 });
 
+test('what its owner wrote of a part stays when a load or the catalogue tells of it, too', () => {
+  const own: ComponentValue = { ...published, fieldKey: 'runout_mm', value: 0.02, origin: 'measured' };
+  const ofLoad = { ...own, fieldKey: 'projectile_length_in', value: 1.2 };
+  const weight = { ...own, fieldKey: 'projectile_weight_gr', value: 140 };
+  const known = { ...part, values: [own, ofLoad, published] };
+  const spec = { categoryCode: 'projectile', name: 'Karoo 140', remark: 'Selected with this load.' };
+  const told = (values: ComponentValue[]) =>
+    ensureManualComponent({ components: [known] }, { ...spec, values }).component;
+  expect(told([weight])).toMatchObject({ notes: 'old', values: [own, weight] });
+  expect(told([{ ...published, value: 0.31 }])?.values.map(({ value }) => value)).toEqual([0.02, 1.2, 0.31]);
+});
+
 test.each([
   ['an untouched value stays published', { specification: 'BC G7', value: '0.3', unit: '' }, published],
   [

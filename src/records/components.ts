@@ -21,6 +21,8 @@ export interface ComponentSpec {
   model?: string;
   partNumber?: string;
   notes?: string;
+  /** What the notes say as long as nobody has written any. */
+  remark?: string;
   catalogReference?: CatalogReference;
   values?: ComponentValue[];
 }
@@ -57,6 +59,7 @@ export function ensureManualComponent(
       categoryCode: spec.categoryCode,
       name,
       ...texts,
+      notes: texts.notes || (spec.remark ?? ''),
       ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
       values: spec.values ?? [],
       archivedAt: null,
@@ -70,7 +73,7 @@ export function ensureManualComponent(
     manufacturer: texts.manufacturer || known.manufacturer,
     model: texts.model || known.model,
     partNumber: texts.partNumber || known.partNumber,
-    notes: texts.notes || known.notes,
+    notes: texts.notes || known.notes || (spec.remark ?? ''),
     ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
     values: spec.values?.length ? withKnownValues(spec.values, known.values) : known.values,
   };
@@ -80,14 +83,23 @@ export function ensureManualComponent(
   return { component, components: components.map((other) => (other === known ? component : other)) };
 }
 
-/** A value that says what it said before keeps its time. */
+/** The owner's own values stay beside the new ones. A value that says what it said before keeps its time. */
 function withKnownValues(
   values: readonly ComponentValue[],
   known: readonly ComponentValue[],
 ): ComponentValue[] {
-  return values.map(
+  const isOfLoad = values.some(({ fieldKey }) => OF_LOAD.has(fieldKey));
+  const own = known.filter(
+    ({ origin, fieldKey }) =>
+      origin !== 'published_snapshot' &&
+      !values.some((value) => value.fieldKey === fieldKey) &&
+      // What a load says no more is gone.
+      !(isOfLoad && OF_LOAD.has(fieldKey)),
+  );
+  const told = values.map(
     (value) => known.find((old) => isSameContent({ ...value, updatedAt: old.updatedAt }, old)) ?? value,
   );
+  return [...own, ...told];
 }
 
 /** Records the parts of a rifle or load as the user's own and attaches each under its role. */
@@ -143,6 +155,15 @@ export function publishedComponentValues(
     updatedAt: source ? selectedAt : unsourcedAt,
   }));
 }
+
+/** The keys under which loads tell the values of their bullet. */
+const OF_LOAD: ReadonlySet<string> = new Set([
+  'projectile_weight_gr',
+  'bc_g7',
+  'published_bc_g7',
+  'projectile_length_in',
+  'projectile_diameter_in',
+]);
 
 type LoadValueRow = [
   fieldKey: string,

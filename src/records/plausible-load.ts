@@ -1,12 +1,7 @@
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import {
-  GRAINS_PER_GRAM,
-  GRAINS_PER_POUND,
-  KG_PER_GRAIN,
-  METRES_PER_FOOT,
-  MM_PER_INCH,
-} from '../shared/units';
+import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
+import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
 import { normalizeChambering } from './chambering';
 import { doubtOf } from './plausible';
 
@@ -78,8 +73,8 @@ export function g7Doubt(
   { cartridge, weightGrains, diameterInches }: LoadValues,
 ): Doubt | undefined {
   const doubt = doubtOf('bcG7', bcG7);
-  // Few people enter the diameter, and the cartridge's name is near enough.
-  const diameter = diameterInches || nominalBoreInches(cartridge);
+  // Few people enter the diameter.
+  const diameter = diameterInches || bulletsOfCartridge(cartridge)[0];
   if (doubt || !bcG7 || !weightGrains || !diameter) return doubt;
   const formFactor = weightGrains / GRAINS_PER_POUND / diameter ** 2 / bcG7;
   if (formFactor > FORM_FACTOR.most) {
@@ -97,28 +92,47 @@ export function g7Doubt(
     : undefined;
 }
 
-/** The size in a cartridge's name, in inches: ".308", "300", "30-06", "6.5 mm", "8x57". */
-function nominalBoreInches(cartridge: string): number | undefined {
-  if (/gauge|\bga\b|\bbore\b/i.test(cartridge)) return undefined;
-  const [written] = /\.?\d+(?:[.,]\d+)?/.exec(cartridge) ?? [];
-  if (!written) return undefined;
-  const size = Number(written.replace(',', '.'));
-  if (size < 1) return size;
-  if (size < 16) return size / MM_PER_INCH;
-  if (size < 100) return size / 100;
-  return size < 1000 ? size / 1000 : undefined;
-}
-
-/** Names give the bore, the groove or neither exactly: a .444 takes bullets of .429, a .404 those of .423. */
-const NARROWER_INCHES = 0.026;
-const WIDER_INCHES = 0.02;
+const doesNotFit = (size: string, cartridge: string): Doubt => ({
+  message: `A bullet of ${size} does not fit a ${cartridge}. Is it for another rifle?`,
+});
 
 export function diameterDoubt(diameterInches: number, { cartridge }: LoadValues): Doubt | undefined {
   const doubt = doubtOf('bulletDiameterInches', diameterInches);
-  const bore = nominalBoreInches(cartridge);
-  if (doubt || !diameterInches || bore === undefined) return doubt;
-  const difference = diameterInches - bore;
-  return difference > WIDER_INCHES || difference < -NARROWER_INCHES
-    ? { message: `A bullet of ${diameterInches} in does not fit a ${cartridge}. Is it for another rifle?` }
+  if (doubt || !diameterInches || mayBeOfSize([diameterInches], bulletsOfCartridge(cartridge))) return doubt;
+  return doesNotFit(`${diameterInches} in`, cartridge);
+}
+
+/** The same for a bullet of which only the name tells the diameter. */
+export function bulletDoubt(
+  bullet: string,
+  { cartridge, diameterInches }: Pick<LoadValues, 'cartridge' | 'diameterInches'>,
+): Doubt | undefined {
+  const size = diameterInches ? undefined : sizeInBullet(bullet);
+  return size && !mayBeOfSize(size.inches, bulletsOfCartridge(cartridge))
+    ? doesNotFit(size.told, cartridge)
     : undefined;
+}
+
+/** Grains to the cube of the diameter: a round ball has 1,500, the longest bullets 9,000. */
+const LIGHTEST = 1400;
+const HEAVIEST = 9500;
+
+export function weightDoubt(
+  weightGrains: number,
+  { cartridge, diameterInches }: LoadValues,
+): Doubt | undefined {
+  const doubt = doubtOf('bulletWeightGrains', weightGrains);
+  const diameters = diameterInches ? [diameterInches] : bulletsOfCartridge(cartridge);
+  if (doubt || !weightGrains || diameters.length === 0) return doubt;
+  const least = LIGHTEST * Math.min(...diameters) ** 3;
+  const most = HEAVIEST * Math.max(...diameters) ** 3;
+  if (weightGrains >= least && weightGrains <= most) return undefined;
+  const bullets = diameterInches ? `bullet of ${diameterInches} in` : `bullet for a ${cartridge}`;
+  const inGrams = weightGrains * GRAINS_PER_GRAM;
+  return weightGrains < least
+    ? {
+        message: `${weightGrains} gr is lighter than any ${bullets}. ${inGrams < most ? 'Grams?' : 'Is it right?'}`,
+        instead: inGrams < most ? String(Math.round(inGrams)) : undefined,
+      }
+    : { message: `${weightGrains} gr is heavier than any ${bullets}. Is it right?` };
 }

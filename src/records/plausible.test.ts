@@ -5,7 +5,15 @@ import type { SampleSpec } from '../../local-server/catalog/sample-item';
 import { numberOr } from '../shared/stored-values';
 import { doubtOf, type Measure } from './plausible';
 import { clickDoubt, clickWithUnit } from './plausible-click';
-import { chargeDoubt, diameterDoubt, g7Doubt, type LoadValues, velocityDoubt } from './plausible-load';
+import {
+  bulletDoubt,
+  chargeDoubt,
+  diameterDoubt,
+  g7Doubt,
+  type LoadValues,
+  velocityDoubt,
+  weightDoubt,
+} from './plausible-load';
 import { stringDoubt } from './plausible-string';
 
 test.each<[Measure, number, string, string | undefined]>([
@@ -136,7 +144,9 @@ test.each<Row>([
     g7Doubt(bc, load),
     g7Doubt(bc, { ...load, diameterInches: 0 }),
     diameterDoubt(diameter, load),
-    doubtOf('bulletWeightGrains', weight),
+    bulletDoubt(`${String(diameter).slice(1)} ${weight} gr`, { ...load, diameterInches: 0 }),
+    weightDoubt(weight, load),
+    weightDoubt(weight, { ...load, diameterInches: 0 }),
     doubtOf('barrelLengthMm', barrel),
     doubtOf('twistInches', twist),
   ];
@@ -151,7 +161,7 @@ test('what the catalogue publishes passes without a question', () => {
       const weightGrains = facts.weight_gr!;
       const diameterInches = facts.diameter_mm! / 25.4;
       return [
-        doubtOf('bulletWeightGrains', weightGrains),
+        weightDoubt(weightGrains, { ...CREEDMOOR, diameterInches }),
         doubtOf('bulletLengthInches', facts.length_mm! / 25.4),
         g7Doubt(facts.bc_g7 ?? 0, { ...CREEDMOOR, weightGrains, diameterInches }),
       ];
@@ -170,6 +180,31 @@ test('what the catalogue publishes passes without a question', () => {
   expect(doubts.filter(Boolean)).toEqual([]);
 });
 
+test.each([
+  ['.308 Winchester', 0.3236, '8 mm 180 gr'],
+  ['308 Win', 0.284, '7mm 168 ELD'],
+  ['30-06 Springfield', 0.311, '.311 174 gr'],
+  ['.270 Winchester', 0.284, '7 mm 150 gr'],
+  ['7 mm Remington Magnum', 0.277, '.277 150 gr'],
+  ['6.5 Creedmoor', 0.257, '25 cal 115 gr'],
+  ['8x57 IS', 0.308, '30 cal. 168 gr'],
+])('a %s is asked whether it takes a bullet of %d in, or one called "%s"', (cartridge, diameter, bullet) => {
+  const load = { ...CREEDMOOR, cartridge };
+  expect(diameterDoubt(diameter, load)?.message).toContain('does not fit');
+  expect(bulletDoubt(bullet, { ...load, diameterInches: 0 })?.message).toContain('does not fit');
+});
+
+test.each([
+  ['.308 Winchester', 'Lapua Scenar 155'],
+  ['.308 Winchester', 'SMK 175 gr, G7 .243'],
+  ['.308 Winchester', '7.62 mm M80'],
+  ['7.62x39', '.310 123 gr'],
+  ['My own wildcat', '8 mm 180 gr'],
+  ['', '8 mm 180 gr'],
+])('nobody is asked where a size isn’t known: %s, %s', (cartridge, bullet) => {
+  expect(bulletDoubt(bullet, { cartridge, diameterInches: 0 })).toBeUndefined();
+});
+
 const CREEDMOOR: LoadValues = {
   cartridge: '6.5 Creedmoor',
   weightGrains: 140,
@@ -183,6 +218,10 @@ test('values that can’t belong together are asked about, though each could sta
     'A bullet of 0.308 in does not fit a 6.5 Creedmoor. Is it for another rifle?',
   );
   expect(diameterDoubt(0.264, { ...CREEDMOOR, cartridge: '.308 Winchester' })).toBeDefined();
+  expect(weightDoubt(168, { ...CREEDMOOR, cartridge: '.223 Remington', diameterInches: 0 })?.message).toBe(
+    '168 gr is heavier than any bullet for a .223 Remington. Is it right?',
+  );
+  expect(weightDoubt(16.2, { ...CREEDMOOR, diameterInches: 0.338 })?.instead).toBe('250');
   expect(velocityDoubt(920, CREEDMOOR)).toEqual({
     message: '920 fps is very slow for 41.5 gr of powder. Metres per second?',
     instead: '3018',

@@ -29,7 +29,10 @@ const LOAD_PARTS = {
   powder: RECIPE,
 };
 
-/** What means something only together is one field: a click says nothing without its scope. */
+/**
+ * What means something only together is one field: a click says nothing without its scope, and a new make with the former
+ * model is a rifle that nobody has.
+ */
 const rifle: FieldsOf<RifleProfile> = {
   name: 'name',
   make: 'model',

@@ -9,6 +9,7 @@ import { mergeWorksheetTemplateHistory, repairWorksheetSettings } from './worksh
 
 export const reloadBatches: AccountPart<StoredRecord[]> = {
   ...listPart((stored) => repairReloadBatches(stored)),
+  isReadLater: true,
   join: joinReloadBatches,
 };
 

@@ -22,6 +22,8 @@ export function storeDistance(value: number, unit: string): number {
   return unit === 'yd' ? value * METRES_PER_YARD : value;
 }
 
+const storeVelocity = (value: number, unit: string) => (unit === 'mps' ? value / METRES_PER_FOOT : value);
+
 export function displayVelocity(fps: number, unit: string): number {
   return roundTo(velocityIn(unit, fps), 0);
 }
@@ -79,6 +81,9 @@ interface Measure<Setting extends string> {
   setting: Setting;
   storedIn: string;
   display(value: number, unit: string): number;
+  /** The way back, with the decimals of the stored value that are kept: shown again, it is what was typed. */
+  store(value: number, unit: string): number;
+  decimals: number;
 }
 
 type Units<Setting extends string> = Readonly<Record<Setting, string>>;
@@ -102,6 +107,8 @@ const besideOf =
 const distance = {
   setting: 'distanceUnit',
   storedIn: 'm',
+  store: storeDistance,
+  decimals: 2,
   /** Solutions and plans hold tenths of a metre, which must not make 655.9 of 656 yards. */
   display(metres: number, unit: string): number {
     const shown = displayDistance(metres, unit);
@@ -109,15 +116,39 @@ const distance = {
     return Math.abs(storeDistance(whole, unit) - metres) < 0.05 ? whole : shown;
   },
 } as const;
-const velocity = { setting: 'velocityUnit', storedIn: 'fps', display: displayVelocity } as const;
+const velocity = {
+  setting: 'velocityUnit',
+  storedIn: 'fps',
+  display: displayVelocity,
+  store: storeVelocity,
+  decimals: 1,
+} as const;
 /** Chronographs tell tenths, and a spread is a few of them. */
 const measuredVelocity = {
   ...velocity,
   display: (fps: number, unit: string) => roundTo(velocityIn(unit, fps), 1),
 } as const;
-const temperature = { setting: 'temperatureUnit', storedIn: 'c', display: displayTemperature } as const;
-const pressure = { setting: 'pressureUnit', storedIn: 'hpa', display: displayPressure } as const;
-const wind = { setting: 'windUnit', storedIn: 'kmh', display: displayWind } as const;
+const temperature = {
+  setting: 'temperatureUnit',
+  storedIn: 'c',
+  display: displayTemperature,
+  store: storeTemperature,
+  decimals: 2,
+} as const;
+const pressure = {
+  setting: 'pressureUnit',
+  storedIn: 'hpa',
+  display: displayPressure,
+  store: storePressure,
+  decimals: 2,
+} as const;
+const wind = {
+  setting: 'windUnit',
+  storedIn: 'kmh',
+  display: displayWind,
+  store: storeWind,
+  decimals: 2,
+} as const;
 const angle = {
   setting: 'angularUnit',
   storedIn: 'moa',
@@ -126,6 +157,8 @@ const angle = {
     const shown = unit === 'mil' ? moa * MIL_PER_MOA : moa;
     return roundTo(shown, Math.abs(shown) < 0.1 ? 3 : 2);
   },
+  store: (value: number, unit: string) => (unit === 'mil' ? value / MIL_PER_MOA : value),
+  decimals: 3,
 } as const;
 
 export const distanceText = textOf(distance);
@@ -149,6 +182,26 @@ const STORED_IN = {
   hPa: pressure,
   'km/h': wind,
 } as const;
+const TYPED_IN: Readonly<Record<string, Measure<keyof AllUnits>>> = { ...STORED_IN, MOA: angle };
+
+/** How somebody types and reads a value that is stored in another unit than they chose. */
+export interface ChosenUnit {
+  name: string;
+  show(stored: number): number;
+  store(shown: number): number;
+}
+
+/** None where a value is shown in the unit that it is stored in. */
+export function chosenUnit(storedIn: string, units: AllUnits): ChosenUnit | undefined {
+  const measure = Object.hasOwn(TYPED_IN, storedIn) ? TYPED_IN[storedIn] : undefined;
+  const unit = measure && units[measure.setting];
+  if (!unit || unit === measure.storedIn) return undefined;
+  return {
+    name: unitName(unit),
+    show: (stored) => measure.display(stored, unit),
+    store: (shown) => roundTo(measure.store(shown, unit), measure.decimals),
+  };
+}
 
 /** For a text that tells a value in its stored unit always: what was typed as 29.92 inHg is 1013.2 hPa, without its thirteen decimals. */
 export function storedText(value: number, unit: keyof typeof STORED_IN): string {
@@ -156,7 +209,7 @@ export function storedText(value: number, unit: keyof typeof STORED_IN): string 
   return `${display(value, storedIn)} ${unit}`;
 }
 
-type AllUnits = Units<
+export type AllUnits = Units<
   'distanceUnit' | 'velocityUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit' | 'angularUnit'
 >;
 type Beside = (values: readonly number[], units: AllUnits, between?: string) => string;
@@ -198,23 +251,29 @@ const withChosenLimits = (text: string, units: AllUnits): string =>
     return told + (beside?.([min, max].map(Number), units, ' to ') ?? '');
   });
 
+type Told = (told: string, beside: string) => string;
+
+function tellingValues(text: string, units: AllUnits, names: readonly string[], tell: Told): string {
+  const alike = names.filter((name) => new RegExp(TOLD_VALUE).test(name));
+  const given = alike.map((name) => name.replace(/[^\w\s]/g, '\\$&'));
+  const pattern = new RegExp(['“[^”]{0,200}”', ...given, TOLD_VALUE].join('|'), 'g');
+  return text.replace(pattern, (told: string, numbers?: string, between?: string, unit = '') => {
+    if (numbers === undefined) return told;
+    const values = between ? numbers.split(between) : [numbers];
+    return tell(told, BESIDE[unit]!(values.map(Number), units, between));
+  });
+}
+
 /**
  * A text of rules that know no settings, or one that was stored, with the chosen units beside its own. Somebody's own words
  * stay as they are: what stands in “quotation marks”, and these names.
  */
-export function withChosenUnits(text: string, units: AllUnits, names: readonly string[] = []): string {
-  const alike = names.filter((name) => new RegExp(TOLD_VALUE).test(name));
-  const given = alike.map((name) => name.replace(/[^\w\s]/g, '\\$&'));
-  const pattern = new RegExp(['“[^”]{0,200}”', ...given, TOLD_VALUE].join('|'), 'g');
-  return withChosenLimits(text, units).replace(
-    pattern,
-    (told: string, numbers?: string, between?: string, unit = '') => {
-      if (numbers === undefined) return told;
-      const values = between ? numbers.split(between) : [numbers];
-      return told + BESIDE[unit]!(values.map(Number), units, between);
-    },
-  );
-}
+export const withChosenUnits = (text: string, units: AllUnits, names: readonly string[] = []): string =>
+  tellingValues(withChosenLimits(text, units), units, names, (told, beside) => told + beside);
+
+/** The same for whoever typed a value in the chosen unit: the stored one would say nothing to them. */
+export const inChosenUnits = (text: string, units: AllUnits): string =>
+  tellingValues(text, units, [], (told, beside) => beside.slice(2, -1) || told);
 
 const GRAINS_PER_UNIT: Readonly<Record<string, number>> = {
   g: GRAINS_PER_GRAM,

@@ -10,7 +10,6 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import { assessLoadRifleCompatibility } from '../records/chambering';
-import { type LoadProfileProvenance, resolveLoadProfileProvenance } from '../records/provenance';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { errorText } from '../shared/error-text';
 
@@ -22,7 +21,6 @@ export interface FiringContext extends CalculatedPair {
   compatibleLoads: LoadProfile[];
   activeRifle?: RifleProfile;
   activeLoad?: LoadProfile;
-  activeLoadProvenance?: LoadProfileProvenance;
 }
 
 interface CalculatedPair {
@@ -44,7 +42,6 @@ const READ_PARTS = [
   'activeRifleId',
   'activeLoadId',
   'calibration',
-  'chronographSessions',
   'confirmedChanges',
 ] as const satisfies readonly (keyof LocalData)[];
 
@@ -73,7 +70,6 @@ function contextOf(document: LocalData): FiringContext {
     compatibleLoads,
     activeRifle: rifle,
     activeLoad: load,
-    activeLoadProvenance: load && resolveLoadProfileProvenance(load, document.chronographSessions),
     ...calculatedPair(document, rifle, load),
   };
 }

@@ -3,6 +3,7 @@ import type { DocumentStore } from '../../document/document-store';
 import { hasUnsentSettings } from '../../document/join/lineage';
 import type { DocumentSettings } from '../../document/local-data';
 import type { AppState } from '../../platform/app-state';
+import { reached } from '../../shared/reached';
 import { nextTurn, type Timers } from '../../shared/timers';
 import type { RecordSync } from './record-sync';
 
@@ -21,7 +22,7 @@ const LONGEST_RETRY_MS = 300_000;
 
 export interface AutomaticSyncPorts {
   appState: AppState;
-  documents: Pick<DocumentStore, 'latest' | 'subscribe'>;
+  documents: Pick<DocumentStore, 'getState' | 'latest' | 'subscribe'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'token'>;
   timers: Timers;
   monotonicMs(): number;
@@ -63,7 +64,8 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
     const { settings } = documents.latest();
     const { authPhase, transportOnline } = session.getState();
     const isSignedIn = authPhase === 'signedIn' && session.token() !== null;
-    if (isStopped || isBusy || !isSignedIn || !settings.autoSync) return null;
+    const isProven = documents.getState().ready;
+    if (isStopped || isBusy || !isSignedIn || !isProven || !settings.autoSync) return null;
     if (failures > 0 || !transportOnline) return 'retry';
     return news() ?? 'look';
   }
@@ -110,6 +112,7 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
   /** To know again what is in a record of years takes a phone long: the first screen doesn't wait for it. */
   async function begin(): Promise<void> {
     await nextTurn(timers);
+    await reached(documents, ({ ready }) => ready);
     const { authPhase, transportOnline } = session.getState();
     if (isStopped || authPhase !== 'signedIn') return;
     sync.begin();

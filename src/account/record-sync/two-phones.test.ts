@@ -396,6 +396,7 @@ test.each([
   ['both changed the charge', { powderChargeGrains: 42 }, { powderChargeGrains: 41 }, 'a'],
   ['the later one is higher', { powderChargeGrains: 41 }, { powderChargeGrains: 42 }, 'b'],
   ['the primer is new to the higher one', { powderChargeGrains: 42 }, { primer: 'Magnum' }, 'a'],
+  ['so is the brass', { powderChargeGrains: 42 }, { brass: 'Thick walls' }, 'a'],
 ] as const)(
   'of two phones’ charges the lower one stands, and who entered the other is told: %s',
   async (_, first, second, loser) => {
@@ -406,7 +407,7 @@ test.each([
     await world.pass(MINUTE);
     b.put('load', 'l', second);
     await settle();
-    const lower = 'primer' in second ? 41.5 : 41;
+    const lower = 'powderChargeGrains' in second ? 41 : 41.5;
     for (const one of [a, b]) {
       expect(one.find('load', 'l')).toMatchObject({ ...second, powderChargeGrains: lower });
     }
@@ -475,6 +476,22 @@ test('no rifle gets a new caliber with the old barrel’s twist', async () => {
   b.put('rifle', 'r', { twistInches: 11 });
   await settle();
   for (const one of [a, b]) expect(one.find('rifle', 'r')).toMatchObject({ caliber: '308', twistInches: 11 });
+});
+
+test('no rifle is made of one phone’s make and another one’s model', async () => {
+  const { world, a, b, settle } = await pair('rifle', 'r', {
+    name: 'R',
+    caliber: '308',
+    make: 'Tikka',
+    model: 'T3',
+  });
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('rifle', 'r', { make: 'Howa', model: '1500' });
+  await world.pass(MINUTE);
+  b.put('rifle', 'r', { model: 'T3x' });
+  await settle();
+  for (const one of [a, b]) expect(one.find('rifle', 'r')).toMatchObject({ make: 'Tikka', model: 'T3x' });
+  expect(toldOn(a)).toEqual([expect.stringContaining('Make: Tikka now stands in place of Howa.')]);
 });
 
 test('no load is mixed either when a release that takes bullet and recipe for two fields has changed one of them', async () => {

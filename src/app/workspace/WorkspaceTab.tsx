@@ -104,6 +104,7 @@ function ItemEditor() {
       dialogs={platform.dialogs}
       onDismiss={workspace.closeEditor}
       onLifecycle={workspace.cabinet.applyLifecycleChange}
+      onOpenForm={workspace.openForm}
       onPermanentDelete={workspace.cabinet.confirmPermanentDeletion}
       onSave={workspace.saveEdit}
       target={target}

@@ -6,6 +6,7 @@ import { setManualReloadBatchValue } from '../../reloading/batch/manual-entry';
 import { newBatch } from '../../reloading/testing/batches';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import type { Stored } from '../../shared/stored-values';
+import { seenIn } from '../../ui/form/chosen-units';
 import { fieldsIn } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
 import { baselineOf, editFor, editForm, editorFieldsChanged, withEntry } from './edit-form';
@@ -198,21 +199,23 @@ test('every kind has a form whose fields are told apart', () => {
   expect(editForm(document, { kind: 'load', id: 'lost' }, {})).toBeNull();
 });
 
-test('what was typed is told in the chosen unit beside the field’s own', () => {
+test('a value is typed in the chosen unit, and several readings are told in it', () => {
   const { settings } = workspace();
-  const noteOf = (key: string, typed: string, chosen: object = {}) => {
+  const fieldIn = (kind: 'dopeRecord' | 'chronographSession', key: string, chosen: object = {}) => {
     const document = workspace({ settings: { ...settings, ...chosen } });
-    const fields = fieldsIn(editForm(document, own('dopeRecord'), {})!.lines);
-    return fields.find((field) => field.key === key)?.note?.(typed);
+    return fieldsIn(editForm(document, own(kind), {})!.lines).find((field) => field.key === key);
   };
-  expect(noteOf('distanceM', '600,5', { distanceUnit: 'yd' })).toBe('600.5 m (656.7\u00a0yd)');
-  expect(noteOf('distanceM', '600')).toBeUndefined();
-  expect(noteOf('distanceM', 'far', { distanceUnit: 'yd' })).toBeUndefined();
-  expect(noteOf('temperatureC', '20', { temperatureUnit: 'f' })).toBe('20 °C (68\u00a0°F)');
+  expect(fieldIn('dopeRecord', 'distanceM')?.unit).toBe('m');
+  expect(fieldIn('dopeRecord', 'humidityPct')?.label).toBe('Humidity (%)');
+  const noteIn = (velocityUnit: string, typed: string) =>
+    fieldIn('chronographSession', 'acceptedVelocitiesFps', { velocityUnit })?.note?.(typed);
+  expect(noteIn('mps', '2700; 2705')).toBe('823, 824.5\u00a0m/s');
+  expect(noteIn('fps', '2700')).toBeUndefined();
+  expect(noteIn('mps', 'fast')).toBeUndefined();
   // What is dialled, by the default click of ¼ MOA.
-  expect(noteOf('elevationMoa', '-1,5')).toBe('Clicks: 6 DOWN');
-  expect(noteOf('windMoa', '1', { angularUnit: 'mil' })).toBe('Clicks: 4 RIGHT · 1 MOA (0.29\u00a0MIL)');
-  expect(noteOf('windMoa', '-')).toBe('');
+  expect(fieldIn('dopeRecord', 'elevationMoa')?.note?.('-1,5')).toBe('Clicks: 6 DOWN');
+  const wind = seenIn({ ...settings, angularUnit: 'mil' })(fieldIn('dopeRecord', 'windMoa')!).field;
+  expect([wind.label, wind.note?.('0,29')]).toEqual(['Wind (MIL)', 'Clicks: 4 RIGHT']);
 });
 
 test.each<[Draft, Draft, boolean]>([

@@ -5,9 +5,8 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
-import { withChosenUnits } from '../../shared/units';
+import { inChosenUnits } from '../../shared/units';
 import type { FormField, FormLine } from '../../ui/form/fields';
-import { readTypedNumber } from '../../ui/form/typed-number';
 import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
@@ -23,7 +22,7 @@ export interface PersonalItemEdit {
 export interface EditForm {
   title: string;
   /** The link that stays as it is. */
-  context?: { label: string; value: string };
+  context?: { label: string; value: string; isGone: boolean };
   lines: readonly FormLine[];
   note?: string;
   warning: string;
@@ -51,19 +50,23 @@ const storedItem = (document: LocalData, target: PersonalItemRef) =>
 const UNIT_IN_LABEL = /\(([^)]+)\)$/;
 
 /**
- * The fields that tell what was typed also in the unit that the user chose. Each stays the same object, so that a key
- * draws only its own field.
+ * The fields with the unit that their label names. Several readings stay in the one that they were measured in, and are told
+ * in the chosen one beneath. Each stays the same object, so that a key draws only its own field.
  */
-const toldIn = remembered((settings: DocumentSettings) =>
+const withUnit = remembered((settings: DocumentSettings) =>
   remembered((field: EditField): EditField => {
     const [, unit] = UNIT_IN_LABEL.exec(field.label) ?? [];
     if (!unit) return field;
+    if (!field.multiline) return { ...field, unit };
     const inChosenUnit = (typed: string) => {
-      const told = `${readTypedNumber(typed)} ${unit}`;
-      const both = withChosenUnits(told, settings);
-      return both === told ? undefined : both;
+      const told = `${typed
+        .split(/[\s,;]+/)
+        .filter(Boolean)
+        .join(', ')} ${unit}`;
+      const chosen = inChosenUnits(told, settings);
+      return chosen === told ? undefined : chosen;
     };
-    return { ...field, note: (typed) => field.note?.(typed) ?? inChosenUnit(typed) };
+    return { ...field, note: inChosenUnit };
   }),
 );
 
@@ -110,7 +113,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const kind = EDIT_KINDS[target.kind];
   const rifle = document.rifles.find(({ id }) => id === item.rifleId);
   const told = (field: EditField) => {
-    const inUnit = toldIn(document.settings)(field);
+    const inUnit = withUnit(document.settings)(field);
     return rifle ? toldInClicks(rifle)(inUnit) : inUnit;
   };
   const drawn = (field: EditField): FormField =>
@@ -120,7 +123,11 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const { title, context } = kind;
   return {
     title,
-    context: context && { label: context.label, value: context.value(item, document) },
+    context: context && {
+      label: context.label,
+      value: context.value(item, document),
+      isGone: context.isGone?.(item, document) ?? false,
+    },
     lines: linesOf(kind, item)
       .map((line) =>
         typeof line === 'string'

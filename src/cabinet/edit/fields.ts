@@ -1,6 +1,5 @@
 import type { LocalData } from '../../document/local-data';
 import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible';
-import { isoTimeOrNull } from '../../shared/record-integrity';
 import { listOf, type Stored, textOf } from '../../shared/stored-values';
 import {
   type Doubt,
@@ -13,6 +12,7 @@ import {
   numberProblem,
   textField,
 } from '../../ui/form/fields';
+import { AS_DATE, readTypedDate } from '../../ui/form/typed-date';
 import { parseEditorNumber } from '../../ui/form/typed-number';
 
 /** What the form shows and the user typed, by field. */
@@ -47,19 +47,15 @@ export function text(key: string, label: string, missing?: string, extras: Extra
 export const NOTES = text('notes', 'Notes', undefined, { multiline: true, read: (typed) => typed });
 
 export function date(key: string, label: string, name: string, extras: Extras = {}): EditField {
-  const field = text(key, label, `${name} is required.`, extras);
+  const field: EditField = {
+    ...text(key, label, `${name} is required.`, extras),
+    read: AS_DATE.read,
+    doubt: (value) => AS_DATE.doubt(textOf(value)),
+  };
   const problem: EditField['problem'] = (value, item) =>
     field.problem?.(value, item) ??
-    (isDate(textOf(value)) ? undefined : `${name} must be a valid date or date-time.`);
+    (readTypedDate(textOf(value)) ? undefined : `${name} must be a valid date or date-time.`);
   return { ...field, problem: unlessKept({ ...field, problem }) };
-}
-
-const CALENDAR_DATE = /^\d{4}-\d\d-\d\d/;
-
-function isDate(typed: string): boolean {
-  const [day] = CALENDAR_DATE.exec(typed) ?? [];
-  // Engines read 30 February as a day in March.
-  return !Number.isNaN(Date.parse(typed)) && (!day || isoTimeOrNull(`${day}T00:00Z`) !== null);
 }
 
 export function number(

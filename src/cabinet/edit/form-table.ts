@@ -3,7 +3,15 @@ import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
 import { moreThanKnown, nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
-import { chargeDoubt, diameterDoubt, g7Doubt, velocityDoubt } from '../../records/plausible-load';
+import {
+  bulletDoubt,
+  chargeDoubt,
+  diameterDoubt,
+  g7Doubt,
+  valuesOfLoad,
+  velocityDoubt,
+  weightDoubt,
+} from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
 import { ABOUT } from '../../records/record-words';
 import { parseTwist } from '../../records/twist';
@@ -36,7 +44,12 @@ type EditLine = string | EditField | readonly EditField[];
 export interface EditKind {
   title: string;
   /** The record that it belongs to, which editing never changes. */
-  context?: { label: string; value(item: Stored, document: LocalData): string };
+  context?: {
+    label: string;
+    value(item: Stored, document: LocalData): string;
+    /** What it belonged to was deleted for good, and its own form can give it to another one. */
+    isGone?(item: Stored, document: LocalData): boolean;
+  };
   /** The members that hold that link. */
   links?: readonly string[];
   lines: readonly EditLine[] | ((item: Stored) => readonly EditLine[]);
@@ -163,16 +176,22 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   load: {
     title: 'Edit load',
-    context: { label: 'Rifle', value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId) },
+    context: {
+      label: 'Rifle',
+      value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId),
+      isGone: ({ rifleId }, document) => !findItem(document, { kind: 'rifle', id: textOf(rifleId) }),
+    },
     links: ['rifleId'],
     lines: [
       text('name', 'Load name', 'Load name is required.', {
         doubtAmong: besideCharge(nameDoubt, knownOfLoad),
       }),
       text('cartridge', 'Cartridge', 'Cartridge is required.'),
-      text('bullet', 'Projectile', 'Projectile is required.'),
+      text('bullet', 'Projectile', 'Projectile is required.', {
+        doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
+      }),
       [
-        number('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }),
+        ofLoad(number('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),
         ofLoad(
           optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),
           diameterDoubt,
@@ -242,6 +261,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     context: {
       label: 'Equipment',
       value: ({ equipmentId }, document) => nameOf(document, 'equipment', equipmentId),
+      isGone: ({ equipmentId }, document) =>
+        !findItem(document, { kind: 'equipment', id: textOf(equipmentId) }),
     },
     links: ['equipmentId'],
     lines: [

@@ -10,7 +10,7 @@ const DIRECTIONS: Readonly<Record<string, readonly [positive: string, negative: 
   windMoa: ['RIGHT', 'LEFT'],
 };
 
-/** The fields that tell an angle also as it is dialled on this rifle. Each stays the same object, as `toldIn` has it. */
+/** The fields that tell an angle also as it is dialled on this rifle. Each stays the same object, as `withUnit` has it. */
 export const toldInClicks = remembered((rifle: RifleProfile) =>
   remembered((field: EditField): EditField => {
     const directions = DIRECTIONS[field.key];

@@ -8,7 +8,7 @@ import { membersOf } from '../../shared/stored-values';
 import { Title } from '../../ui/Title';
 import { useEvent } from '../../ui/use-event';
 import { chargeWarning } from '../charge-limits';
-import { type CabinetItem, searchQuery } from '../view-model';
+import type { CabinetItem } from '../view-model';
 import { ActionButton } from './ActionButton';
 import { CabinetCard } from './CabinetCard';
 import { CabinetHead } from './CabinetHead';
@@ -151,7 +151,7 @@ function KindHeading({ section, filter, onCreate }: KindHeadingProps) {
 }
 
 function EmptyKind({ section: { emptyName, createLabel }, filter }: Omit<KindHeadingProps, 'onCreate'>) {
-  const searching = searchQuery(filter.search) !== '';
+  const searching = filter.search.trim() !== '';
   const hint = STATE_ROWS.find(({ state }) => state === filter.state)?.emptyHint(createLabel);
   return (
     <>

@@ -8,7 +8,7 @@ import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormPage } from '../../ui/form/FormPage';
 import { Title } from '../../ui/Title';
-import { editedItem, editForm } from '../edit/edit-form';
+import { type EditForm, editedItem, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { ActionButton } from './ActionButton';
@@ -21,6 +21,8 @@ interface PersonalItemEditorProps extends Omit<ItemEditing, 'target'> {
   target: PersonalItemRef | null;
   onLifecycle: (target: PersonalItemRef, action: LifecycleAction) => void | Promise<void>;
   onPermanentDelete: (target: PersonalItemRef) => void;
+  /** Leads to the record's own form. */
+  onOpenForm: (target: PersonalItemRef) => void;
 }
 
 export function PersonalItemEditor({ target, ...editor }: PersonalItemEditorProps) {
@@ -46,6 +48,7 @@ function Editor(props: EditorProps) {
     known: editor.baseline,
     subject: editedItem(data, target, draft),
     knownSubject: editedItem(data, target, editor.baseline),
+    units: data.settings,
     onEnter: editor.enter,
     readOnly,
   });
@@ -100,7 +103,13 @@ function Editor(props: EditorProps) {
               {editor.isResumed && <Text style={styles.label}>What you had entered is back.</Text>}
               {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
-              {shown.context && <ReadOnlyContext {...shown.context} />}
+              {shown.context && (
+                <ReadOnlyContext
+                  {...shown.context}
+                  busy={busy}
+                  onGive={() => editor.runOnSaved(() => props.onOpenForm(target))}
+                />
+              )}
               <FormFields lines={shown.lines} />
               {shown.note && <Text style={styles.hint}>{shown.note}</Text>}
               <Text style={styles.hint}>* Required for a complete, usable record.</Text>
@@ -115,15 +124,32 @@ function Editor(props: EditorProps) {
   );
 }
 
+interface ReadOnlyContextProps extends NonNullable<EditForm['context']> {
+  busy: boolean;
+  onGive: () => void;
+}
+
 /** A link that editing leaves as it is. */
-function ReadOnlyContext({ label, value }: { label: string; value: string }) {
+function ReadOnlyContext({ label, value, isGone, busy, onGive }: ReadOnlyContextProps) {
   return (
-    <View accessibilityLabel={`${label}: ${value}`} accessible style={styles.context}>
-      <Text style={styles.label}>{label}</Text>
-      <Text selectable style={styles.contextValue}>
-        {value}
-      </Text>
-      <Text style={styles.hint}>This link is preserved when you edit this record.</Text>
+    <View style={styles.context}>
+      <View accessibilityLabel={`${label}: ${value}`} accessible>
+        <Text style={styles.label}>{label}</Text>
+        <Text selectable style={styles.contextValue}>
+          {value}
+        </Text>
+        <Text style={styles.hint}>
+          {isGone ? 'It was deleted for good.' : 'This link is preserved when you edit this record.'}
+        </Text>
+      </View>
+      {isGone && (
+        <ActionButton
+          disabled={busy}
+          label={`CHOOSE ANOTHER ${label.toUpperCase()}`}
+          onPress={onGive}
+          tone="neutral"
+        />
+      )}
     </View>
   );
 }

@@ -1,6 +1,6 @@
 import type { LifecycleState, PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import { CABINET_KINDS, type CabinetKind } from '../cabinet-kinds';
-import { type CabinetItem, type CabinetSection, searchQuery } from '../view-model';
+import { type CabinetItem, type CabinetSection, foundBy } from '../view-model';
 
 export interface CabinetFilter {
   state: LifecycleState;
@@ -16,9 +16,8 @@ export interface ListedKind extends CabinetKind {
 export const itemKey = ({ kind, id }: PersonalItemRef): string => `${kind}:${id}`;
 
 export function listCabinet(sections: readonly CabinetSection[], filter: CabinetFilter): ListedKind[] {
-  const query = searchQuery(filter.search);
-  const isListed = ({ state, searchText }: CabinetItem) =>
-    state === filter.state && searchText.includes(query);
+  const isFound = foundBy(filter.search);
+  const isListed = (item: CabinetItem) => item.state === filter.state && isFound(item);
   return CABINET_KINDS.filter(({ kind }) => filter.kind === 'all' || kind === filter.kind).map((row) => ({
     ...row,
     data: (sections.find(({ kind }) => kind === row.kind)?.items ?? []).filter(isListed),

@@ -1,4 +1,5 @@
 import { preferStored } from '../../shared/prefer-stored';
+import { isReadLater } from '../../shared/read-later';
 import {
   immutableRecord,
   immutableSnapshot,
@@ -75,6 +76,10 @@ export function normalizeLegacyEvidenceRecords(
   }
   for (const [key, entry] of entries) {
     if (sourceOfKey.has(key)) continue;
+    if (entry.sourceKind === 'chronograph' && isReadLater(sources?.chronographSessions)) {
+      if (isMention(entry)) put(key, entryReadLater(entry, sources!.chronographSessions!));
+      continue;
+    }
     if (sources && followsSource(entry)) entries.set(key, { ...entry });
     else if (isMention(entry)) entries.delete(key);
   }
@@ -95,8 +100,8 @@ export function contradictedEvidence(record: object & { id: string }): LegacyEvi
 }
 
 /** Whether the entry is a calibration record that another phone's contradicted. */
-export const isContradicted = ({ exclusionReason }: LegacyEvidenceRecord): boolean =>
-  exclusionReason === CONTRADICTED.exclusionReason;
+export const isContradicted = (entry: LegacyEvidenceRecord): boolean =>
+  !followsSource(entry) && entry.exclusionReason === CONTRADICTED.exclusionReason;
 
 /** Nothing in the register was shot under a locked plan, so none of it may ever enter a fit. */
 export function legacyEvidenceFitEligible(_record: LegacyEvidenceRecord): false {
@@ -134,32 +139,52 @@ function indexSources({
     if (!sources.has(key)) sources.set(key, { kind, recordId, record, isInDocument });
   };
   for (const record of dopeRecords) add('dope', record);
-  for (const session of chronographSessions) add('chronograph', session);
+  // What the register says of those that are read later was stored beside them.
+  if (!isReadLater(chronographSessions)) {
+    for (const session of chronographSessions) add('chronograph', session);
+  }
   for (const session of droppedSessions) add('chronograph', session, false);
   return sources;
 }
 
-function createEntry(
-  { kind, recordId, record, isInDocument }: Source,
-  id: string,
-  capturedAt: string,
-): LegacyEvidenceRecord {
-  const { status, exclusionReason } = kind === 'dope' ? BASIC_DOPE : chronographExclusion(record);
+/** The entry of a session that is read once somebody asks what it says. */
+function entryReadLater(mention: Mention, sessions: readonly unknown[]): LegacyEvidenceRecord {
+  const { id, sourceKind: kind, sourceRecordId: recordId, capturedAt } = mention;
+  const isMeant = (session: unknown): session is Stored =>
+    isRecord(session) && textOf(session.id).trim() === recordId;
+  const source = {
+    kind,
+    recordId,
+    isInDocument: true,
+    get record() {
+      return sessions.find(isMeant) ?? EMPTY_RECORD;
+    },
+  };
+  return createEntry(source, id, capturedAt);
+}
+
+function createEntry(source: Source, id: string, capturedAt: string): LegacyEvidenceRecord {
+  const { kind, recordId, isInDocument } = source;
+  const exclusion = () => (kind === 'dope' ? BASIC_DOPE : chronographExclusion(source.record));
   const entry: LegacyEvidenceRecord = {
     schemaVersion: 1,
     id,
     sourceKind: kind,
     sourceRecordId: recordId,
     capturedAt,
-    status,
+    get status() {
+      return exclusion().status;
+    },
     eligibleForCalibrationFit: false,
-    exclusionReason,
+    get exclusionReason() {
+      return exclusion().exclusionReason;
+    },
     // To freeze and digest long sessions would hold up every start, and is seldom asked for while they stand.
     get sourceFingerprint() {
       return recordFingerprint(this.snapshot);
     },
     get snapshot() {
-      return immutableSnapshot(record);
+      return immutableSnapshot(source.record);
     },
   };
   if (isInDocument) {

@@ -4,12 +4,13 @@ import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentSettings } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
-import { distanceText, withChosenUnits } from '../../shared/units';
+import { chosenUnit, withChosenUnits } from '../../shared/units';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
-import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
+import { createSeenTexts } from '../../ui/form/chosen-units';
+import { readingNote } from '../../ui/form/typed-number';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import {
@@ -80,7 +81,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
           }
           onMove={(offset) => setDraft(moveRangeDayDraftRow(draft, row.id, offset))}
           onRemove={() => setDraft(draft.filter((other) => other !== row))}
-          distanceUnit={distanceUnit}
+          settings={settings}
           position={index + 1}
           row={row}
         />
@@ -109,14 +110,8 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
   );
 }
 
-/** Rows are planned in metres. */
-function inChosenUnit(typedM: string, distanceUnit: string): string | undefined {
-  const metres = readTypedNumber(typedM);
-  return metres && distanceUnit !== 'm' ? distanceText(metres, { distanceUnit }) : undefined;
-}
-
 interface DraftRowProps {
-  distanceUnit: DocumentSettings['distanceUnit'];
+  settings: DocumentSettings;
   row: RangeDayDraftRow;
   /** From 1. */
   position: number;
@@ -126,7 +121,10 @@ interface DraftRowProps {
   onRemove: () => void;
 }
 
-function DraftRow({ row, distanceUnit, position, isLast, onChange, onMove, onRemove }: DraftRowProps) {
+function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove }: DraftRowProps) {
+  const [texts] = useState(createSeenTexts);
+  const seen = { unit: chosenUnit('m', settings) };
+  const shown = texts.shown(seen, row.id, row.distanceText);
   return (
     <View style={cardStyles.recordCard} testID={`range-day-draft-${position}`}>
       <View style={own.rowHeading}>
@@ -158,13 +156,13 @@ function DraftRow({ row, distanceUnit, position, isLast, onChange, onMove, onRem
         />
       </View>
       <Field
-        accessibilityLabel={`Row ${position} distance in metres`}
+        accessibilityLabel={`Row ${position} distance in ${seen.unit ? 'yards' : 'metres'}`}
         keyboardType="numeric"
         label="DISTANCE"
-        note={readingNote(row.distanceText) ?? inChosenUnit(row.distanceText, distanceUnit)}
-        onChangeText={(distanceText) => onChange({ distanceText })}
-        suffix="m"
-        value={row.distanceText}
+        note={readingNote(shown)}
+        onChangeText={(text) => onChange({ distanceText: texts.entered(seen, row.id, text) })}
+        suffix={seen.unit?.name ?? 'm'}
+        value={shown}
       />
       <ChoiceGroup
         label="ROLE"

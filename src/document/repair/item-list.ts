@@ -1,4 +1,5 @@
 import { preferStored } from '../../shared/prefer-stored';
+import { isReadLater } from '../../shared/read-later';
 import { isRecord, type Stored } from '../../shared/stored-values';
 import type { PersonalRecord } from '../items/kinds';
 import { withLifecycleOf } from '../items/lifecycle';
@@ -34,6 +35,8 @@ export function listNormalizer<Item extends object, Context = void>(
 
   return (stored, context) => {
     if (!Array.isArray(stored)) return [];
+    // Its records pass here as they are read.
+    if (isReadLater(stored)) return stored;
     if (!stillStands && normalLists.has(stored)) return stored;
     const items: Item[] = [];
     for (let i = 0; i < stored.length; i += 1) {

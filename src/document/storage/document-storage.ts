@@ -4,6 +4,7 @@ import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { atOnce, type Steps } from '../../shared/in-turns';
 import { isSameLongJson, longJson, readLongJson } from '../../shared/long-json';
+import { readRest } from '../../shared/read-later';
 import { normalizeConfiguredApiUrl } from '../../shared/server-address';
 import { isRecord, membersOf, textOf } from '../../shared/stored-values';
 import type { storageTrace, storageTraceId, storageTraceObjectId } from '../../shared/trace';
@@ -48,9 +49,12 @@ const SETTINGS =
   "SELECT coalesce(json_extract(value, '$.settings'), json_extract(value, '$.document.settings')) AS settings FROM kv_store WHERE key = ?";
 /** Longer texts are read a little at a time: older releases kept years of records in one row. */
 const LONG_TEXT = 1_000_000;
-/** Asked one by one, hundreds of rows take a phone a second more; all at once, its screen stands still. */
-const ROWS_A_READ = 20;
-const ROWS = `SELECT key, value FROM kv_store WHERE key > ? AND key < ? ORDER BY key LIMIT ${ROWS_A_READ}`;
+/** Asked one by one, hundreds of rows take a phone a second more; with too much at once, its screen stands still. */
+const MOST_ROWS_A_READ = 20;
+const LENGTH_A_READ = 1_000_000;
+const ROWS = `SELECT key, value FROM kv_store
+  WHERE key > ? AND key < ? AND key NOT IN (SELECT value FROM json_each(?)) ORDER BY key LIMIT ?`;
+const ROW = 'SELECT key, value FROM kv_store WHERE key = ?';
 const KEYS = 'SELECT key FROM kv_store WHERE key BETWEEN ? AND ?';
 const FORGET = 'DELETE FROM kv_store WHERE key = ?';
 const TOUCH = 'UPDATE kv_store SET updated_at = ? WHERE key = ?';
@@ -220,33 +224,44 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     return { emails: ownerNames(settings), serverAddress };
   }
 
-  function* readEntryRows(key: string): Generator<SqlRow> {
+  function* readEntryRows(key: string, without: readonly string[]): Generator<SqlRow> {
     let [from, end] = entriesRange(key);
-    for (;;) {
-      const rows = database().all(ROWS, [from, end]);
+    for (let count = 1; ; ) {
+      const rows = database().all(ROWS, [from, end, JSON.stringify(without), count]);
       yield* rows;
-      if (rows.length < ROWS_A_READ) return;
+      if (rows.length < count) return;
       from = textOf(rows.at(-1)!.key);
+      const length = rows.reduce((sum, { value }) => sum + textOf(value).length, 0) / count;
+      count = Math.max(1, Math.min(MOST_ROWS_A_READ, Math.floor(LENGTH_A_READ / length)));
     }
   }
 
-  function* decoded(key: string, text: string): Steps<{ document: LocalData; stored: Known }> {
+  function* decoded(
+    key: string,
+    text: string,
+    isOpened: boolean,
+  ): Steps<{ document: LocalData; stored: Known }> {
     const value = text.length > LONG_TEXT ? yield* readLongJson(text, []) : JSON.parse(text);
-    const { document: parsed, rows } = yield* readLists(value, () => readEntryRows(key));
+    const { document: parsed, rows } = yield* readLists(value, {
+      allBut: (keys) => readEntryRows(key, keys),
+      one: (row) => database().first(ROW, [row]),
+    });
+    const provenLater = !protectedLocalRecords.has(key);
+    if (!provenLater || !isOpened) yield* readRest(parsed);
     yield* introduceRecords(parsed, createDefaultData());
-    const document = decodeLocalData(!protectedLocalRecords.has(key))(parsed);
+    const document = decodeLocalData(provenLater)(parsed);
     const holds = (asked: LocalData) => asked === document && isSameLongJson(parsed, document);
     return { document, stored: { key, rows, holds } };
   }
 
-  /** Protects the key of a document that can't be read. */
-  function* read(key: string): Steps<{ document: LocalData; stored: Known } | null> {
+  /** Protects the key of a document that can't be read. One that is opened is read to the end by `proveOpened`. */
+  function* read(key: string, isOpened: boolean): Steps<{ document: LocalData; stored: Known } | null> {
     let otherwise = 'The local SQLite record could not be read.';
     try {
       const text = readValue(key);
       if (text !== undefined && typeof text !== 'string') throw new Error(otherwise);
       otherwise = 'The stored record could not be decoded safely.';
-      const found = text === undefined ? null : yield* decoded(key, text);
+      const found = text === undefined ? null : yield* decoded(key, text, isOpened);
       protectedLocalRecords.delete(key);
       return found;
     } catch (error) {
@@ -260,7 +275,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
    * that can be read: then the key is protected.
    */
   function* openLocalData(key: string): Steps<LocalData | null> {
-    const found = yield* read(key);
+    const found = yield* read(key, true);
     known = found?.stored ?? null;
     if (found) unproven.set(key, found.document);
     else unproven.delete(key);
@@ -272,11 +287,16 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     return early === null ? document : withEarlyEntries(document, early);
   }
 
-  /** Protects the key, and fails, when the history of the document opened there is damaged. */
-  function* proveOpened(key: string): Steps<void> {
+  /**
+   * Reads what is left of the document opened there, and proves its history. Protects the key, and fails, when any of it is
+   * damaged.
+   */
+  function* proveOpened(key: string, isRead = () => {}): Steps<void> {
     const opened = unproven.get(key);
     if (!opened) return;
     try {
+      yield* readRest(opened);
+      isRead();
       yield* proofOf(opened);
     } catch (error) {
       protectedLocalRecords.set(key, errorText(error, 'The local record could not be proven.'));
@@ -287,7 +307,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
 
   /** The same for a document that is only looked at: the open one's next save still writes only what has changed. */
   function* readBesideOpen(key: string): Steps<LocalData | null> {
-    const found = yield* read(key);
+    const found = yield* read(key, false);
     return found && withEarly(key, found.document);
   }
 

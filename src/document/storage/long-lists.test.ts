@@ -1,7 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
 import type { DatabaseConnection, Databases } from '../../platform/database';
+import { storedBatchFromRecord } from '../../reloading/batch/batch-row';
+import { fullBatch } from '../../reloading/testing/full-batch';
 import { atOnce } from '../../shared/in-turns';
+import { isReadLater } from '../../shared/read-later';
+import { textOf } from '../../shared/stored-values';
 import { createDefaultData } from '../defaults';
+import { personalItemAccountScopeHash, personalItemIdHash } from '../items/tombstones';
 import type { LocalData } from '../local-data';
 import { normalizePersonalItemData } from '../normalize';
 import { SCHEMA_VERSION } from '../schema';
@@ -15,8 +20,16 @@ afterEach(phone.erase);
 const notes = 'Seated on a warm afternoon. '.repeat(40);
 const entries = (count: number) => Array.from({ length: count }, (_, i) => ({ id: `${i}`, notes }));
 
+/** No first screen asks for them. */
+const reloadBatches = Array.from({ length: 20 }, (_, i) => storedBatchFromRecord(fullBatch(`batch-${i}`, 1)));
+
 /** As an older release has stored it: in one row. */
-const long = { ...createDefaultData(), dopeRecords: entries(300), later: { entries: entries(300) } };
+const long = {
+  ...createDefaultData(),
+  reloadBatches,
+  dopeRecords: entries(300),
+  later: { entries: entries(300) },
+};
 const longText = JSON.stringify(long);
 
 const withNote = (document: LocalData, place: number, note: string): LocalData => ({
@@ -96,15 +109,19 @@ test('an older release takes a long record for a newer one’s, and a short one 
   expect(rowsOf(records)).toEqual({ [key]: JSON.stringify(short) });
 });
 
-test.each([
+const DAMAGES: [name: string, damage: string, reason: string | RegExp][] = [
   ['missing', 'DELETE FROM kv_store WHERE key = ?', 'missing'],
   ['cut off', "UPDATE kv_store SET value = '[{' WHERE key = ?", /JSON/],
   ['another value', "UPDATE kv_store SET value = '{}' WHERE key = ?", 'damaged'],
-])('a record with a row that is %s is protected', (_, damage, reason) => {
+];
+
+const rowWith = (records: DocumentStorage, text: string): string =>
+  Object.entries(rowsOf(records)).find(([name, value]) => name !== key && textOf(value).includes(text))![0];
+
+test.each(DAMAGES)('a record with a row that is %s is protected', (_, damage, reason) => {
   const before = phone.start();
   before.writeLocalData(long as LocalData, key);
-  const [row] = Object.keys(rowsOf(before)).filter((name) => name !== key);
-  before.database().run(damage, [row!]);
+  before.database().run(damage, [rowWith(before, notes)]);
   const found = rowsOf(before);
   phone.stop();
 
@@ -117,6 +134,81 @@ test.each([
 });
 
 const FAILURES = [['crash'], ['failure'], ['late failure']] as const;
+
+/** The long record after its update, opened anew and not proven yet. */
+function opened() {
+  phone.start().writeLocalData(long as unknown as LocalData, key);
+  phone.stop();
+  const records = phone.start();
+  return { records, document: atOnce(records.openLocalData(key))! };
+}
+
+test('what the first screen doesn’t ask for is read behind it, or when somebody looks there', () => {
+  const { records, document } = opened();
+  const entered = normalizePersonalItemData({ ...document, chatMessages: ['Cold barrel'] });
+  expect(isReadLater(entered.reloadBatches)).toBe(true);
+  expect(entered.reloadBatches).toHaveLength(20);
+  expect(entered.reloadBatches[15]).toEqual(reloadBatches[15]);
+  records.writeEarly(entered, key);
+  phone.stop();
+
+  const again = phone.start();
+  const found = atOnce(again.openLocalData(key))!;
+  expect(found.chatMessages).toEqual(['Cold barrel']);
+  atOnce(again.proveOpened(key));
+  expect(isReadLater(found.reloadBatches)).toBe(false);
+  again.writeLocalData({ ...found, reloadBatches: found.reloadBatches.slice(1) }, key);
+  phone.stop();
+  expect(phone.start().readStoredLocalData(key)!.reloadBatches).toEqual(reloadBatches.slice(1));
+});
+
+test('rows that don’t tell how many entries they hold, as older releases wrote them, are read at once', () => {
+  const before = phone.start();
+  before.writeLocalData(long as unknown as LocalData, key);
+  const text = before.readRawLocalValue(key)!.replace(/,"counts":\[[\d,]+\]/g, '');
+  before.database().run('UPDATE kv_store SET value = ? WHERE key = ?', [text, key]);
+  phone.stop();
+  const document = atOnce(phone.start().openLocalData(key))!;
+  expect(text).not.toContain('counts');
+  expect(isReadLater(document.reloadBatches)).toBe(false);
+  expect(document).toMatchObject({ reloadBatches, dopeRecords: long.dopeRecords });
+});
+
+test('a batch that is deleted for good before all are read stays away', () => {
+  const { document } = opened();
+  const tombstone = {
+    schemaVersion: 1,
+    kind: 'reloadBatch',
+    accountScopeHash: personalItemAccountScopeHash('owner'),
+    idHash: personalItemIdHash('owner', 'reloadBatch', 'batch-3'),
+    deletedAt: document.updatedAt,
+    revision: 1,
+  };
+  const after = normalizePersonalItemData({ ...document, personalItemTombstones: [tombstone] });
+  expect(after.reloadBatches.map(({ id }) => id)).toEqual(
+    reloadBatches.map(({ id }) => id).filter((id) => id !== 'batch-3'),
+  );
+});
+
+test.each([...DAMAGES, ['shorter', "UPDATE kv_store SET value = '[]' WHERE key = ?", 'damaged'] as const])(
+  'so is one with a row that is %s and read behind the first screen',
+  (_, damage, reason) => {
+    const before = phone.start();
+    before.writeLocalData(long as unknown as LocalData, key);
+    before.database().run(damage, [rowWith(before, 'batch-9')]);
+    const found = rowsOf(before);
+    phone.stop();
+
+    const records = phone.start();
+    const document = atOnce(records.openLocalData(key))!;
+    expect(document.dopeRecords).toHaveLength(300);
+    expect(() => records.writeLocalData({ ...document, reloadBatches: [] }, key)).toThrow(reason);
+    expect(records.protectedLocalRecords.get(key)).toMatch(reason);
+    expect(records.readStoredLocalData(key)).toBeNull();
+    expect(() => records.writeLocalData(createDefaultData(), key)).toThrow('protected');
+    expect(rowsOf(records)).toEqual(found);
+  },
+);
 
 test.each(FAILURES)('a %s at any step of an update or a save loses nothing that was saved', (kind) => {
   let steps = 0;

@@ -1,7 +1,11 @@
 import type { SqlRow } from '../../platform/database';
 import type { Steps } from '../../shared/in-turns';
 import { entryLength, longJson } from '../../shared/long-json';
+import { listReadLater } from '../../shared/read-later';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { createDefaultData } from '../defaults';
+import { readingOf } from '../normalize';
+import { PART_NAMES, type PartName, partOf } from '../parts';
 import { IN_ROWS_VERSION } from '../schema';
 
 // A short document is one row of the database. In a long one, the entries of long lists lie in rows of their own, and a
@@ -89,7 +93,11 @@ export function mainText(document: object, lists: readonly LongList[]): string {
       document as Stored,
       lists.map(({ path }) => [path, []]),
     ),
-    lists: lists.map(({ path, rows }) => ({ path, rows: rows.map(({ key }) => key) })),
+    lists: lists.map(({ path, rows }) => ({
+      path,
+      rows: rows.map(({ key }) => key),
+      counts: rows.map(({ entries }) => entries.length),
+    })),
   });
 }
 
@@ -100,30 +108,90 @@ function readRow({ key, value }: SqlRow): EntryRow {
   return { key: textOf(key), entries, length: text.length };
 }
 
+const MISSING = 'A part of the stored record is missing.';
+
+/** The rows that hold a document's lists. */
+export interface StoredRows {
+  allBut(keys: readonly string[]): Iterable<SqlRow>;
+  one(key: string): SqlRow | null;
+}
+
+function rowReadLater(key: string, rows: StoredRows): EntryRow {
+  let row: EntryRow | undefined;
+  function read(): EntryRow {
+    const stored = rows.one(key);
+    if (!stored) throw new Error(MISSING);
+    return readRow(stored);
+  }
+  const known = () => {
+    row ??= read();
+    return row;
+  };
+  return {
+    key,
+    get entries() {
+      return known().entries;
+    },
+    get length() {
+      return known().length;
+    },
+  };
+}
+
+interface NamedRows {
+  path: readonly string[];
+  keys: readonly string[];
+  /** How many entries each of them holds; older releases didn't say it. */
+  counts: readonly unknown[];
+}
+
+const isPartReadLater = ({ path, keys, counts }: NamedRows): boolean =>
+  PART_NAMES.some((name) => path.join() === name && partOf(name).isReadLater) &&
+  counts.length === keys.length;
+
 /** Puts a stored document together again, a row at a time. Fails when anything of it is missing. */
 export function* readLists(
   stored: unknown,
-  storedRows: () => Iterable<SqlRow>,
+  storedRows: StoredRows,
 ): Steps<{ document: unknown; rows: EntryRow[] }> {
   if (!isRecord(stored) || stored.schemaVersion !== IN_ROWS_VERSION) return { document: stored, rows: [] };
   const lists = listOf(stored.lists)
     .map(membersOf)
-    .map(({ path, rows }) => ({ path: listOf(path).map(textOf), keys: listOf(rows).map(textOf) }));
+    .map(({ path, rows, counts }) => ({
+      path: listOf(path).map(textOf),
+      keys: listOf(rows).map(textOf),
+      counts: listOf(counts),
+    }));
   const named = new Set(lists.flatMap(({ keys }) => keys));
-  const rows = new Map<string, EntryRow>();
-  for (const row of storedRows()) {
+  const later = lists.filter(isPartReadLater).flatMap(({ keys }) => keys);
+  const rows = new Map(later.map((key) => [key, rowReadLater(key, storedRows)]));
+  for (const row of storedRows.allBut(later)) {
     // An update that was killed has left others.
     if (!named.has(textOf(row.key))) continue;
     rows.set(textOf(row.key), readRow(row));
     yield;
   }
-  if (!isRecord(stored.document) || lists.length === 0 || rows.size < named.size) {
-    throw new Error('A part of the stored record is missing.');
+  const { document } = stored;
+  if (!isRecord(document) || lists.length === 0 || rows.size < named.size) {
+    throw new Error(MISSING);
   }
-  const entriesOf = (keys: readonly string[]) => keys.flatMap((key) => rows.get(key)!.entries);
-  const document = withLists(
-    stored.document,
-    lists.map(({ path, keys }) => [path, entriesOf(keys)]),
-  );
-  return { document, rows: [...rows.values()] };
+  function entriesOf(list: NamedRows): unknown[] {
+    const rowsOfList = list.keys.map((key) => rows.get(key)!);
+    if (!isPartReadLater(list)) return rowsOfList.flatMap(({ entries }) => entries);
+    const { repair } = partOf(list.path[0] as PartName);
+    const reading = readingOf(document as Stored, true);
+    return listReadLater(
+      rowsOfList.map((row, i) => ({
+        length: Number(list.counts[i]),
+        read: () => repair(row.entries, createDefaultData(), reading) as unknown[],
+      })),
+    );
+  }
+  return {
+    document: withLists(
+      document,
+      lists.map((list) => [list.path, entriesOf(list)]),
+    ),
+    rows: [...rows.values()],
+  };
 }

@@ -69,11 +69,13 @@ async function freeRevisionNumbers(transaction: LaterStatements): Promise<void> 
 type Tend = (transaction: LaterStatements, after: number, upTo: number) => Promise<unknown>;
 
 /** What every row needs once, whoever wrote it. New and changed rows stand last in their tables. */
-const TENDED: [table: string, tend: Tend][] = [
-  ['ld_runs', completeRuns],
-  ...BACK_FILLS.map(({ table, sql }): [string, Tend] => [
+const TENDED: [table: string, tend: Tend, weight: number][] = [
+  // A run may be as long as dozens of other records.
+  ['ld_runs', completeRuns, 40],
+  ...BACK_FILLS.map(({ table, sql }): [string, Tend, number] => [
     table,
     (transaction, ...rows) => transaction.run(sql, rows),
+    1,
   ]),
 ];
 
@@ -83,15 +85,15 @@ const ROWS_AT_ONCE = 2000;
 /** True once none is left. */
 async function tendNewRows(transaction: LaterStatements, time: string): Promise<boolean> {
   let left = ROWS_AT_ONCE;
-  for (const [table, tend] of TENDED) {
+  for (const [table, tend, weight] of TENDED) {
     const last = await transaction.first(`SELECT max(rowid) AS place FROM ${table}`);
     const lastSeen = (await notedVersion(transaction, table)) ?? 0;
-    const upTo = Math.min(Number(last?.place), lastSeen + left);
+    const upTo = Math.min(Number(last?.place), lastSeen + Math.ceil(left / weight));
     if (upTo <= lastSeen) continue;
     await tend(transaction, lastSeen, upTo);
     await noteVersion(transaction, table, upTo, time);
-    left -= upTo - lastSeen;
-    if (left === 0) return false;
+    left -= weight * (upTo - lastSeen);
+    if (left <= 0) return false;
   }
   return true;
 }

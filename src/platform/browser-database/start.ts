@@ -1,7 +1,5 @@
-import sqliteAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
 import type { NativeConnection } from '../database-connection';
 import { KeptFiles } from './kept-files';
-import { createSqlite, loadSqlite } from './sqlite';
 
 /** After a reload, the page before may have the databases for a moment. */
 const MOST_LOOKS = 40;
@@ -35,8 +33,10 @@ export async function startDatabases(): Promise<(fileName: string) => NativeConn
   const writer = new Worker(new URL('./writer', import.meta.url));
   try {
     const files = new KeptFiles(writer);
-    const [sqlite] = await Promise.all([loadSqlite(sqliteAddress), files.open()]);
-    return createSqlite(sqlite, files);
+    // It is fetched and started while the worker reads the files, which takes long after years.
+    const engine = import('./engine').then(({ loadEngine }) => loadEngine());
+    const [openOn] = await Promise.all([engine, files.open()]);
+    return openOn(files);
   } catch (error) {
     writer.terminate();
     release();

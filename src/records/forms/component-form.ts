@@ -123,7 +123,7 @@ export function addCatalogComponent(categoryCode: string, reply: CatalogItemDeta
       categoryCode,
       name: reference.canonicalName,
       ...catalogComponentTexts(reference),
-      notes: 'Selected from published catalog; values are an immutable personal snapshot.',
+      remark: 'Selected from published catalog; values are an immutable personal snapshot.',
       values: publishedComponentValues(reference),
     }).components,
   });

@@ -3,6 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowIso } from '../../shared/times';
 import type { FormOption } from '../../ui/form/fields';
+import { AS_DATE } from '../../ui/form/typed-date';
 import { nameAmong } from '../load-words';
 import { RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
@@ -89,7 +90,7 @@ export const SETTING_FIELDS = [
   ),
   heldToPublished(ofSetting.text('value', 'Value', { missing: 'Enter the value.' }), withUnit),
   ofSetting.text('unit', 'Unit'),
-  ofSetting.text('recordedAt', 'Recorded date'),
+  { ...ofSetting.text('recordedAt', 'Recorded date'), ...AS_DATE },
   heldToPublished(ofSetting.line('notes', NOTES)),
 ];
 

@@ -194,7 +194,7 @@ function loadParts(load: LoadProfile): LoadPart[] {
       categoryCode: 'projectile',
       name: load.bullet,
       ...(projectile && catalogComponentTexts(projectile)),
-      notes: projectile && 'Catalog snapshot selected with this load.',
+      remark: projectile && 'Catalog snapshot selected with this load.',
       values: componentValuesForLoad('projectile', load),
     },
     {

@@ -69,6 +69,15 @@ describe('the click setting', () => {
   });
 
   test.each([
+    [chooseManualClickUnit(named, 'moa'), /published 0.1 MRAD in place of your .+ MOA/],
+    [chooseManualClickUnit(named, 'mil'), /^undefined$/],
+    [named, /^undefined$/],
+  ])('%#: gives way to a published one only with a word', (form, said) => {
+    const { status } = selectRiflePart(form, 'scope', catalogReply('scope_variant', 'Ridge', scopeFacts));
+    expect(String(status)).toMatch(said);
+  });
+
+  test.each([
     [
       'the same name with blanks around it',
       enterRifleText(scoped, 'scope', ' Ridge 5-25 ').form,

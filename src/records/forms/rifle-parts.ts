@@ -4,11 +4,11 @@ import { catalogFactNumber, catalogFactText } from '../catalog/facts';
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
 import type { ComponentRecord } from '../record-types';
-import { catalogAdjustmentFromReference } from '../scope-click';
+import { catalogAdjustmentFromReference, clickText } from '../scope-click';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
 import type { RifleForm } from './rifle-form';
-import { returnToManualScope, withPublishedClick } from './rifle-scope';
+import { clickInForce, returnToManualScope, withPublishedClick } from './rifle-scope';
 
 export type RiflePartRole = Exclude<CatalogRole, 'projectile'>;
 
@@ -29,13 +29,24 @@ export function selectRiflePart(
   if (role === 'cartridge') return { form: { ...selected, caliber: name || form.caliber } };
   if (role === 'barrel') return { form: withBarrel(selected, reply.detail) };
   if (role !== 'scope' && role !== 'turret') return { form: selected };
+  const next = withPublishedClick(role === 'scope' ? withNewScope(selected, name) : selected);
   const isComplete = catalogAdjustmentFromReference(reference, role) !== undefined;
   return {
-    form: withPublishedClick(role === 'scope' ? withNewScope(selected, name) : selected),
+    form: next,
     status: isComplete
-      ? undefined
+      ? ownClickNews(form, next)
       : `The selected ${role} has no complete published click value and adjustment unit. It did not replace the current adjustment basis.`,
   };
+}
+
+/** Whoever entered a click of their own goes on with a published one, and must know. */
+function ownClickNews(before: RifleForm, after: RifleForm): string | undefined {
+  const [own, now] = [before, after]
+    .map(clickInForce)
+    .map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
+  return before.scopeAdjustmentSource === 'manual' && own && own !== now
+    ? `Clicks now count as the published ${now} in place of your ${own}. MANUAL SCOPE brings yours back.`
+    : undefined;
 }
 
 /** Takes a published part out again. What was copied from it stays as the user's own entry, but for the name of a scope. */

@@ -48,9 +48,10 @@ export function EquipmentRecords(screen: RecordScreenProps) {
   });
   const tool = toolForm.draft;
   const setting = settingForm.draft;
-  // A tool that was put away is no choice any more.
+  // A tool that was put away is no choice any more. A setting that was opened may have lost its own.
   const hasTool = tools.some(({ id }) => id === setting.form.equipmentId);
-  if (!hasTool && tools[0] && !settingForm.isChanged) settingForm.followUse(emptySettingForm(tools[0].id));
+  const isBlank = !setting.isStored && !settingForm.isChanged;
+  if (!hasTool && tools[0] && isBlank) settingForm.followUse(emptySettingForm(tools[0].id));
   return (
     <View style={recordStyles.page}>
       <PageIntro

@@ -44,7 +44,6 @@ import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
 import { ChargeNotice } from './ChargeNotice';
 import { FormIntro } from './FormIntro';
-import { InChosenUnit } from './InChosenUnit';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
 import { ProfileCard } from './ProfileCard';
@@ -67,7 +66,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       return emptyLoadForm(latest.rifles.find(({ id }) => id === rifleId) ?? activeRifle(latest));
     },
   });
-  const { draft, change, take } = recordForm;
+  const { draft, change, choose } = recordForm;
   const rifle = activeRifle(seenFrom(draft, loadSaving, document));
   const { form, isStored } = draft;
   const [isPicking, setPicking] = useState(false);
@@ -176,14 +175,6 @@ export function LoadRecords(screen: RecordScreenProps) {
                   ]}
                 >
                   <FormInput field={field} />
-                  {field.key === 'velocity' && (
-                    <InChosenUnit
-                      beside={velocityBeside}
-                      settings={document.settings}
-                      typed={form.velocity}
-                      unit="fps"
-                    />
-                  )}
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
                     <ChargeNotice
                       document={document}
@@ -220,7 +211,7 @@ export function LoadRecords(screen: RecordScreenProps) {
         client={catalogClient}
         onDismiss={() => setPicking(false)}
         onSelect={(reply) => {
-          take(selectProjectile(form, reply));
+          choose(selectProjectile(form, reply), ['bullet']);
           setPicking(false);
         }}
         title="Select projectile"

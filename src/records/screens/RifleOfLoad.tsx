@@ -1,12 +1,16 @@
 import { Text } from 'react-native';
-import { lifecycleOf } from '../../document/items/lifecycle';
+import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
+import { velocityText } from '../../shared/units';
 import { Button } from '../../ui/Button';
+import { FewAtFirst } from '../../ui/FewAtFirst';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { textStyles } from '../../ui/styles/text';
 import { activeRifle } from '../active-pair';
 import type { LoadForm } from '../forms/load-form';
 import { isOfFormerBarrel, loadForRifle, loadSaving, pinnedRifle } from '../forms/load-saving';
 import { nameOfForm, PUT_AWAY, seenFrom } from '../forms/record-form';
 import type { RifleProfile } from '../record-types';
+import { isSurelyFor } from '../renamed-cartridge';
 import type { RecordScreenProps } from './record-screen';
 import { recordStyles } from './styles';
 import type { RecordForm } from './use-record-form';
@@ -17,12 +21,12 @@ interface RifleOfLoadProps extends Pick<RecordScreenProps, 'dialogs' | 'document
 
 /** Says which rifle the load is for, with the ways on where solutions use another one or none. */
 export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfLoadProps) {
-  const { draft, isChanged, goOn, startFor, takeAlong } = recordForm;
+  const { draft, isChanged, goOn, startFor, take, takeAlong } = recordForm;
   const { form, untouched, isStored } = draft;
   const { rifleId } = form;
   const inUse = activeRifle(document);
   const pinned = pinnedRifle(form, document);
-  const name = pinned?.name ?? 'unavailable rifle';
+  const name = pinned?.name ?? '';
   if (rifleId === inUse?.id) {
     return isStored ? null : (
       <Text style={[textStyles.cardBody, recordStyles.bold]}>This load is for {name}.</Text>
@@ -33,27 +37,26 @@ export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfL
   const isOpen = activeRifle(seenFrom(draft, loadSaving, document))?.id === rifleId;
 
   function whose() {
-    if (!inUse) {
-      const owner = pinned?.name ?? 'a rifle that was deleted for good';
+    if (!inUse || !pinned) {
+      const owner = name || 'a rifle that was deleted for good';
       return isOpen ? '' : `${load ? `“${load}”` : 'The load that you began'} is for ${owner}.`;
     }
     return isOpen
       ? `This load is for ${name}. Solutions go on with ${inUse.name}${isOfFormerBarrel(form, document) ? '' : ' until you save it'}.`
       : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}.`;
   }
-  const begun = inUse && !isOpen && !isStored && load && `You had begun “${load}”.`;
+  const begun = inUse && pinned && !isOpen && !isStored && load && `You had begun “${load}”.`;
   const notice = [whose(), place && `${name} is ${place}.`, begun].filter(Boolean).join(' ');
 
   /** Only the shooter knows with which of the two a velocity was measured. */
-  function takeAlongFor(rifle: RifleProfile) {
-    const goOnWith = (velocity: string) => takeAlong(loadForRifle(form, rifle, velocity));
-    if (!form.velocity.trim() || form.velocity === untouched.velocity) {
+  function withVelocityOf(rifle: RifleProfile, goOnWith: (velocity: string) => void) {
+    if (!form.velocity.trim()) {
       goOnWith('');
       return;
     }
     dialogs.show({
       title: `Measured with ${rifle.name}?`,
-      message: `You entered a muzzle velocity of ${form.velocity} fps. Measured with another rifle, it would give wrong clicks.`,
+      message: `This load has a muzzle velocity of ${velocityText(readTypedNumber(form.velocity) ?? 0, document.settings)}. Measured with another rifle, it would give wrong clicks.`,
       dismissable: true,
       buttons: [
         { label: 'NO, LEAVE IT EMPTY', onPress: () => goOnWith('') },
@@ -62,11 +65,46 @@ export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfL
     });
   }
 
+  function takeAlongFor(rifle: RifleProfile) {
+    const goOnWith = (velocity: string) => takeAlong(loadForRifle(form, rifle, velocity));
+    // The stored load keeps what was measured for it.
+    if (form.velocity === untouched.velocity) goOnWith('');
+    else withVelocityOf(rifle, goOnWith);
+  }
+
+  /** Nobody else has any use for the load of a rifle that is gone: the stored one itself goes to the next. */
+  function give(rifle: RifleProfile) {
+    if (!isStored) takeAlongFor(rifle);
+    else
+      withVelocityOf(rifle, (velocity) =>
+        take({ form: { ...loadForRifle(form, rifle, velocity), unshown: form.unshown } }),
+      );
+  }
+  const isOrphan = !pinned && (isStored || !inUse);
+  const heirs = document.rifles.filter(
+    (rifle) => isOrphan && isPersonalItemVisible(rifle) && isSurelyFor(rifle.caliber)(form),
+  );
+
   return (
     <>
       {notice !== '' && (
         <Text aria-live="polite" style={recordStyles.warning}>
           {notice}
+        </Text>
+      )}
+      <FewAtFirst few={3} items={heirs}>
+        {(rifle) => (
+          <Button
+            key={rifle.id}
+            label={`GIVE IT TO ${rifle.name.toUpperCase()}`}
+            onPress={() => give(rifle)}
+            variant="secondary"
+          />
+        )}
+      </FewAtFirst>
+      {isOrphan && heirs.length === 0 && (
+        <Text style={textStyles.cardBody}>
+          It can go to another rifle as soon as you have one for {form.cartridge || 'its cartridge'}.
         </Text>
       )}
       {pinned && !isOpen && (
@@ -79,7 +117,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfL
           variant="secondary"
         />
       )}
-      {inUse && isChanged && (
+      {inUse && isChanged && !isOrphan && (
         <Button
           compact={isOpen}
           label={`USE THESE ENTRIES FOR ${inUse.name.toUpperCase()}`}

@@ -3,7 +3,6 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { distanceBeside } from '../../shared/units';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Form } from '../../ui/form/Form';
@@ -31,7 +30,6 @@ import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
 import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
-import { InChosenUnit } from './InChosenUnit';
 import { MissingNote } from './MissingNote';
 import { PersonalParts } from './PersonalParts';
 import { ProfileCard } from './ProfileCard';
@@ -50,6 +48,13 @@ const SCOPE_SOURCES = [
   { value: 'manual', label: 'MANUAL SCOPE' },
   { value: 'catalog', label: 'SELECTED DATABASE SCOPE' },
 ] as const;
+
+/** The fields that say which part it is. */
+const NAMED_BY: Partial<Record<RiflePartRole, ('make' | 'model' | 'caliber' | 'scope')[]>> = {
+  rifle: ['make', 'model'],
+  cartridge: ['caliber'],
+  scope: ['scope'],
+};
 
 /** The user's rifles, and the form that creates or edits one. */
 export function RifleRecords(screen: RecordScreenProps) {
@@ -84,7 +89,11 @@ export function RifleRecords(screen: RecordScreenProps) {
   function select(reply: CatalogItemDetailReply) {
     if (!pickerRole) return;
     if (pickerRole === 'scope') setScopeReply(reply);
-    recordForm.take(selectRiflePart(form, pickerRole, reply), pickerRole === 'rifle');
+    recordForm.choose(
+      selectRiflePart(form, pickerRole, reply),
+      NAMED_BY[pickerRole] ?? [],
+      pickerRole === 'rifle',
+    );
     closePicker();
   }
 
@@ -143,12 +152,6 @@ export function RifleRecords(screen: RecordScreenProps) {
           >
             <MissingNote form={recordForm.form} />
             <FormFields lines={[RIFLE_NAME, RIFLE_SETUP]} />
-            <InChosenUnit
-              beside={distanceBeside}
-              settings={document.settings}
-              typed={form.zero}
-              unit="m zero"
-            />
             <ChoiceRow
               choices={TWIST_CHOICES}
               label="Twist direction"

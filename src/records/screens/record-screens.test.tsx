@@ -14,6 +14,9 @@ import { RifleRecords } from './RifleRecords';
 
 const tikka = { id: 'r1', name: 'Tikka', caliber: '6.5 Creedmoor' } as RifleProfile;
 
+const G7 = 'Working / measured G7 BC';
+const PUBLISHED_G7 = 'Published / reference G7 BC';
+
 /** Presses an item of the open picker once it is found, and takes it. */
 async function pick(item: RegExp) {
   fireEvent.click(await screen.findByRole('button', { name: item }));
@@ -301,6 +304,41 @@ test('0.1 in place of an MOA click is asked about, and one press makes it a clic
   expect(latest().rifles).toMatchObject([{ clickUnit: 'mil', clickValue: 0.1 }]);
 });
 
+test('a rifle and its load are filled in with the chosen units', () => {
+  const settings = { ...createDefaultData().settings, distanceUnit: 'yd', velocityUnit: 'mps' } as const;
+  const records = {
+    settings,
+    rifles: [{ ...tikka, zeroDistanceM: 100 }],
+    loads: [match],
+    activeRifleId: 'r1',
+  };
+  const rifles = openRecords(RifleRecords, records);
+  press('EDIT');
+  expect(field('Zero').value).toBe('109.4');
+  type('Zero', '200.');
+  expect(field('Zero').value).toBe('200.');
+  type('Zero', '109.4');
+  press('SAVE CHANGES');
+  expect(rifles.latest().rifles[0]?.zeroDistanceM).toBe(100);
+  type('Zero', '200');
+  press('SAVE CHANGES');
+  expect(rifles.latest().rifles[0]?.zeroDistanceM).toBe(182.88);
+  expect(field('Zero').value).toBe('200');
+  rifles.close();
+
+  const loads = openRecords(LoadRecords, records);
+  press('EDIT');
+  type('Muzzle velocity', '2800');
+  press('SAVE CHANGES');
+  screen.getByText('2800 m/s is faster than any rifle load. Is it in fps?');
+  press('Change Muzzle velocity to 853.4');
+  press('SAVE CHANGES');
+  expect(loads.latest().loads[0]?.muzzleVelocityFps).toBe(2799.9);
+  type('Muzzle velocity', '260');
+  press('SAVE CHANGES');
+  screen.getByText('260 m/s is as slow as a subsonic load. Is it right?');
+});
+
 test('a new rifle begins with the unit in which its owner reads angles, also once that changes', () => {
   const { update } = openRecords(RifleRecords);
   press('CREATE THIS RIFLE MANUALLY');
@@ -342,6 +380,61 @@ test('what was said of a projectile ends with the choice of another', async () =
   expect([...news]).toEqual([]);
 });
 
+test('a projectile from the catalogue takes no measured value away unasked', async () => {
+  const facts = { 'projectile.bc_g7': 0.31, 'projectile.weight_gr': 140 };
+  const catalogClient = catalogOf(
+    catalogReply('projectile', 'Karoo 140', facts),
+    catalogReply('projectile', 'Veld 140', { ...facts, 'projectile.bc_g7': 0.29 }),
+  );
+  const { dialogs } = openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1' }, { catalogClient });
+  const shown = () => ['Bullet', 'Bullet weight', G7, PUBLISHED_G7].map((label) => field(label).value);
+  type('Bullet', 'some 140');
+  type('Bullet weight', '140.0');
+  type(G7, '0.302');
+  press('SELECT PROJECTILE');
+  await pick(/^Karoo/);
+  expect(dialogs.at(-1)?.message).toContain('G7 BC: 0.302 (published: 0.31)');
+  expect(dialogs.at(-1)?.message).not.toContain('weight');
+  expect(shown()).toEqual(['some 140', '140.0', '0.302', '']);
+  answerWith(dialogs, 'KEEP MINE');
+  expect(shown()).toEqual(['Karoo 140', '140', '0.302', '0.31']);
+
+  press('SELECT PROJECTILE');
+  await pick(/^Veld/);
+  expect(dialogs).toHaveLength(2);
+  answerWith(dialogs, 'TAKE THE PUBLISHED');
+  expect(shown()).toEqual(['Veld 140', '140', '0.29', '0.29']);
+  press('SELECT PROJECTILE');
+  await pick(/^Karoo/);
+  expect(dialogs).toHaveLength(2);
+  expect(field(G7).value).toBe('0.31');
+});
+
+test('neither does a published rifle, also where it says nothing itself', async () => {
+  const facts = { 'rifle.chambering': '.308 Winchester', 'rifle.twist_rate_in': '1:10' };
+  const catalogClient = catalogOf(catalogReply('rifle_variant', 'Veld', facts));
+  const { dialogs } = openRecords(RifleRecords, {}, { catalogClient });
+  press('CREATE THIS RIFLE MANUALLY');
+  type('Profile name', 'Old friend');
+  type('Make', 'Karoo');
+  type('Caliber', '.308 Win');
+  type('Barrel length', '620');
+  type('Twist', '10');
+  fireEvent.click(screen.getByRole('radio', { name: 'Twist direction: Left-hand' }));
+  press('CHOOSE A PUBLISHED RIFLE');
+  await pick(/^Veld/);
+  expect(dialogs[0]?.message?.split('\n').slice(1)).toEqual([
+    'Barrel length: 620 (published: nothing)',
+    'Twist direction: left (published: right)',
+  ]);
+  answerWith(dialogs, 'KEEP MINE');
+  expect(field('Profile name').value).toBe('Old friend');
+  expect(field('Barrel length').value).toBe('620');
+  expect(screen.getByRole('radio', { name: 'Twist direction: Left-hand' }).getAttribute('aria-checked')).toBe(
+    'true',
+  );
+});
+
 test('a load keeps the rifle it was begun for, and an empty form is for the one in use', () => {
   const howa = { ...tikka, id: 'r2', name: 'Howa' };
   const { update, latest, dialogs } = openRecords(LoadRecords, { rifles: [tikka, howa] });
@@ -368,6 +461,42 @@ test('a load that was begun for a rifle which is gone can be given up, also whil
   press('CANCEL');
   answerWith(dialogs, 'DISCARD CHANGES');
   expect(screen.queryByText(/^“Half”/)).toBeNull();
+});
+
+test.each(['r2', ''])(
+  'the load of a rifle that was deleted for good goes to another one of its cartridge, while “%s” is in use',
+  (activeRifleId) => {
+    const former = { ...match, id: 'l9', rifleId: 'gone', cartridge: '.308 Win', muzzleVelocityFps: 2650 };
+    const records = { rifles: [tikka, howa], loads: [former], activeRifleId };
+    const { ask, dialogs, latest } = openRecords(LoadRecords, records);
+    ask({ kind: 'load', id: 'l9' });
+    screen.getByText('“Match” is for a rifle that was deleted for good.');
+    expect(screen.queryByText('GIVE IT TO TIKKA')).toBeNull();
+    press('GIVE IT TO HOWA');
+    answerWith(dialogs, 'NO, LEAVE IT EMPTY');
+    press('SAVE CHANGES');
+    expect(latest()).toMatchObject({
+      activeRifleId: 'r2',
+      loads: [{ id: 'l9', rifleId: 'r2', cartridge: '.308 Winchester', muzzleVelocityFps: 0 }],
+    });
+  },
+);
+
+test('a setting of a tool that was deleted for good goes to another one', () => {
+  const setting = {
+    id: 's1',
+    equipmentId: 'gone',
+    title: 'Die position',
+    value: '3.5',
+    recordedAt: '2026-05-01',
+  };
+  const press2 = { id: 'e2', name: 'Arbor press', category: 'Press' };
+  const records = { reloadingEquipment: [press2], equipmentSettings: [setting] } as unknown as LocalData;
+  const { ask, latest } = openRecords(EquipmentRecords, records);
+  ask({ kind: 'equipmentSetting', id: 's1' });
+  fireEvent.click(screen.getByRole('radio', { name: 'Equipment: Arbor press' }));
+  press('SAVE STANDARD SETTING');
+  expect(latest().equipmentSettings).toMatchObject([{ id: 's1', equipmentId: 'e2', value: '3.5' }]);
 });
 
 test('a part from the catalogue joins the user’s own, and a saved part waits for a change before the next save', async () => {

@@ -18,6 +18,7 @@ import {
   numberField,
   textField,
 } from '../../ui/form/fields';
+import { AS_DATE } from '../../ui/form/typed-date';
 import { notANumber } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
@@ -53,7 +54,7 @@ const besideRounds = (judge: typeof nameDoubt) => ({
 });
 
 const FIELDS = [
-  textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }),
+  { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
   {
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
     ...besideRounds(nameDoubt),
@@ -111,7 +112,7 @@ export function quickBatch(
   const batch = createReloadRecordBatch({
     id,
     loadId,
-    loadedAt: form.date,
+    loadedAt: AS_DATE.read(form.date),
     lot: form.lot,
     intendedRoundCount: readNumber(form.rounds),
     powderChargeGrains: readNumber(form.charge),

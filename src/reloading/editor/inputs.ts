@@ -2,6 +2,7 @@ import { nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-char
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { RecordField } from '../../ui/form/fields';
+import { AS_DATE } from '../../ui/form/typed-date';
 import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isFilled, type ReloadCell } from '../batch/cell';
@@ -31,12 +32,12 @@ export const textInput = (key: TextMember, label: string): BatchInput => ({
   enter: (batch, typed) => ({ ...batch, [key]: typed }),
 });
 
-export const dateInput = (label: string): BatchInput => ({
-  ...asTyped,
+export const dateInput = (label: string): BatchInput<string> => ({
+  ...AS_DATE,
   key: 'loadedAt',
   label,
   load: ({ loadedAt }) => loadedAt,
-  enter: withLoadedAt,
+  enter: (batch, typed) => withLoadedAt(batch, AS_DATE.read(typed)),
 });
 
 /** Strict, as the worksheets are: "41 5" and "4e1" are no charges. An empty text is sound. */

@@ -1,5 +1,6 @@
 import { type KnownCharge, moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
 import { localDateOnly } from '../../shared/times';
+import { AS_DATE } from '../../ui/form/typed-date';
 import { photoReference } from '../batch/artifact';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -35,7 +36,7 @@ export function batchOfPhotoTable(
   let batch = createReloadRecordBatch({
     id,
     loadId,
-    loadedAt: first?.loadedAt || localDateOnly(new Date(at)),
+    loadedAt: AS_DATE.read(first?.loadedAt ?? '') || localDateOnly(new Date(at)),
     lot: first?.lot ?? '',
     intendedRoundCount: first?.rounds ?? rows.length,
     powderChargeGrains: first?.powderChargeGrains ?? null,

@@ -2,6 +2,7 @@ import type { Notice } from '../../core/asking';
 import { moreThanKnown, NOTHING_KNOWN, nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { textOf } from '../../shared/stored-values';
+import { AS_DATE } from '../../ui/form/typed-date';
 import { isLowConfidence } from '../batch/cell';
 import type { ReloadPhotoDraft } from './draft';
 import { rowsForReloadPhotoDraft } from './draft';
@@ -76,7 +77,8 @@ export function photoCellDoubt(
     return `${Math.round(confidence! * 100)}% confidence`;
   }
   const measure = MEASURES[meant];
-  const doubt = measure && doubtOf(measure, row[meant]);
+  const doubt =
+    meant === 'loadedAt' ? AS_DATE.doubt(textOf(row[meant])) : measure && doubtOf(measure, row[meant]);
   const ofWords = WORDS[column]?.(textOf(row[column]), {
     ...known,
     ofLoad: row.powderChargeGrains || known.ofLoad,

@@ -1,26 +1,28 @@
 import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
-import type { DocumentSettings } from '../../document/local-data';
+import type { LocalData } from '../../document/local-data';
+import { resolveLoadProfileProvenance } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import { bcText, distanceText, velocityText } from '../../shared/units';
-import type { FiringContext } from '../firing-context';
-import type { ProfileDetailValues } from './ActiveProfileBar';
+import { firingContext } from '../firing-context';
 
-type Units = Pick<DocumentSettings, 'distanceUnit' | 'velocityUnit'>;
+export interface ProfileDetailValues {
+  muzzleVelocity: string;
+  muzzleVelocityProvenance?: string;
+  g7Bc: string;
+  g7BcProvenance?: string;
+  zeroDistance: string;
+}
 
 const UNKNOWN = 'Not recorded';
 
 /** What the solution is calculated with, as the profile card shows it; undefined without a complete pair. */
-export function profileDetailValues(
-  {
-    activeRifle,
-    activeLoad,
-    activeLoadProvenance,
-    calibratedRifle = activeRifle,
-    calibratedLoad = activeLoad,
-  }: FiringContext,
-  units: Units,
-): ProfileDetailValues | undefined {
+export function profileDetailValues(document: LocalData): ProfileDetailValues | undefined {
+  const { settings: units, chronographSessions } = document;
+  const context = firingContext(document);
+  const { activeRifle, activeLoad } = context;
+  const { calibratedRifle = activeRifle, calibratedLoad = activeLoad } = context;
   if (!activeRifle || !activeLoad || !calibratedRifle || !calibratedLoad) return undefined;
+  const { muzzleVelocity, workingG7 } = resolveLoadProfileProvenance(activeLoad, chronographSessions);
   const told = (value: number, text: string) => (value > 0 ? text : UNKNOWN);
   const velocity = ({ muzzleVelocityFps: fps }: LoadProfile) => told(fps, velocityText(fps, units));
   const g7Bc = (load: LoadProfile) => told(workingBcG7(load), bcText(workingBcG7(load)));
@@ -32,9 +34,9 @@ export function profileDetailValues(
   };
   return {
     muzzleVelocity: velocity(calibratedLoad),
-    muzzleVelocityProvenance: source(velocity, activeLoadProvenance?.muzzleVelocity.badge),
+    muzzleVelocityProvenance: source(velocity, muzzleVelocity.badge),
     g7Bc: g7Bc(calibratedLoad),
-    g7BcProvenance: source(g7Bc, activeLoadProvenance?.workingG7.badge),
+    g7BcProvenance: source(g7Bc, workingG7.badge),
     zeroDistance: told(calibratedRifle.zeroDistanceM, distanceText(calibratedRifle.zeroDistanceM, units)),
   };
 }

@@ -1,6 +1,8 @@
 import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
+import type { AllUnits } from '../../shared/units';
 import { usePaneShown } from '../PersistentRecordPane';
+import { createSeenTexts, type SeenField, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
   type FieldProblem,
@@ -33,6 +35,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   subscribe(onChange: () => void): () => void;
   textOf(field: Field): string;
   enter(field: Field, text: string): void;
+  /** The field as the user sees it, where that differs from what the form's table says. */
+  seen?(field: FormField): FormField;
   /** What is wrong with a text from its first key on, where that is told before the field is left. */
   problemOf?(field: Field): string | undefined;
   /** What there is to say of a field once it is left. */
@@ -64,6 +68,8 @@ interface FormDetails extends FormLook {
   subject?: unknown;
   /** What the known values were judged beside: where that has changed, one of them may be doubtful by now. */
   knownSubject?: unknown;
+  /** The units that the user chose. The texts are in those of the fields always. */
+  units?: AllUnits;
   onEnter(key: string, text: string): void;
 }
 
@@ -76,22 +82,36 @@ export function useForm({
   known = {},
   subject = texts,
   knownSubject,
+  units,
   onEnter,
   ...look
 }: FormDetails): FormState {
   const [guide] = useState(createFormGuide);
+  const [seenTexts] = useState(createSeenTexts);
+  const see = (field: FormField): SeenField => (units ? seenIn(units)(field) : { field });
+  /** A page may draw a field without all that the form's own table says of it. */
+  const told = (drawn: FormField) => fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
+
+  function judgeText(field: FormField, text: string): FieldProblem | undefined {
+    const isKnown = text === typedIn(known, field.key);
+    return isKnown && knownSubject !== undefined
+      ? judgeKnownField(field, text, subject, knownSubject)
+      : judgeField(field, text, subject, isKnown);
+  }
+
+  const textOf = (field: FormField) => seenTexts.shown(see(field), field.key, typedIn(texts, field.key));
+
   return formState(look, guide, {
     subscribe: NEVER,
-    textOf: ({ key }) => typedIn(texts, key),
-    enter: ({ key }, text) => onEnter(key, text),
+    textOf,
+    seen: (field) => see(field).field,
+    enter: (field, text) =>
+      onEnter(field.key, seenTexts.entered(see(field), field.key, text, typedIn(known, field.key))),
     judge(drawn) {
-      // A page may draw a field without all that the form's own table says of it.
-      const field = fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
-      const text = typedIn(texts, field.key);
-      const isKnown = text === typedIn(known, field.key);
-      return isKnown && knownSubject !== undefined
-        ? judgeKnownField(field, text, subject, knownSubject)
-        : judgeField(field, text, subject, isKnown);
+      const field = told(drawn);
+      const problem = judgeText(field, typedIn(texts, field.key));
+      const isSound = (text: string) => !judgeField(field, text, subject, false);
+      return problem && units ? seenProblem(see(field), problem, textOf(field), units, isSound) : problem;
     },
     toCheck: () => fieldsIn(lines),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),

@@ -38,7 +38,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
     <View ref={view}>
       <DrawnField
         control={control}
-        field={field}
+        field={form.seen?.(field) ?? field}
         marked={field.required || marked?.has(key) || false}
         message={message}
         onChange={change}

@@ -31,6 +31,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   placeholder?: string;
   /** A unit at the right of the text. */
   suffix?: string;
+  /** The unit of its number, such as "fps". Whoever chose another one for such values sees and types that. */
+  unit?: string;
   /** Any text when absent. */
   keyboard?: 'decimal' | 'digits';
   /** The keyboard writes capitals, as most people do by hand. */
@@ -67,7 +69,7 @@ export type FormLine<Field extends FormField = FormField> = string | Field | rea
 export type FormTexts = object;
 
 type Look = Partial<
-  Pick<FormField, 'hint' | 'placeholder' | 'suffix' | 'keyboard' | 'multiline' | 'required'>
+  Pick<FormField, 'hint' | 'placeholder' | 'suffix' | 'unit' | 'keyboard' | 'multiline' | 'required'>
 >;
 
 /** A text, which may be missing only when no sentence says that it is. */

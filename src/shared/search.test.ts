@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { hasWords, searchable, searchedWords } from './search';
+
+const RIFLE = [
+  'Match rifle',
+  'Tikka · T3x TAC A1 · .308 Win',
+  'S/N QX-4471',
+  'N 150 powder, 6,5 mm rod, Köln',
+];
+
+test.each([
+  ['', true],
+  ['tikka 308', true],
+  ['308 Tikka', true],
+  ['.308 TIKKA', true],
+  ['win match', true],
+  ['qx4471', true],
+  ['QX-4471', true],
+  ['4471', true],
+  ['n150', true],
+  ['N-150', true],
+  ['6.5mm', true],
+  ['6,5', true],
+  ['koln', true],
+  ['t3x tac', true],
+  ['tikka 300', false],
+  ['tikka remington', false],
+])('%j finds the rifle: %s', (typed, isFound) => {
+  expect(hasWords(searchable(RIFLE), searchedWords(typed))).toBe(isFound);
+});

@@ -1,0 +1,21 @@
+/** The same for all ways of writing: ".308" and "308", "6,5 mm" and "6.5mm", "N 150", "N-150" and "n150". */
+const plain = (text: string): string =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .replace(/(\d),(?=\d)/g, '$1.')
+    .replace(/(^|\D)\.(?=\d)/g, '$1')
+    .replace(/([a-z])[\s.-]+(?=\d)/g, '$1')
+    .replace(/(\d)[\s-]+(?=[a-z])/g, '$1');
+
+/** The words that somebody looks for; none for an empty search. */
+export const searchedWords = (typed: string): string[] =>
+  typed.trim().split(/\s+/).filter(Boolean).map(plain);
+
+/** What a search looks through: all that a record says, whatever of it is on the screen. */
+export const searchable = (texts: readonly unknown[]): string => plain(texts.filter(Boolean).join('\n'));
+
+/** Whether all of the words are there, in any order. */
+export const hasWords = (text: string, words: readonly string[]): boolean =>
+  words.every((word) => text.includes(word));

@@ -1,0 +1,87 @@
+import { remembered } from '../../shared/remembered';
+import { type AllUnits, type ChosenUnit, chosenUnit, inChosenUnits } from '../../shared/units';
+import type { FieldProblem, FormField } from './fields';
+import { readingNote, readTypedNumber } from './typed-number';
+
+interface Seen {
+  /** None where a value is typed in the unit that it is stored in. */
+  unit?: ChosenUnit;
+}
+
+/** A field as somebody sees it who chose another unit for what it holds: its texts are in that one. */
+export interface SeenField extends Seen {
+  field: FormField;
+}
+
+/** Each stays the same object, so that a key draws only its own field. */
+export const seenIn = remembered((units: AllUnits) =>
+  remembered((field: FormField): SeenField => {
+    const { unit: own = '', suffix, label } = field;
+    const unit = chosenUnit(own, units);
+    if (!unit) return { field };
+    const seen: Partial<FormField> = {
+      suffix: suffix && unit.name,
+      label: label.replace(`(${own})`, `(${unit.name})`),
+      note: (typed) => readingNote(typed) ?? field.note?.(converted(typed, unit.store)),
+    };
+    return { field: { ...field, ...seen }, unit };
+  }),
+);
+
+/** A text that is no number stays as it was typed. */
+const converted = (text: string, convert: ((value: number) => number) | undefined): string => {
+  const value = readTypedNumber(text);
+  return value === null || !convert ? text : String(convert(value));
+};
+const shownText = ({ unit }: Seen, text: string): string => converted(text, unit?.show);
+
+/** Texts that are typed in the user's units and kept in the fields' own: "855." must stay so while somebody types on. */
+export function createSeenTexts() {
+  const typed = new Map<string, { text: string; stored: string; unit: string }>();
+  return {
+    shown(seen: Seen, key: string, stored: string): string {
+      const last = typed.get(key);
+      const isTyped = last?.stored === stored && last.unit === seen.unit?.name;
+      return isTyped ? last.text : shownText(seen, stored);
+    },
+
+    /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
+    entered(seen: Seen, key: string, text: string, before = ''): string {
+      if (!seen.unit) return text;
+      const stored = text === shownText(seen, before) ? before : converted(text, seen.unit.store);
+      typed.set(key, { text, stored, unit: seen.unit.name });
+      return stored;
+    },
+  };
+}
+
+const LAST_QUESTION = /[^.?]*\?$/;
+const LIMIT = /(-?[\d.]*\d)\.$/;
+
+/**
+ * What there is to say of a text that was typed in a unit of the user's own. They can hardly have meant another one than
+ * the field's: that is asked where `isSound` says so of their number.
+ */
+export function seenProblem(
+  seen: SeenField,
+  problem: FieldProblem,
+  typed: string,
+  units: AllUnits,
+  isSound: (text: string) => boolean,
+): FieldProblem {
+  const { unit, field } = seen;
+  if (!unit) return problem;
+  if (!problem.mayStand) {
+    const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
+    return { ...problem, message: problem.message.replace(LIMIT, inUnit) };
+  }
+  const isOwn = isSound(typed);
+  return {
+    ...problem,
+    message: inChosenUnits(problem.message, units).replace(
+      LAST_QUESTION,
+      isOwn ? ` Is it in ${field.unit}?` : ' Is it right?',
+    ),
+    instead: isOwn ? shownText(seen, typed) : undefined,
+  };
+}

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { dateDoubt, readTypedDate } from './typed-date';
+
+test.each([
+  ['2026-12-25', '2026-12-25'],
+  [' 2026/3/7 ', '2026-03-07'],
+  ['25.12.2026', '2026-12-25'],
+  ['7.3.2026', '2026-03-07'],
+  ['12/25/2026', '2026-12-25'],
+  ['25/12/2026', '2026-12-25'],
+  ['7/7/2026', '2026-07-07'],
+  ['7/3/2026', null], // The 7th of March here, the 3rd of July there.
+  ['Dec 25, 2026', '2026-12-25'],
+  ['25 December 2026', '2026-12-25'],
+  ['2026-12-25 08:30', '2026-12-25 08:30'],
+  ['2026-12-25T08:30:00.000Z', '2026-12-25T08:30:00.000Z'],
+  ['2028-02-29', '2028-02-29'],
+  ['2026-02-29', null],
+  ['31.4.2026', null],
+  ['2026-13-01', null],
+  ['2026-12-255', null],
+  ['2026-12-25 25:00', null],
+  ['25.12.26', null],
+  ['last summer', null],
+  ['Lot 2026', null],
+  ['', null],
+])('reads %j as %j', (typed, date) => {
+  expect(readTypedDate(typed)).toBe(date);
+});
+
+const NOON = new Date(2026, 11, 25, 12);
+
+test.each([
+  ['2026-12-25', undefined, undefined],
+  ['1987-06-01', undefined, undefined],
+  ['', undefined, undefined],
+  ['2026-12-26', 'still to come', '2025-12-26'],
+  ['2027-01-03', 'still to come', '2026-01-03'],
+  ['2062-12-20', 'still to come', '2026-12-20'],
+  ['1926-12-20', 'long past', '2026-12-20'],
+  ['0026-12-20', 'long past', '2026-12-20'],
+  ['30.2.2026', 'is no date', undefined],
+])('asks about %j: %s', (typed, told, instead) => {
+  const doubt = dateDoubt(typed, NOON);
+  if (told) expect(doubt?.message).toContain(told);
+  else expect(doubt).toBeUndefined();
+  expect(doubt?.instead).toBe(instead);
+});

@@ -1,0 +1,70 @@
+import { isoTimeOrNull } from '../../shared/record-integrity';
+import { localDateOnly, twoDigits } from '../../shared/times';
+import type { Doubt } from './fields';
+
+const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?=\D|$)/;
+const YEAR_LAST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4})(?=\D|$)/;
+const TIME = /^[T\s,]+([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?\s*(Z|[+-]\d\d:?\d\d)?$/;
+const DAY_AND_WORD = /^(\d{1,2})\.?\s+([a-z]{3,9})\.?,?\s+(?=\d{4})/i;
+const WORD_AND_DAY = /^([a-z]{3,9})\.?\s+(\d{1,2}),?\s+(?=\d{4})/i;
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
+
+/** "25 Dec 2026" and "Dec 25, 2026" as "25.12.2026". */
+const inNumbers = (text: string): string =>
+  text.replace(WORD_AND_DAY, '$2 $1 ').replace(DAY_AND_WORD, (written, day: string, word: string) => {
+    const month = MONTHS.indexOf(word.slice(0, 3).toLowerCase()) + 1;
+    return month ? `${day}.${month}.` : written;
+  });
+
+const dayOf = (year: string, month: string | number, day: string | number): string | null => {
+  const date = [year, twoDigits(Number(month)), twoDigits(Number(day))].join('-');
+  return isoTimeOrNull(`${date}T00:00Z`) && date;
+};
+
+/** Points stand between day and month everywhere; with "7/3" nobody knows which of them is the month. */
+function dayFromYearLast([, first = '', between, second = '', year = '']: RegExpExecArray): string | null {
+  const [dayFirst, monthFirst] = [dayOf(year, second, first), dayOf(year, first, second)];
+  return between === '.' || !monthFirst || dayFirst === monthFirst ? dayFirst : dayFirst ? null : monthFirst;
+}
+
+/** The date that somebody typed, as records hold it: "2026-12-25", and the time where one stands behind it. Null for none. */
+export function readTypedDate(typed: string): string | null {
+  const text = inNumbers(typed.trim());
+  const [yearFirst, yearLast] = [YEAR_FIRST.exec(text), YEAR_LAST.exec(text)];
+  const [written = '', year = '', month = '', date = ''] = yearFirst ?? yearLast ?? [];
+  const day = yearFirst ? dayOf(year, month, date) : yearLast && dayFromYearLast(yearLast);
+  const time = text.slice(written.length);
+  return day && (time === '' || TIME.test(time)) ? day + time : null;
+}
+
+/** What a record keeps of a typed date. What can't be read stays as it is: somebody may only know the summer. */
+const keptDate = (typed: string): string => readTypedDate(typed) ?? typed.trim();
+
+/** Nobody keeps rounds or readings of earlier days. */
+const EARLIEST = '1950';
+
+/** Why a date looks like a slip: there is none such, it is still to come, or its year is a century off. */
+export function dateDoubt(typed: string, now = new Date()): Doubt | undefined {
+  if (!typed.trim()) return undefined;
+  const read = readTypedDate(typed);
+  if (!read)
+    return {
+      message: `“${typed.trim()}” is no date that can be read, such as ${localDateOnly(now)}. Is it right?`,
+    };
+  const isToCome = (date: string) =>
+    date.length > 10 ? Date.parse(date) > now.getTime() : date > localDateOnly(now);
+  const isFuture = isToCome(read);
+  if (!isFuture && read >= EARLIEST) return undefined;
+  const thisYear = now.getFullYear();
+  const years = isFuture ? [thisYear, thisYear - 1] : [2000 + (Number(read.slice(0, 4)) % 100)];
+  return {
+    message: `${read.slice(0, 10)} is ${isFuture ? 'still to come' : 'long past'}. Is the year right?`,
+    instead: years.map((year) => year + read.slice(4)).find((date) => !isToCome(date)),
+  };
+}
+
+/** For a field of texts: what was typed is kept as a date, and asked about where it can hardly be one. */
+export const AS_DATE = {
+  read: keptDate,
+  doubt: (value: string): Doubt | undefined => dateDoubt(value),
+};
