@@ -3,6 +3,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import { doubtOf } from '../../records/plausible';
 import { groupDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
+import { MM_PER_INCH } from '../../shared/units';
 import {
   type Doubt,
   type FormField,
@@ -137,7 +138,8 @@ function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
   ] as const satisfies readonly FormLine[];
 }
 
-const CM_PER_INCH = 2.54;
+const MM_PER_CM = 10;
+const CM_PER_INCH = MM_PER_INCH / MM_PER_CM;
 
 /**
  * Whoever has chosen yards thinks of a target in inches, and in whole or half ones. With two decimals, what those are in
@@ -173,8 +175,6 @@ const DIALLED = [
   clicks('windChange', 'Wind change'),
   clicks('finalWindDial', 'Final wind dial', 'absolute clicks'),
 ] as const satisfies readonly FormLine[];
-
-const MM_PER_CM = 10;
 
 /** What the entries are judged beside. */
 export interface SeenResult extends ResultEntries {
