@@ -21,6 +21,7 @@ import { useFold } from '../../ui/use-fold';
 import { proposalCards } from '../proposals/card';
 import { rangeDayView } from '../range-day/controls';
 import type { Outing } from '../range-day/start';
+import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
 import { withMeasuredResult } from '../shots/save-result';
 import { dopeHistory, dopeRecordCard, firedAtText, resultCard } from '../shots/shot-texts';
@@ -144,7 +145,7 @@ interface HistoryProps {
 const History = memo(function History({ document, outing, soughtShotId, place, onCorrect }: HistoryProps) {
   const [isOpen, toggle] = useFold(soughtShotId !== '');
   const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
-  const results = dopeHistory(document.calibration, rifleId, loadId);
+  const results = dopeHistory(document.calibration, rifleId, loadId, toldLedger(document));
   const isSought = ({ shot, isCorrected }: (typeof results)[number]) =>
     shot.id === soughtShotId && !isCorrected;
   const disputed = results.some(({ other }) => other) ? 'two phones differ · ' : '';

@@ -14,6 +14,7 @@ import {
   withChosenUnits,
 } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
+import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
 import type {
   AxisCorrection,
@@ -160,10 +161,17 @@ interface HistoryEntry extends ShotResult {
   canCorrect: boolean;
   /** Another phone's result of the same shot, which doesn't count. */
   other: DopeObservation | null;
+  /** Its owner has put away the record of it. */
+  isPutAway: boolean;
 }
 
-/** Every result of a rifle and load, corrected ones included, the newest first. */
-export function dopeHistory(ledger: CalibrationLedger, rifleId: string, loadId: string): HistoryEntry[] {
+/** Every result of a rifle and load, corrected ones included, the newest first; `told` lacks those that were put away. */
+export function dopeHistory(
+  ledger: CalibrationLedger,
+  rifleId: string,
+  loadId: string,
+  told = ledger,
+): HistoryEntry[] {
   const { shotEvents, dopeObservations } = ledger;
   const correctedIds = new Set(
     dopeObservations.map(({ supersedesObservationId }) => supersedesObservationId),
@@ -180,7 +188,7 @@ export function dopeHistory(ledger: CalibrationLedger, rifleId: string, loadId: 
       const isCorrected = correctedIds.has(observation.id);
       const canCorrect = !isCorrected && isCorrectable(ledger, observation.id);
       const other = isCorrected ? null : otherResultOf(ledger, observation);
-      return { shot, observation, isCorrected, canCorrect, other };
+      return { shot, observation, isCorrected, canCorrect, other, isPutAway: !findShot(told, shot.id) };
     })
     .sort((a, b) => (a.observation.observedAt < b.observation.observedAt ? 1 : -1));
 }
@@ -195,7 +203,7 @@ function otherResultText({ group: { shotCount, centre } }: DopeObservation, canC
 }
 
 export function resultCard(
-  { shot, observation, isCorrected, canCorrect, other }: HistoryEntry,
+  { shot, observation, isCorrected, canCorrect, other, isPutAway }: HistoryEntry,
   settings: DocumentSettings,
   turret: Turret,
 ): ListCard {
@@ -216,6 +224,7 @@ export function resultCard(
     size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,
     notes,
     isCorrected && 'Corrected: the later result of this shot counts.',
+    isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
   ];
   return {
     id,

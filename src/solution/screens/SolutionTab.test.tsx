@@ -720,9 +720,10 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
 });
 
 /** A calibration that was applied, and the way to change its load afterwards. */
-function openCalibrated() {
+function openCalibrated(alsoDo: (shooter: ReturnType<typeof createShooter>) => void = () => {}) {
   const shooter = createShooter();
   shooter.calibrate();
+  alsoDo(shooter);
   const { core, shown } = openTab({ ...PAIR, calibration: shooter.ledger });
   const editLoad = (change: Partial<LoadProfile>) =>
     act(() => core.documents.update((now) => ({ ...now, loads: [{ ...exampleLoad, ...change }] })));
@@ -758,6 +759,18 @@ test('a calibration that made up for a wrong velocity ends with it, and one that
   expect(screen.queryByText(caution)).toBeNull();
   await press('CALCULATE + ANNOUNCE');
   expect(core.documents.latest().lastSolution?.inputs).toMatchObject({ bcG7: 0.3, muzzleVelocityFps: 2600 });
+});
+
+test('a calibration that can’t be reverted any more ends with another value in the load', async () => {
+  const { core, editLoad, answer } = openCalibrated((shooter) => {
+    shooter.trueBcG7 = 0.25;
+    shooter.calibrate();
+    shooter.decide('revert');
+  });
+  editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });
+  await press(/^The calibrated G7 BC 0.260 was found with/);
+  answer(/^YES, OPEN THE LOAD/);
+  expect(core.subject(createFormRequests).getState().request).toEqual({ kind: 'load', id: 'load-1' });
 });
 
 test('a calibrated coefficient that is no longer used is told until the shooter calls it right', async () => {
