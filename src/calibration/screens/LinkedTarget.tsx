@@ -15,6 +15,7 @@ import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import type { OutputKind } from '../range-day/sheet-output';
+import { distancesOfSheet, type SheetDistance, sheetDistanceLabel } from '../range-day/target-labels';
 
 const MODES: readonly { value: PrintableTargetMode; label: string }[] = [
   { value: 'zero-group', label: 'ZERO / GROUP' },
@@ -29,14 +30,24 @@ const PAPERS: readonly { value: TargetPaperSize; label: string }[] = [
   { value: 'tabloid', label: 'TABLOID / LEDGER' },
 ];
 
+const DISTANCE_NAMES: Readonly<Record<SheetDistance, string>> = {
+  zero: 'ZERO OF THE RIFLE',
+  solution: 'SET ON SOLUTION',
+};
+
 const labelOf = (choices: readonly { value: string; label: string }[], value: string) =>
   choices.find((choice) => choice.value === value)?.label;
 
 /** Prints the sheet that the next shots are fired at, so that their photos find them. */
 export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boolean }) {
   const { sheet } = useSubject(createCalibration);
-  const { targetId, mode, paperSize } = useStore(useSubject(createTargets).inUse);
-  const { targetActionBusy, targetStatusText } = useStore(sheet);
+  const inUse = useStore(useSubject(createTargets).inUse);
+  const { targetId, mode, paperSize } = inUse;
+  const { targetActionBusy, targetStatusText, sheetDistance } = useStore(sheet);
+  const distances = distancesOfSheet(
+    useDocument((document) => document),
+    inUse,
+  );
   const [isOpen, toggle] = useFold(isDue);
   const settings = useDocument((document) => document.settings);
   const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${withChosenUnits(targetStatusText, settings)}`;
@@ -67,6 +78,17 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
         options={PAPERS}
         value={paperSize}
       />
+      {distances.length > 1 && (
+        <ChoiceGroup
+          label="Distance printed on the sheet"
+          onChange={(chosen) => sheet.meanDistance(chosen as SheetDistance)}
+          options={distances.map(({ value, metres }) => ({
+            value,
+            label: `${sheetDistanceLabel(metres, settings)} · ${DISTANCE_NAMES[value]}`,
+          }))}
+          value={sheetDistance ?? distances[0]!.value}
+        />
+      )}
       <Text style={recordStyles.warning}>
         PRINT AT 100% / ACTUAL SIZE. TURN OFF FIT, SHRINK AND SCALE-TO-PAGE. MEASURE BOTH THE HORIZONTAL AND
         VERTICAL 100 mm BARS BEFORE USING THE TARGET FOR CALIBRATION.
