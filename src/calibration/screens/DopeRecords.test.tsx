@@ -2,6 +2,7 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { CoreContext } from '../../core/core-context';
 import type { LoadProfile } from '../../records/record-types';
+import { createSheetRequests } from '../../targets/sheet-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
@@ -462,4 +463,12 @@ test('a day is told in the chosen units, too, from its plan to the verdict', () 
   });
   press('EVALUATE RECORDED BLIND RESULT');
   screen.getByText(/^BLIND PASSED: RMS .* MOA \(.* MIL\)$/);
+});
+
+test('who asks elsewhere for a sheet to measure finds its buttons open', () => {
+  const { core } = openPage();
+  expect(screen.queryByRole('button', { name: 'PRINT NOW' })).toBeNull();
+  act(() => core.subject(createSheetRequests).printSheet());
+  expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
+  button('PRINT NOW');
 });
