@@ -2,6 +2,13 @@ import { circle, line, openPath, type Point, rectangle } from '../../paper/shape
 import { GENERIC_TARGET_ARTWORK_CLASSES, sharedAimingMarkSvg, VISIBLE_LINES } from './aiming-marks';
 import type { GenericTargetDesign } from './designs';
 
+/** On a grid they must leave the squares in sight. */
+const GRID_LINES = { heavy: 1, fine: 0.5 };
+
+/** How wide a design's lines are, in hundredths of its size. */
+export const artworkLines = ({ artwork }: GenericTargetDesign) =>
+  artwork.endsWith('_grid') ? GRID_LINES : VISIBLE_LINES;
+
 const STEPS = Array.from({ length: 11 }, (_, index) => index * 10);
 
 /** Squares of a tenth: 10 mm when the artwork is printed at 100 mm. */

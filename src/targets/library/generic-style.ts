@@ -1,7 +1,7 @@
 import { decimal } from '../../paper/markup';
 import { MM_PER_POINT } from '../../paper/text-lines';
 import { MM_PER_INCH } from '../../shared/units';
-import { VISIBLE_LINES } from './aiming-marks';
+import { artworkLines } from './artwork';
 import type { GenericTargetDesign } from './designs';
 
 const INK = '#0f172a';
@@ -10,15 +10,12 @@ const MM_PER_PIXEL = MM_PER_INCH / 96;
 const words = (points: number, weight = 700) =>
   `font-size: ${decimal(points * MM_PER_POINT)}px; font-weight: ${weight}`;
 
-/** On a grid they must leave the squares in sight. */
-const GRID_LINES = { heavy: 1, fine: 0.5 };
-
 /** The artwork's box measures 100. A mark's lines grow with it, those to measure by stay as fine as a laser printer can. */
-function artworkStyle({ artwork }: GenericTargetDesign, physicalSizeMm: number): string {
+function artworkStyle(design: GenericTargetDesign, physicalSizeMm: number): string {
   const stroke = (width: number, color = '#000') =>
     `fill: none; stroke: ${color}; stroke-width: ${decimal(width)}`;
   const inBox = (pixels: number) => (pixels * MM_PER_PIXEL * 100) / physicalSizeMm;
-  const { heavy, fine } = artwork.endsWith('_grid') ? GRID_LINES : VISIBLE_LINES;
+  const { heavy, fine } = artworkLines(design);
   return `
   .heavy { ${stroke(heavy)} }
   .fine { ${stroke(fine)} }
