@@ -3,6 +3,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import { plausible } from '../../records/plausible';
 import { groupDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
+import { MM_PER_INCH } from '../../shared/units';
 import {
   type Doubt,
   type FormField,
@@ -145,7 +146,8 @@ const impactFields = (unit: ResultEntries['impactUnit'], measure: 'impactCm' | '
 const IMPACT = impactFields('cm', 'impactCm');
 const IMPACT_ON_PHOTO = impactFields('mm', 'impactMm');
 
-const CM_PER_INCH = 2.54;
+const MM_PER_CM = 10;
+const CM_PER_INCH = MM_PER_INCH / MM_PER_CM;
 
 /**
  * Whoever has chosen yards thinks of a target in inches, and in whole or half ones. With two decimals, what those are in
@@ -179,8 +181,6 @@ const DIALLED = [
   clicks('windChange', 'Wind change'),
   clicks('finalWindDial', 'Final wind dial', 'absolute clicks'),
 ] as const satisfies readonly FormLine[];
-
-const MM_PER_CM = 10;
 
 /** What the entries are judged beside. */
 export interface SeenResult extends ResultEntries {
