@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { CoreContext } from '../../core/core-context';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { createSheetRequests } from '../../targets/sheet-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
@@ -508,4 +509,12 @@ test('a result that its owner has put away is fitted only once that is settled',
   keep(records);
   press('PROPOSE + FREEZE CANDIDATE');
   await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
+});
+
+test('who asks elsewhere for a sheet to measure finds its buttons open', () => {
+  const { core } = openPage();
+  expect(screen.queryByRole('button', { name: 'PRINT NOW' })).toBeNull();
+  act(() => core.subject(createSheetRequests).printSheet());
+  expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
+  button('PRINT NOW');
 });
