@@ -1,3 +1,4 @@
+import { recordFacts } from '../calibration/shots/shot-texts';
 import { findItem } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
@@ -82,10 +83,14 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'DOPE',
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
-    facts: ({ distanceM, observedAt, loadId }, data) => [
-      data.settings.distanceUnit !== 'm' && distanceM && distanceText(numberOr(distanceM, 0), data.settings),
-      observedAt,
-      nameOf(data, 'load', loadId),
+    facts: (record, data) => [
+      data.settings.distanceUnit !== 'm' &&
+        record.distanceM &&
+        distanceText(numberOr(record.distanceM, 0), data.settings),
+      // Of one distance there are many, and a closed card has one line.
+      ...recordFacts(record, data),
+      record.observedAt,
+      nameOf(data, 'load', record.loadId),
     ],
     words: ({ rifleId }, data) => [nameOf(data, 'rifle', rifleId)],
   },

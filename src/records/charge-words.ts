@@ -1,5 +1,6 @@
 import { roundTo } from '../shared/numbers';
-import { inGrains } from '../shared/units';
+import { GRAINS_PER_POUND, inGrains } from '../shared/units';
+import { LETTER } from '../shared/words';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -18,9 +19,6 @@ export const weightsIn = (text: string): WrittenCharge[] => [
   ),
   ...spelledOutIn(text),
 ];
-
-/** Builds for older engines write it out: they know no `\p` in a text. */
-const LETTER = /\p{L}/u.source;
 
 /** How people begin to write these in words, in the languages of those who have tried. */
 const TENS = (
@@ -45,8 +43,6 @@ const spelledOutIn = (text: string): WrittenCharge[] =>
     const [shown] = text.match(words) ?? [];
     return shown ? [{ shown, grains: tens + 9.9 }] : [];
   });
-
-const GRAINS_PER_POUND = 7000;
 
 /** Nobody loads a rifle with fewer grains. */
 const FEWEST_GRAINS = 5;
