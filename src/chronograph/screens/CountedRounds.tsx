@@ -21,7 +21,7 @@ export function CountedRounds({ rounds }: { rounds: readonly ReviewedRound[] }) 
           <LdChip
             // biome-ignore lint/suspicious/noArrayIndexKey: rounds never change their places
             key={place}
-            label={`#${place + 1} · ${roundTo(fps, 1)}${isMisread ? ' · MISREAD?' : ''}`}
+            label={`#${place + 1} · ${roundTo(fps, 1)}${counts ? (isMisread ? ' · MISREAD?' : '') : ' · LEFT OUT'}`}
             onPress={() => countRound(place, !counts)}
             selected={counts}
           />

@@ -125,6 +125,7 @@ const said = (text: string): string => (text ? `“${text}”` : 'nothing');
 
 function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const { dialogs } = useCore().platform;
+  const { saveAsNew } = useSubject(createReloading);
   const { id } = editor.getState().batch;
   const isGone = useDocument((document) => !findBatchRow(document, id));
   const { dirty, conflict, saving, error } = useStore(
@@ -156,6 +157,13 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       error: `Somebody else has changed the same value. Which one is right?\n${told.join('\n')}`,
       save: { label: 'KEEP MINE', onPress: () => editor.settle('mine') },
       cancel: { label: 'TAKE THE SAVED', onPress: () => editor.settle('theirs') },
+    };
+  }
+  if (isGone) {
+    return {
+      error: told.join('\n'),
+      save: { label: 'SAVE AS A NEW BATCH', disabled: isBlocked, onPress: () => saveAsNew(id) },
+      cancel: wayOut(),
     };
   }
   return {
