@@ -9,7 +9,7 @@ import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
 import { nowIso } from '../shared/times';
 import { applyQuestion, saveAgainQuestion } from './import/apply-question';
-import { type ChronographImportDraft, createChronographImport } from './import/import-file';
+import { type ChronographImportDraft, createChronographImport, misreadPlaces } from './import/import-file';
 import { type SaveMode, saveImport } from './import/save-import';
 import { createReportFiles } from './report/report-files';
 import type { LabradarReportModel } from './report/report-model';
@@ -58,6 +58,20 @@ export function createChronograph(core: Core) {
     if (isPending && take((document, actor) => saveImport(document, draft, mode, actor))) discard();
   }
 
+  /** Asks before the pending import is saved together with a change of its load. */
+  function confirmApply(mode: Exclude<SaveMode, 'record_only'>): void {
+    const { draft } = store.getState();
+    const question = draft && applyQuestion(documents.latest(), draft, mode);
+    if (!question) return;
+    const misread = mode === 'apply_mean_velocity' ? misreadPlaces(draft) : [];
+    function leaveOut() {
+      for (const place of misread) pending.countRound(place, false);
+      confirmApply(mode);
+    }
+    const another = misread.length > 0 ? { label: 'LEAVE IT OUT', onPress: leaveOut } : undefined;
+    askFirst(dialogs, { ...question, another }, () => save(draft, mode));
+  }
+
   return {
     /** The file being read, and the import that waits for its review. */
     import: store,
@@ -74,12 +88,7 @@ export function createChronograph(core: Core) {
       else save(draft, 'record_only');
     },
 
-    /** Asks before the pending import is saved together with a change of its load. */
-    confirmApply(mode: Exclude<SaveMode, 'record_only'>): void {
-      const { draft } = store.getState();
-      const question = draft && applyQuestion(documents.latest(), draft, mode);
-      if (question) askFirst(dialogs, question, () => save(draft, mode));
-    },
+    confirmApply,
 
     /** For `linkAction`, `unlinkAction` and `revertAction`: asks, then does it to the newest record. */
     ask,

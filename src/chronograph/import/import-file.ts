@@ -18,7 +18,7 @@ import {
   labradarApparentG7Steps,
 } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
-import { placesLeftOut } from '../left-out';
+import { misreadings, placesLeftOut } from '../left-out';
 import { analysisOf } from '../session-analysis';
 import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
 import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-export';
@@ -199,4 +199,12 @@ function withRound(draft: ChronographImportDraft, place: number, counts: boolean
   const analysis = analysisOf(draft, leftOut);
   const report = draft.fitProblem ? [...analysis.report, draft.fitProblem] : analysis.report;
   return { ...draft, leftOut, analysis: { ...analysis, report } };
+}
+
+/** The places of the rounds that count and were probably misread. */
+export function misreadPlaces({ analysis, leftOut }: ChronographImportDraft): number[] {
+  const misread = misreadings(analysis);
+  return analysis.rawVelocitiesFps.flatMap((fps, place) =>
+    misread.includes(fps) && !leftOut.includes(place) ? place : [],
+  );
 }

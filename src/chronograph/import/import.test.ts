@@ -171,9 +171,7 @@ test('a misread round is asked about, and can be left out before its mean is app
     title: 'Is 1372.4 fps a misreading?',
     message: expect.stringMatching(/WITHOUT IT: mean 2671\.2 fps, SD 3 fps, ES 9\.4 fps.*to 2541\.3 fps\?/s),
   });
-  tab.press('CANCEL');
-  tab.countRound(4, false);
-  tab.confirmApply('apply_mean_velocity');
+  tab.press('LEAVE IT OUT');
   expect(tab.shown.at(-1)).toMatchObject({
     title: 'Apply reviewed mean V0?',
     message: expect.stringMatching(

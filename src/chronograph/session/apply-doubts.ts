@@ -34,10 +34,8 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   if (!velocities) return null;
   const misread = misreadings(velocities);
   if (misread.length > 0) {
-    return {
-      title: `Is ${listedFps(misread)} a misreading?`,
-      message: 'Unless it is right, leave it out first.',
-    };
+    // What it does to the figures is told beside them.
+    return { title: `Is ${listedFps(misread)} a misreading?`, message: '' };
   }
   const { meanFps = 0 } = velocities;
   const { name, muzzleVelocityFps: knownFps } = load;

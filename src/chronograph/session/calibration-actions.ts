@@ -5,6 +5,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { storedText } from '../../shared/units';
+import { misreadings } from '../left-out';
 import { isOfDay } from '../session-facts';
 import { type Measured, withTies } from './apply-doubts';
 import {
@@ -84,9 +85,10 @@ export function applyAction(
     metric === 'mean_v0'
       ? storedText(session.meanFps ?? 0, 'fps')
       : `G7 ${session.apparentG7FitEvidence?.result.fittedBcG7?.toFixed(4)}`;
+  const canLeaveOut = metric === 'mean_v0' && misreadings(session).length > 0;
   const question = {
     title: metric === 'mean_v0' ? 'Apply saved reviewed mean V0?' : 'Apply saved private apparent G7?',
-    message: `Apply ${valueText} only to ${load.name}? The current value, exact source checksum and before/after profile version IDs will be preserved.`,
+    message: `Apply ${valueText} only to ${load.name}? The current value, exact source checksum and before/after profile version IDs will be preserved.${canLeaveOut ? ' To leave a round out first, edit this session in MY WORKSPACE.' : ''}`,
     confirm: 'APPLY',
   };
   return {
