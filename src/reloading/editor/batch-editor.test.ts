@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { copyOf } from '../../document/join/keep-both';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -243,6 +244,23 @@ test('what two people enter in one batch meets, also where both write notes', as
   expect(stored()).toMatchObject({ lot: 'Mine', notes: 'first\nWindy\nNew primers' });
   expect([1, 2].map((round) => cellOfRound(stored(), round).proposed)).toEqual([71.2, 71.4]);
   expect(stored().aggregate.measuredRoundCount).toBe(2);
+});
+
+test('what two phones saved at once meets in the worksheet that is still open', async () => {
+  const { editor, documents, stored } = open();
+  const before = stored();
+  editor.type(coal, '71.2');
+  expect(await editor.save()).toBe(true);
+  const mine = documents.latest().reloadBatches[0]!;
+  documents.update((current) => {
+    const theirs = withRecordBatch(current, { ...before, notes: 'Windy', updatedAt: aheadOf(stored()) });
+    const copy = copyOf(mine, 'mark');
+    return { ...theirs, reloadBatches: [...theirs.reloadBatches, copy] };
+  });
+  expect(editor.getState()).toMatchObject({ batch: { notes: 'Windy' }, save: { dirty: true } });
+  expect(await editor.save()).toBe(true);
+  expect(stored().notes).toBe('Windy');
+  expect(cellOfRound(stored(), 1).proposed).toBe(71.2);
 });
 
 test.each([

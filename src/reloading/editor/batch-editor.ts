@@ -12,7 +12,7 @@ import { withOneCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
-import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
+import { batchRows, findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
 import { type BatchInput, placeKey } from './inputs';
 import { type Clash, meetEdits } from './meet-edits';
 import { chargeDoubt, knownForBatch, otherBulletDoubt } from './value-doubts';
@@ -84,6 +84,9 @@ export function createBatchEditor(
   if (kept) controller.markDirty();
   /** The stored batch that the working copy began with. */
   let base = kept?.base ?? opened;
+  /** The same before anything was saved here. */
+  let met = base;
+  let isOpen = false;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
   const store = createStore<BatchEditorState>(() => ({
@@ -143,10 +146,22 @@ export function createBatchEditor(
     return isKnown && doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
   }
 
+  /** Two phones saved at once: what was saved here lies in a copy now, and must not vanish from the open form. */
+  const isSavedApart = () =>
+    batchRows(documents.latest()).some(
+      ({ copyOf, updatedAt }) => copyOf === opened.id && updatedAt === base.updatedAt,
+    );
+
   function takeStored(): void {
     const stored = storedBatch();
+    const isWorkedOn = isOpen || controller.snapshot.dirty;
+    if (stored && isWorkedOn && stored.updatedAt !== base.updatedAt && isSavedApart()) {
+      base = met;
+      controller.markDirty();
+    }
     const arrived = stored && controller.receiveExternal(stored);
     if (stored?.updatedAt === controller.basedOn) base = stored;
+    if (arrived) met = arrived;
     show(arrived ? { batch: arrived } : {});
     if (clashes().length === 0) settle();
   }
@@ -167,6 +182,7 @@ export function createBatchEditor(
     const { batch } = meetEdits(versions(stored), stands);
     controller.meetExternal(stored);
     base = stored;
+    met = stored;
     show({ batch });
   }
 
@@ -250,6 +266,7 @@ export function createBatchEditor(
       const stored = storedBatch();
       if (!stored) return unsavedForms.keep(name, null);
       base = stored;
+      met = stored;
       show({ batch: controller.reloadExternal(stored), typed: new Map() });
     },
 
@@ -259,8 +276,12 @@ export function createBatchEditor(
     /** For as long as the editor is on the screen; call what it returns when it goes. */
     open(): () => void {
       controller.mount();
+      isOpen = true;
       takeStored();
-      return () => controller.unmount();
+      return () => {
+        isOpen = false;
+        controller.unmount();
+      };
     },
 
     /** Nobody will open it again. */
