@@ -34,6 +34,8 @@ const LEAST_JOULES = 10;
 /** No rifle of a smaller calibre is loaded with black powder any more. */
 const BLACK_POWDER_INCHES = 0.35;
 const LEAST_SMOKELESS_JOULES = 35;
+/** Between this and the speed of sound, hardly any of these is loaded. */
+const SLOW_SMOKELESS_FPS = 1700;
 const MOST_JOULES = 250;
 
 /** Few loads are slower than sound, but many fly at this number of metres per second. */
@@ -45,16 +47,21 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
   if (doubt || !velocityFps) return doubt;
   const joules = joulesPerGrain({ ...load, velocityFps });
   const inches = load.diameterInches || bulletsOfCartridge(load.cartridge)[0];
-  const least = inches && inches < BLACK_POWDER_INCHES ? LEAST_SMOKELESS_JOULES : LEAST_JOULES;
+  const [least, slow] =
+    inches && inches < BLACK_POWDER_INCHES
+      ? [LEAST_SMOKELESS_JOULES, SLOW_SMOKELESS_FPS]
+      : [LEAST_JOULES, SLOW_FPS];
   // Without a charge, nothing tells a slow load from a fast one in another unit.
   const isSlow =
     joules === undefined
-      ? velocityFps < SLOW_FPS && !RIMFIRE.test(normalizeChambering(load.cartridge))
+      ? velocityFps < slow && !RIMFIRE.test(normalizeChambering(load.cartridge))
       : joules < least;
   if (!isSlow) return undefined;
+  const isSubsonic = velocityFps < SLOW_FPS;
+  const slowFor = joules === undefined ? 'this calibre' : `${load.chargeGrains} gr of powder`;
   const beside =
-    joules === undefined ? 'as slow as a subsonic load' : `very slow for ${load.chargeGrains} gr of powder`;
-  return velocityFps < SLOW_FPS
+    isSubsonic && joules === undefined ? 'as slow as a subsonic load' : `very slow for ${slowFor}`;
+  return isSubsonic
     ? {
         message: `${velocityFps} fps is ${beside}. Metres per second?`,
         instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
