@@ -361,7 +361,15 @@ export function createAccount(core: Core) {
     watch(): () => void {
       const stops = [
         followAccountRole(session, request),
-        startAutomaticSync({ appState, documents, session, timers, monotonicMs: clock.monotonicMs, sync }),
+        startAutomaticSync({
+          appState,
+          navigation: core.navigation,
+          documents,
+          session,
+          timers,
+          monotonicMs: clock.monotonicMs,
+          sync,
+        }),
         restoreStatus.subscribe(() => void lookForFormerAccounts()),
         // The tries of its own grow rare while there is no reception: whatever waits goes on once the server is heard.
         platform.network.onReturn(() => {

@@ -61,7 +61,12 @@ function openBench(core: Core, ownerUserId: string) {
   const stages = createStages({ workbench, planEditors, runEditors, alert: core.alert });
   const aiAudits = createAiAudits({ ...platform, workbench, sync, connection });
   const acceptedLoads = createAcceptedLoads(core, workbench);
-  const targetPrints = createTargetPrints({ ...platform, workbench, paper: core.subject(createAppPaper) });
+  const targetPrints = createTargetPrints({
+    ...platform,
+    workbench,
+    hearFirst: sync.hearFirst,
+    paper: core.subject(createAppPaper),
+  });
   const settings = () => core.documents.latest().settings;
   const reportOutputs = createReportOutputs({ ...platform, workbench, settings, askServer: core.askServer });
   const intakeDesk = createIntakeDesk({ ...platform, workbench, unsaved });

@@ -1,3 +1,4 @@
+import type { Core } from '../../core/core';
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
 import { hasUnsentSettings } from '../../document/join/lineage';
@@ -19,9 +20,12 @@ export const LOOK_EVERY_MS = 120_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
+/** What was heard this long ago is still new to whoever opens another page. */
+const RECENT_MS = 10_000;
 
 export interface AutomaticSyncPorts {
   appState: AppState;
+  navigation: Pick<Core['navigation'], 'subscribe'>;
   documents: Pick<DocumentStore, 'getState' | 'latest' | 'subscribe'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'token'>;
   timers: Timers;
@@ -36,13 +40,14 @@ type Task = 'upload' | 'settings' | 'look' | 'retry';
  * brings what other phones have entered. Gives the function that stops it.
  */
 export function startAutomaticSync(ports: AutomaticSyncPorts) {
-  const { appState, documents, session, timers, monotonicMs, sync } = ports;
+  const { appState, navigation, documents, session, timers, monotonicMs, sync } = ports;
   let cancelTimer = () => {};
   let armedFor: Task | null = null;
   let isBusy = false;
   let isStopped = false;
   let failures = 0;
   let restsUntilMs = 0;
+  let heardMs = Number.NEGATIVE_INFINITY;
   /** A server that forgets when they were chosen is told them once. */
   let sentSettings: DocumentSettings['changedAt'];
 
@@ -97,6 +102,7 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
       if (news()) await upload();
       else if (appState.current() === 'active') await sync.look();
       failures = 0;
+      heardMs = monotonicMs();
     } catch {
       failures += 1;
     }
@@ -135,6 +141,10 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
     }),
     appState.add((state) => {
       if (state === 'active') hurry();
+    }),
+    navigation.subscribe((now, before) => {
+      const isElsewhere = now.tab !== before.tab || now.recordTab !== before.recordTab;
+      if (isElsewhere && nextTask() === 'look' && monotonicMs() - heardMs > RECENT_MS) run();
     }),
   ];
   arm();

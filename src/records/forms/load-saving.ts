@@ -75,7 +75,10 @@ export function loadForRifle(form: LoadForm, { id, caliber }: RifleProfile, velo
 }
 
 /** Whether the load was made for another cartridge than its rifle has by now. */
-export function isOfFormerBarrel(form: LoadForm, document: Pick<LocalData, 'rifles'>): boolean {
+export function isOfFormerBarrel(
+  form: Pick<LoadForm, 'rifleId' | 'cartridge'>,
+  document: Pick<LocalData, 'rifles'>,
+): boolean {
   const rifle = pinnedRifle(form, document);
   return rifle !== undefined && form.cartridge !== '' && !isSurelyFor(rifle.caliber)(form);
 }
@@ -87,7 +90,7 @@ export function cartridgeOf(form: LoadForm, document: Pick<LocalData, 'rifles'>)
 }
 
 export function pinnedRifle(
-  { rifleId }: LoadForm,
+  { rifleId }: Pick<LoadForm, 'rifleId'>,
   { rifles }: Pick<LocalData, 'rifles'>,
 ): RifleProfile | undefined {
   return rifles.find(({ id }) => id === rifleId);

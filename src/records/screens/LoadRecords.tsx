@@ -267,6 +267,11 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           onUse={() => onUse(load)}
           useLabel="USE LOAD"
         >
+          {isOfFormerBarrel(load, document) && (
+            <Text style={recordStyles.warning}>
+              Made for {load.cartridge}. This rifle has another barrel by now.
+            </Text>
+          )}
           <Text style={textStyles.cardBody}>{bulletLine(load, settings)}</Text>
           <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
           <LoadProvenanceSummary

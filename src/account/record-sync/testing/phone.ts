@@ -129,7 +129,8 @@ export function startApp(world: World, network: Network, phone: Phone) {
   documents.open({ document: { ...found, settings }, recordKey: key, accountId: network.accountId });
   documents.setReady();
   session.holdToken(`session of ${phone.name}`, network.address);
-  startAutomaticSync({ appState, documents, session, timers, monotonicMs: world.nowMs, sync });
+  const navigation = { subscribe: () => () => {} };
+  startAutomaticSync({ appState, navigation, documents, session, timers, monotonicMs: world.nowMs, sync });
   session.happened({ type: 'serverHeard' });
   session.happened({ type: 'signedIn', accountId: network.accountId, news: 'Record connected.' });
 

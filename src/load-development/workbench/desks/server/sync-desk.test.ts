@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { createDevelopmentSyncState } from '../../../../account/development-session/sync-state';
 import { LOOK_EVERY_MS } from '../../../../account/record-sync/automatic-sync';
+import { createLoadDevelopment } from '../../../load-development';
 import { ownerPhone } from '../../../restore/testing/owner-phone';
 import { openWorkspace, writePlan } from '../../../restore/testing/used-phone';
+
+type OwnerPhone = Awaited<ReturnType<typeof ownerPhone>>;
 
 test('a question about a plan comes with the other phone’s revision of it', async () => {
   const first = await ownerPhone();
@@ -103,7 +106,13 @@ test('a look at a server that knows the phone is one request', async () => {
   expect(requests).toHaveLength(2);
 });
 
-test('whoever opens a page hears of a plan that another phone has changed a moment ago', async () => {
+test.each([
+  ['opens a page', ({ core }: OwnerPhone) => core.navigation.goTo({ tab: 'records', recordTab: 'loads' })],
+  [
+    'prints targets',
+    ({ core }: OwnerPhone) => core.subject(createLoadDevelopment).getState()!.sync.hearFirst(),
+  ],
+])('whoever %s hears of a plan that another phone has made a moment ago', async (_, act) => {
   const first = await ownerPhone();
   await openWorkspace(first);
   await first.synchronise();
@@ -114,6 +123,6 @@ test('whoever opens a page hears of a plan that another phone has changed a mome
   second.time.pass(30_000);
   const plans = () => second.workbench.getState().snapshot.plans.length;
   const before = plans();
-  second.core.navigation.goTo({ tab: 'records', recordTab: 'loads' });
+  await act(second);
   await vi.waitUntil(() => plans() > before);
 });

@@ -67,6 +67,8 @@ const LONGEST_RETRY_MS = 300_000;
 
 /** What was heard this long ago is still new. */
 const RECENT_MS = 10_000;
+/** Nobody who prints waits longer for a slow server. */
+const MOMENT_MS = 4000;
 
 /** Keeps the workbench and the server in step for as long as there is a connection. */
 export function createSyncDesk(ports: SyncPorts) {
@@ -256,6 +258,18 @@ export function createSyncDesk(ports: SyncPorts) {
     reconnectAndAttempt();
   }
 
+  /** Ends with the next pass that begins, and fails with a sentence when that does. */
+  async function passNow(): Promise<void> {
+    if (!connection.getState().loadDevelopmentRequest) {
+      throw new Error('Connected workspace is not ready; local data remains stored.');
+    }
+    const failure = await new Promise<string | null>((end) => {
+      awaited.push({ since: occasion + 1, end });
+      attemptAgain();
+    });
+    if (failure !== null) throw new Error(failure);
+  }
+
   const stops = [
     ports.told.onAsk(retry),
     workbench.subscribe(({ snapshot, phase }, before) => {
@@ -288,17 +302,19 @@ export function createSyncDesk(ports: SyncPorts) {
       if (!isRecent && !isUnderWay && failures === 0) attemptAgain(true);
     },
 
-    /** Ends with the next pass that begins, and fails with a sentence when that does. */
-    async passNow(): Promise<void> {
-      if (!connection.getState().loadDevelopmentRequest) {
-        throw new Error('Connected workspace is not ready; local data remains stored.');
-      }
-      const failure = await new Promise<string | null>((end) => {
-        awaited.push({ since: occasion + 1, end });
-        attemptAgain();
-      });
-      if (failure !== null) throw new Error(failure);
-    },
+    passNow,
+
+    /** What is about to leave for the range waits a moment for what others have just entered. Without a connection, it goes as it is. */
+    hearFirst: (): Promise<void> =>
+      new Promise((goOn) => {
+        const cancel = timers.after(MOMENT_MS, goOn);
+        passNow()
+          .catch(() => {})
+          .finally(() => {
+            cancel();
+            goOn();
+          });
+      }),
 
     /** Does what the owner chose, and shows it at once: the next touch would save the other version over it. */
     async resolve(request: LoadDevelopmentConflictResolutionRequest): Promise<void> {

@@ -25,7 +25,13 @@ async function openTargets() {
     ...createPaper({ ...phone, logoFile: async () => null }),
     loadTallowVanePrintLogoDataUri: async () => LOGO,
   };
-  const prints = createTargetPrints({ workbench, paper, files: phone.files, sha256 });
+  const prints = createTargetPrints({
+    workbench,
+    paper,
+    hearFirst: async () => {},
+    files: phone.files,
+    sha256,
+  });
   const nothingTyped = { isPending: () => false };
   const stages = createStages({
     workbench,

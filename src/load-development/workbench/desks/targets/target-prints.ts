@@ -17,6 +17,7 @@ import { chargesAbove } from '../../../workflow/loaded-boxes';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from '../files/retained-file';
+import type { SyncDesk } from '../server/sync-desk';
 
 /** What was printed last for the run: the next pack is a reprint of it. */
 export function lastPackOf(
@@ -30,10 +31,11 @@ export function lastPackOf(
 interface TargetPrintPorts extends Pick<Platform, 'files' | 'sha256'> {
   workbench: Workbench;
   paper: Paper;
+  hearFirst: SyncDesk['hearFirst'];
 }
 
 /** Targets on paper. Each set is kept and recorded before any dialog opens: none reaches the range unknown. */
-export function createTargetPrints({ workbench, paper, files, sha256 }: TargetPrintPorts) {
+export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 }: TargetPrintPorts) {
   const output = createDevelopmentTargetOutput(paper, files.documents);
 
   const retained = (pdf: KeptPdf) => retainedFile({ files, sha256 }, pdf);
@@ -46,6 +48,7 @@ export function createTargetPrints({ workbench, paper, files, sha256 }: TargetPr
 
   async function keepOfflineSet(entry: OfflineSetEntry): Promise<KeptPdf> {
     const { revision, stepId } = entry;
+    await hearFirst();
     const set = createOfflinePlanTargetSet({ ...entry, warnings: warningsFor(revision) });
     const pdf = await output.saveOfflinePlanTargetPdf(set);
     const file = { ...(await retained(pdf)), revision };
@@ -55,6 +58,7 @@ export function createTargetPrints({ workbench, paper, files, sha256 }: TargetPr
 
   async function keepPack(entry: Omit<TargetPackEntry, 'reprintOf'>): Promise<KeptPdf> {
     const { revision, run } = entry;
+    await hearFirst();
     const reprintOf = lastPackOf(workbench.getState().snapshot.artifacts, run);
     const pack = createDevelopmentTargetPack({
       ...entry,
