@@ -14,7 +14,7 @@ test('lists each kind with its facts, links and selection', () => {
     ['Loads', 'Match load: Match rifle · 6.5 Creedmoor · 2600\u00a0fps'],
     ['Parts and components', 'H4350: powder'],
     ['Reloading equipment', 'Press: Press'],
-    ['Equipment settings', 'Die position: Press · 3.5'],
+    ['Equipment settings', 'Die position: Match load · Press · 3.5'],
     ['Reload batches', 'Lot 1: '],
     ['DOPE records', '600 m DOPE: Match load'],
     ['Chronograph sessions', 'May.csv: '],
