@@ -3,6 +3,8 @@ import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
 import { linkedName, purposeOf } from '../records/former-records';
 import { chargeAndVelocity } from '../records/load-words';
+import type { ReloadBatchRow } from '../reloading/batch/batch-row';
+import { batchWords } from '../reloading/batch/batch-words';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
 import { distanceText } from '../shared/units';
 
@@ -51,7 +53,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'parts',
     createLabel: 'ADD PART',
     facts: ({ categoryCode, manufacturer, model }) => [partKind(textOf(categoryCode)), manufacturer, model],
-    words: ({ partNumber }) => [partNumber],
+    words: ({ partNumber, values }) => [partNumber, ...listOf(values).map((value) => membersOf(value).value)],
   },
   equipment: {
     title: 'Reloading equipment',
@@ -81,7 +83,12 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'batches',
     createLabel: 'ADD BATCH',
     facts: ({ loadedAt, rounds }) => [loadedAt, rounds && `${rounds} rounds`],
-    words: ({ loadId, powder, bullet }, data) => [linkedName(data, 'load', loadId), powder, bullet],
+    words: (batch, data) => [
+      linkedName(data, 'load', batch.loadId),
+      batch.powder,
+      batch.bullet,
+      ...batchWords(batch as ReloadBatchRow),
+    ],
   },
   dopeRecord: {
     title: 'DOPE records',
