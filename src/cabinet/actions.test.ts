@@ -65,7 +65,7 @@ test('who deletes for good reads what another phone changed in it meanwhile', as
   await actions.confirmEmptyTrash();
   await actions.confirmPermanentDeletion(own('reloadBatch'));
   await actions.confirmPermanentDeletion(own('dopeRecord'));
-  const told = /Another phone changed this .*\n• Lot 1\n\n/;
+  const told = /Another phone changed this .*: Lot 1\.\n\n/;
   expect(shown.map(({ message }) => told.test(message ?? ''))).toEqual([true, true, false]);
 });
 

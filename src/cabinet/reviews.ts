@@ -47,7 +47,7 @@ export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
 /** A name alone doesn't tell that there is something new to be read. */
 const unseenText = (changed: readonly string[]): string | false =>
   changed.length > 0 &&
-  `Another phone changed this while it was moved to Trash. Read it before you delete it:\n${listed(changed)}`;
+  `Another phone changed this while it was moved to Trash, so read it first: ${changed.join(', ')}.`;
 
 export function emptyTrashReviews(plan: EmptyTrashPlan, changed: readonly string[] = []): Question[] {
   const labels = emptyTrashLabels(plan);
@@ -55,8 +55,8 @@ export function emptyTrashReviews(plan: EmptyTrashPlan, changed: readonly string
     {
       title: `Review Empty Trash (${labels.length})`,
       message: paragraphs(
-        unseenText(changed),
         listed(labels),
+        unseenText(changed),
         'Only these cabinet records are in scope. Active and archived records are excluded. Linked history remains and no dependent record is cascaded.',
       ),
       confirm: 'CONTINUE',
@@ -91,8 +91,8 @@ export function deletionReviews(plan: PermanentDeletionPlan, changed: readonly s
     {
       title: 'Review permanent deletion',
       message: paragraphs(
-        unseenText(changed),
         targetLabel,
+        unseenText(changed),
         facts.join('\n'),
         'The live item will be removed and cannot be restored.',
       ),

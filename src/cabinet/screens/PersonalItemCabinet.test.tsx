@@ -58,11 +58,11 @@ test('a search tells what it finds in the archive and in Trash', () => {
     rifles: [{ ...karoo!, archivedAt }, { ...ridge!, trashedAt }, { ...veld!, trashedAt }, berm!],
   });
   search('karoo');
-  screen.getByText('Also found: 1 archived.');
+  screen.getByText('Found only: 1 archived.');
   search('arms');
   screen.getByText('Also found: 1 archived, 2 in Trash.');
   search('berm');
-  expect(screen.queryByText(/Also found/)).toBeNull();
+  expect(screen.queryByText(/found/i)).toBeNull();
 });
 
 test('a record by which somebody would load too much says so in the list', () => {

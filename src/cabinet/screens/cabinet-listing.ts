@@ -29,11 +29,14 @@ export function listCabinet(sections: readonly CabinetSection[], filter: Cabinet
 /** Where else something matches a search: who looks for a recalled lot must not take an empty list for the answer. */
 export function foundElsewhere(sections: readonly CabinetSection[], filter: CabinetFilter): string {
   if (filter.search.trim() === '') return '';
+  const countIn = (state: LifecycleState) =>
+    listCabinet(sections, { ...filter, state }).flatMap(({ data }) => data).length;
   const places = STATE_ROWS.filter(({ state }) => state !== filter.state).flatMap(({ state, place }) => {
-    const found = listCabinet(sections, { ...filter, state }).flatMap(({ data }) => data).length;
-    return found > 0 ? `${found} ${place}` : [];
+    const count = countIn(state);
+    return count > 0 ? `${count} ${place}` : [];
   });
-  return places.length > 0 ? `Also found: ${places.join(', ')}.` : '';
+  if (places.length === 0) return '';
+  return `${countIn(filter.state) > 0 ? 'Also found' : 'Found only'}: ${places.join(', ')}.`;
 }
 
 export type CabinetCounts = Record<
