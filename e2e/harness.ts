@@ -19,7 +19,8 @@ async function startBrowser(): Promise<Browser> {
     '--use-fake-device-for-media-stream',
     '--use-fake-ui-for-media-stream',
   ];
-  return chromium.launch({ executablePath, args });
+  // However long a busy machine takes to it: the journey's own limit ends what hangs.
+  return chromium.launch({ executablePath, args, timeout: 0 });
 }
 
 /** A fresh server with the built app, as `npm start` runs it. */

@@ -3,6 +3,7 @@ import { clickRadians } from '../src/ballistics/angles';
 import { createDefaultEnvironment } from '../src/ballistics/environment/environment';
 import { impactCm } from '../src/calibration/testing/outing';
 import type { LoadProfile, RifleProfile } from '../src/records/record-types';
+import { sidedTextOf } from '../src/ui/form/sides';
 import { openTab, press } from './harness';
 
 /** A rifle, and what its bullets really do. */
@@ -47,7 +48,7 @@ export async function enterResult(
   const environment = { ...createDefaultEnvironment(), targetDistanceM };
   const heightCm = impactCm(clicks * clickRadians(rifle), load, environment, rifle);
   await press(page, `${action}, ${targetDistanceM} m`);
-  await page.getByLabel('Impact vertical').fill(heightCm.toFixed(1));
+  await page.getByLabel('Impact vertical', { exact: true }).fill(sidedTextOf(heightCm.toFixed(1)));
   await page.getByRole('radio', { name: 'Confidence: HIGH' }).click();
   // Right after another save, this one would count as a double tap.
   await page.waitForTimeout(500);

@@ -25,6 +25,12 @@ const MARKS: Readonly<Record<string, Point>> = {
   'BR ▣': [201, 288],
   AIM: [100, 155],
 };
+const PAPER_CORNERS: Readonly<Record<string, Point>> = {
+  'TL ●': [0, 0],
+  'TR ▲': [210, 0],
+  'BL ✕': [0, 297],
+  'BR ▣': [210, 297],
+};
 const HOLES: Point[] = [
   [103.2, 146.4],
   [110.9, 149.8],
@@ -132,10 +138,17 @@ test('a shot that was fired as calculated is measured from the photo of its shee
 
   const placeOf = (mm: Point) => placeOnScreen(page, photo.size, photo.pixelOf(mm));
   await press(page, 'CONFIRM TOP / ROTATION / MIRROR');
-  for (const [name, mm] of Object.entries(MARKS)) {
-    await takeTool(page, name);
-    await page.touchscreen.tap(...(await placeOf(mm)));
-  }
+  const markAll = async (marks: Readonly<Record<string, Point>>) => {
+    for (const [name, mm] of Object.entries(marks)) {
+      await takeTool(page, name);
+      await page.touchscreen.tap(...(await placeOf(mm)));
+    }
+  };
+  await markAll(PAPER_CORNERS);
+  await page.getByText('RECORD ONLY · CORNER MARKS ARE BESIDE THE PRINTED SIGNS').waitFor();
+  await page.getByText('2 · MARK FOUR').scrollIntoViewIfNeeded();
+  await photograph(page, 'photo-beside-signs');
+  await markAll(MARKS);
   await takeTool(page, '+ SHOTS');
   for (const hole of HOLES) await page.touchscreen.tap(...(await placeOf(hole)));
   expect(await swipeUpPhoto(page)).toBeGreaterThan(SWIPE_PX / 2);

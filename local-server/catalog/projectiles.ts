@@ -1,5 +1,5 @@
 import { roundTo } from '../../src/shared/numbers';
-import { MM_PER_INCH } from '../../src/shared/units';
+import { GRAINS_PER_POUND, MM_PER_INCH } from '../../src/shared/units';
 import type { SampleFact, SampleSpec } from './sample-item';
 
 /** What shooters call a size of bullet, its diameter in inches and its weights in grains. */
@@ -29,7 +29,6 @@ const BANDS = [
   { velocityBandKey: 'low', velocityMaxMps: 600, factor: 0.97 },
 ];
 
-const GRAINS_PER_POUND = 7000;
 export const projectiles: SampleSpec[] = LINES.flatMap(([manufacturer, model, formFactorG7, publishes]) =>
   SIZES.flatMap(([size, diameterIn, weightsGr]) =>
     weightsGr.map((weightGr) => ({

@@ -1,3 +1,4 @@
+import { recordFacts } from '../calibration/shots/shot-texts';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
@@ -95,10 +96,14 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'DOPE',
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
-    facts: ({ distanceM, observedAt, loadId }, data) => [
-      data.settings.distanceUnit !== 'm' && distanceM && distanceText(numberOr(distanceM, 0), data.settings),
-      observedAt,
-      linkedName(data, 'load', loadId),
+    facts: (record, data) => [
+      data.settings.distanceUnit !== 'm' &&
+        record.distanceM &&
+        distanceText(numberOr(record.distanceM, 0), data.settings),
+      // Of one distance there are many, and a closed card has one line.
+      ...recordFacts(record, data),
+      record.observedAt,
+      linkedName(data, 'load', record.loadId),
     ],
     words: ({ rifleId }, data) => [linkedName(data, 'rifle', rifleId)],
   },

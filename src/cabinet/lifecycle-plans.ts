@@ -75,7 +75,7 @@ function stateAfter(action: LifecycleAction, { state, restoreTo }: PersonalItemL
 }
 
 /** The selections that can't stay once the item is put away; a rifle takes its load along. */
-export function selectionsLost(
+function selectionsLost(
   { activeRifleId, activeLoadId }: LocalData,
   { kind, id }: PersonalItemRef,
 ): LifecyclePlan['activeSelectionChanges'] {

@@ -2,14 +2,17 @@ import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createTargets } from '../targets/targets';
+import { findRangeDay, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
 import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
 import { createCandidateFit } from './proposals/candidate-fit';
 import { decisionQuestion } from './proposals/decision-questions';
 import { decideProposal, type ProposalAction } from './proposals/review';
+import { fitDayIdOf } from './proposals/workflow';
 import { createRangeDayActions } from './range-day/actions';
 import { createSheetOutput } from './range-day/sheet-output';
 import { mistakeQuestion, saveMistake } from './shots/mistake';
+import { putAwayRefusal } from './shots/put-away';
 import type { ResultEntries } from './shots/result-entries';
 import { saveShotResult, withSavedResult } from './shots/save-result';
 
@@ -48,11 +51,22 @@ export function createCalibration(core: Core) {
         if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at))) then?.();
       }),
 
+    /** For a calibration that made up for a wrong value in the records: it ends with that value. */
+    endCalibration: (proposalId: string, note: string) =>
+      void steps.take((ledger, actor) =>
+        decideProposal(ledger, 'revert', { proposal: requireProposal(ledger, proposalId), note, ...actor }),
+      ),
+
     decide(action: ProposalAction, proposal: CalibrationProposal, note: string): void {
       if (steps.isSecondTap()) return;
+      const document = documents.latest();
+      const day = findRangeDay(document.calibration, fitDayIdOf(proposal) ?? '');
+      const refusal = action === 'evaluate' && putAwayRefusal(document, day, 'blind_holdout');
       const decide = () =>
-        void steps.take((ledger, actor) => decideProposal(ledger, action, { proposal, note, ...actor }));
-      const question = decisionQuestion(documents.latest(), action, proposal);
+        void steps.take((ledger, actor) =>
+          refusal ? { refusal } : decideProposal(ledger, action, { proposal, note, ...actor }),
+        );
+      const question = decisionQuestion(document, action, proposal);
       if (question) ask(dialogs, question, decide);
       else decide();
     },

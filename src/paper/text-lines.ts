@@ -1,4 +1,6 @@
-export const MM_PER_POINT = 25.4 / 72;
+import { MM_PER_INCH } from '../shared/units';
+
+export const MM_PER_POINT = MM_PER_INCH / 72;
 
 /** Other typefaces than the usual one are a little wider. */
 const MARGIN = 1.08;

@@ -1,6 +1,7 @@
 import { Camera, CameraView, type PermissionResponse } from 'expo-camera';
 import type { ComponentType } from 'react';
 import { StyleSheet } from 'react-native';
+import { middleOf, type PhotoPoint } from './photo-point';
 
 export interface CameraPermission {
   granted: boolean;
@@ -23,6 +24,8 @@ export interface CodeScanner {
   Live: ComponentType<LiveScannerProps> | null;
   /** The texts of the codes on one of the app's photos, as they stand there. Of many, some may be missing. */
   readCodes(uri: string): Promise<string[]>;
+  /** The middle of the code that says this; null when it isn't found. */
+  findCode(uri: string, text: string): Promise<PhotoPoint | null>;
 }
 
 const answer = ({ granted, canAskAgain }: PermissionResponse): CameraPermission => ({ granted, canAskAgain });
@@ -44,5 +47,12 @@ export const codeScanner: CodeScanner = {
   async readCodes(uri) {
     const codes = await Camera.scanFromURLAsync(uri, QR_CODES.barcodeTypes);
     return [...new Set(codes.map(({ data }) => data))];
+  },
+  async findCode(uri, text) {
+    const codes = await Camera.scanFromURLAsync(uri, QR_CODES.barcodeTypes);
+    // The type that the camera's module gives leaves them out; some phones do, too.
+    const { cornerPoints = [] }: { cornerPoints?: PhotoPoint[] } =
+      codes.find(({ data }) => data === text) ?? {};
+    return cornerPoints.length === 4 ? middleOf(cornerPoints) : null;
   },
 };

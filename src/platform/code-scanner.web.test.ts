@@ -44,6 +44,13 @@ test('a small code on a large photo is found, and the screen moves while it is l
   const squares = [...compactTemplateQrSvg(CODE).matchAll(/M(\d+) (\d+)h1v1h-1z/g)];
   vi.stubGlobal('OffscreenCanvas', canvasOf(squares.map(([, column, row]) => [Number(column), Number(row)])));
   expect(await codeScanner.readCodes('file:///photo.jpg')).toEqual([CODE]);
+  // Between the outer corners of the code's own squares, which stand within a quiet zone.
+  const places = squares.map(([, column]) => Number(column));
+  const middleModule = (Math.min(...places) + Math.max(...places) + 1) / 2;
+  const { x, y } = (await codeScanner.findCode('file:///photo.jpg', CODE))!;
+  const offX = x - AT.x - MODULE * middleModule;
+  const offY = y - AT.y - MODULE * middleModule;
+  expect(Math.hypot(offX, offY)).toBeLessThan(MODULE);
 
   vi.stubGlobal('OffscreenCanvas', canvasOf([]));
   let hasMoved = false;
@@ -51,6 +58,6 @@ test('a small code on a large photo is found, and the screen moves while it is l
     hasMoved = true;
   });
   expect([await codeScanner.readCodes('file:///photo.jpg'), hasMoved]).toEqual([[], true]);
-  expect(close).toHaveBeenCalledTimes(2);
+  expect(close).toHaveBeenCalledTimes(3);
   vi.unstubAllGlobals();
 });

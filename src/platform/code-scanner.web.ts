@@ -3,6 +3,7 @@ import { inTurns, type Steps } from '../shared/in-turns';
 import { systemTimers } from '../shared/timers';
 import type { CodeScanner } from './code-scanner';
 import { files } from './files';
+import { middleOf, type PhotoPoint } from './photo-point';
 
 /** What the reader takes at once, and quickly. */
 const SIDE = 1600;
@@ -34,24 +35,26 @@ function views(photo: ImageBitmap): View[][] {
   return [[[0, 0, whole], ...pieces(photo, large)], large > SIDE ? pieces(photo, SIDE) : []];
 }
 
+const cornersOf = ({ location }: QRCode) => [
+  location.topLeftCorner,
+  location.topRightCorner,
+  location.bottomLeftCorner,
+  location.bottomRightCorner,
+];
+
 /** Paints a code over, so that the next one is found. */
-function blot(pixels: Uint8ClampedArray, { location }: QRCode): void {
-  const corners = [
-    location.topLeftCorner,
-    location.topRightCorner,
-    location.bottomLeftCorner,
-    location.bottomRightCorner,
-  ];
+function blot(pixels: Uint8ClampedArray, code: QRCode): void {
+  const corners = cornersOf(code);
   const within = (at: number) => Math.min(Math.max(Math.round(at), 0), SIDE);
   const [left, right] = [Math.min, Math.max].map((most) => within(most(...corners.map(({ x }) => x))));
   const [top, bottom] = [Math.min, Math.max].map((most) => within(most(...corners.map(({ y }) => y))));
   for (let y = top!; y < bottom!; y += 1) pixels.fill(255, (y * SIDE + left!) * 4, (y * SIDE + right!) * 4);
 }
 
-/** Where a code was found, nobody looks for smaller ones. */
-function* search(photo: ImageBitmap): Steps<string[]> {
+/** Each code's text with its middle on the photo. Where a code was found, nobody looks for smaller ones. */
+function* search(photo: ImageBitmap): Steps<Map<string, PhotoPoint>> {
   const pen = new OffscreenCanvas(SIDE, SIDE).getContext('2d', { willReadFrequently: true })!;
-  const texts = new Set<string>();
+  const found = new Map<string, PhotoPoint>();
   for (const sameSize of views(photo)) {
     for (const [x, y, side] of sameSize) {
       pen.clearRect(0, 0, SIDE, SIDE);
@@ -63,18 +66,20 @@ function* search(photo: ImageBitmap): Steps<string[]> {
       // Noise can pass for a code that says nothing.
       while (code?.data && !seenHere.has(code.data)) {
         seenHere.add(code.data);
-        texts.add(code.data);
+        const middle = middleOf(cornersOf(code));
+        const scale = side / SIDE;
+        found.set(code.data, { x: x + middle.x * scale, y: y + middle.y * scale });
         blot(data, code);
         code = readCode(data, SIDE, SIDE, DARK_ON_LIGHT);
         yield;
       }
     }
-    if (texts.size > 0) break;
+    if (found.size > 0) break;
   }
-  return [...texts];
+  return found;
 }
 
-async function readCodes(uri: string): Promise<string[]> {
+async function findCodes(uri: string): Promise<Map<string, PhotoPoint>> {
   const content = new Blob([(await files.readBytes(uri)) as Uint8Array<ArrayBuffer>]);
   const photo = await createImageBitmap(content).catch((cause) => {
     throw new Error('This browser can’t open that photo. Choose a JPEG or PNG picture.', { cause });
@@ -87,5 +92,6 @@ export const codeScanner: CodeScanner = {
   permission: async () => ({ granted: true, canAskAgain: true }),
   requestPermission: async () => ({ granted: true, canAskAgain: true }),
   Live: null,
-  readCodes,
+  readCodes: async (uri) => [...(await findCodes(uri)).keys()],
+  findCode: async (uri, text) => (await findCodes(uri)).get(text) ?? null,
 };

@@ -1,11 +1,24 @@
 import { roundTo } from '../shared/numbers';
-import { inGrains } from '../shared/units';
+import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../shared/units';
+import { LETTER } from '../shared/words';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
-/** Also a "Gran", "grein", "Gramm" or "гр" of elsewhere. */
-const UNIT = /(mg|gms?|gram\p{L}*|г|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn|g|oz|lbs?)(?![\p{L}\d])/u
-  .source;
+/** How a weight's unit is written, and how many grains it has. Scales for kitchens and gems know others than powder scales. */
+const UNITS: readonly [written: string, grains: number][] = [
+  ['mg|mil+igram\\p{L}*', GRAINS_PER_GRAM / 1000],
+  ['cg|[cz]entigram\\p{L}*', GRAINS_PER_GRAM / 100],
+  ['dg|de[cz]igram\\p{L}*', GRAINS_PER_GRAM / 10],
+  ['kg|kilogram\\p{L}*', GRAINS_PER_GRAM * 1000],
+  ['cts?|[ck]ara+ts?', GRAINS_PER_GRAM / 5],
+  ['dwt|pennyweights?', 24],
+  ['gms?|gram\\p{L}*|г|g', GRAINS_PER_GRAM],
+  ['oz|ounces?', GRAINS_PER_POUND / 16],
+  ['lbs?', GRAINS_PER_POUND],
+  // Also a "Gran", "grein" or "гр" of elsewhere.
+  ['gr(?:[aeã][iío]?[no]\\p{L}*|ns?|s)?|гр\\p{L}*|gn', 1],
+];
+const UNIT = `(${UNITS.map(([written]) => written).join('|')})(?![\\p{L}\\d])`;
 const DIGITS = /\d+(?:[.,]\d+)?/.source;
 const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
 
@@ -18,9 +31,6 @@ export const weightsIn = (text: string): WrittenCharge[] => [
   ),
   ...spelledOutIn(text),
 ];
-
-/** Builds for older engines write it out: they know no `\p` in a text. */
-const LETTER = /\p{L}/u.source;
 
 /** How people begin to write these in words, in the languages of those who have tried. */
 const TENS = (
@@ -46,25 +56,21 @@ const spelledOutIn = (text: string): WrittenCharge[] =>
     return shown ? [{ shown, grains: tens + 9.9 }] : [];
   });
 
-const GRAINS_PER_POUND = 7000;
-
 /** Nobody loads a rifle with fewer grains. */
 const FEWEST_GRAINS = 5;
 
 /** "2.8 gr" may be meant as grams: in some languages that is their short form. */
 function weighedIn(unit: string, weight: number): number[] {
-  if (/^mg$/i.test(unit)) return [inGrains(weight / 1000, 'g')];
-  if (/^oz$/i.test(unit)) return [(weight * GRAINS_PER_POUND) / 16];
-  if (/^lb/i.test(unit)) return [weight * GRAINS_PER_POUND];
-  if (/^(gm|gram|[gг]$)/i.test(unit)) return [inGrains(weight, 'g')];
-  return weight < FEWEST_GRAINS ? [weight, inGrains(weight, 'g')] : [weight];
+  const [, grains] = UNITS.find(([written]) => new RegExp(`^(?:${written})$`, 'iu').test(unit))!;
+  return grains === 1 && weight < FEWEST_GRAINS ? [weight, weight * GRAINS_PER_GRAM] : [weight * grains];
 }
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
 
-/** "42½" and "42 1/2" are 42.5, and so are "42'5", "42:5" and "42·5"; an Asian keyboard writes "４２". */
+/** "42½" and "42 1/2" are 42.5, and so are "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 const inDecimals = (text: string): string =>
   text
+    .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
     .replace(/(\d)['’·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')

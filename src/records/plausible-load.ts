@@ -1,5 +1,5 @@
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { GRAINS_PER_GRAM, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
+import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
 import { normalizeChambering } from './chambering';
@@ -76,7 +76,7 @@ export function g7Doubt(
   // Few people enter the diameter.
   const diameter = diameterInches || bulletsOfCartridge(cartridge)[0];
   if (doubt || !bcG7 || !weightGrains || !diameter) return doubt;
-  const formFactor = weightGrains / 7000 / diameter ** 2 / bcG7;
+  const formFactor = weightGrains / GRAINS_PER_POUND / diameter ** 2 / bcG7;
   if (formFactor > FORM_FACTOR.most) {
     return {
       message: `${bcG7} is less than any bullet of this weight and diameter has. Is the point in its place?`,

@@ -1,5 +1,5 @@
 import { numberOrNull } from '../shared/stored-values';
-import { GRAINS_PER_GRAM, METRES_PER_FOOT, MM_PER_INCH } from '../shared/units';
+import { GRAINS_PER_GRAM, HPA_PER_INHG, METRES_PER_FOOT, MM_PER_INCH } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 
 /** Another way to write a value: the question for it, and what it would then be here. */
@@ -120,7 +120,7 @@ export const PLAUSIBLE = {
     to: 1090,
     beyond: ['thinner air than anybody shoots in', 'more than the air ever weighs'],
     meant: [
-      times('Inches of mercury?', 33.8639),
+      times('Inches of mercury?', HPA_PER_INHG),
       times('Kilopascals?', 10),
       times('Millimetres of mercury?', 1.33322),
     ],

@@ -12,3 +12,18 @@ export function remembered<Subject extends object, Answer>(
     return known.answer;
   };
 }
+
+/** Answers again for as long as these parts of the subject are the same: every key typed elsewhere makes a new document. */
+export function rememberedFor<Subject extends object, Answer>(
+  parts: readonly (keyof Subject)[],
+  work: (subject: Subject) => Answer,
+): (subject: Subject) => Answer {
+  let known: { subject: Subject; answer: Answer } | undefined;
+  return (subject) => {
+    const { subject: before } = known ?? {};
+    if (!known || !before || parts.some((part) => before[part] !== subject[part])) {
+      known = { subject, answer: work(subject) };
+    }
+    return known.answer;
+  };
+}

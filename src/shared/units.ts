@@ -7,7 +7,9 @@ export const METRES_PER_YARD = 0.9144;
 export const METRES_PER_FOOT = 0.3048;
 export const KG_PER_GRAIN = 0.00006479891;
 export const GRAINS_PER_GRAM = 0.001 / KG_PER_GRAIN;
-const HPA_PER_INHG = 33.8639;
+export const GRAINS_PER_POUND = 7000;
+export const MM_PER_INCH = 25.4;
+export const HPA_PER_INHG = 33.8639;
 const KMH_PER_MPH = 1.60934;
 const KMH_PER_MPS = 3.6;
 const MIL_PER_MOA = Math.PI / 10.8;
@@ -272,8 +274,6 @@ export const withChosenUnits = (text: string, units: AllUnits, names: readonly s
 /** The same for whoever typed a value in the chosen unit: the stored one would say nothing to them. */
 export const inChosenUnits = (text: string, units: AllUnits): string =>
   tellingValues(text, units, [], (told, beside) => beside.slice(2, -1) || told);
-
-export const MM_PER_INCH = 25.4;
 
 const GRAINS_PER_UNIT: Readonly<Record<string, number>> = {
   g: GRAINS_PER_GRAM,

@@ -17,3 +17,6 @@ export function listed(items: readonly string[]): string {
   const last = items.at(-1) ?? '';
   return items.length > 1 ? `${items.slice(0, -1).join(', ')} and ${last}` : last;
 }
+
+/** A letter of any language, for patterns that are put together. Builds for older engines write it out: they know no `\p` in a text. */
+export const LETTER = /\p{L}/u.source;

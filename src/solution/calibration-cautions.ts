@@ -1,6 +1,16 @@
-import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
-import type { DoubtfulValue, LapsedValue } from '../calibration/profiles/calibrated-values';
+import { requireProposal } from '../calibration/ledger/ledger-lookup';
+import { isLatestDecision } from '../calibration/ledger/profile-versions';
+import { CALCULATOR_NAMES, calculatorValuesOf } from '../calibration/profiles/calculator-values';
+import {
+  calibratedValues,
+  type DoubtfulValue,
+  type LapsedValue,
+  withoutCalibration,
+} from '../calibration/profiles/calibrated-values';
 import type { Core } from '../core/core';
+import type { LocalData } from '../document/local-data';
+import type { Dialogs } from '../platform/dialogs';
+import type { FormRequest } from '../records/form-requests';
 import { listed } from '../shared/words';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 import { type FiringContext, firingContext } from './firing-context';
@@ -8,61 +18,112 @@ import { type FiringContext, firingContext } from './firing-context';
 /** What the shooter must know of a calibrated value since the records have changed. */
 interface CalibrationCaution {
   text: string;
-  /** When that is right, and what to do if it isn't. */
-  advice: string;
+  /** The shooter has called it right. It stays in sight beside the clicks, which rest on that. */
+  isKept: boolean;
 }
 
+type Judged = Pick<FiringContext, 'lapsedValues' | 'doubtfulValues'>;
+
 export const calibrationCautions = (
-  { lapsedValues, doubtfulValues }: Pick<FiringContext, 'lapsedValues' | 'doubtfulValues'>,
+  { lapsedValues, doubtfulValues }: Judged,
   units: CalculatorUnits,
 ): CalibrationCaution[] => [
-  ...lapsedValues.map((lapsed) => ({
-    text: lapsedText(lapsed, units),
-    advice: 'That is right if the record was changed on purpose. If not, change it back, or calibrate again.',
+  ...lapsedValues.map((lapsed) => ({ text: lapsedText(lapsed, units), isKept: false })),
+  ...tellable(doubtfulValues, units).map((doubtful) => ({
+    text: doubtfulText(doubtful, units),
+    isKept: doubtful.isKept,
   })),
-  ...doubtfulValues.flatMap((doubtful) => {
-    const text = doubtfulText(doubtful, units);
-    const advice =
-      'That is right if rifle and load really were like that. If it was a mistake, revert the calibration or calibrate again.';
-    return text ? { text, advice } : [];
-  }),
 ];
 
-/** Only the shooter knows whether it is right. Whoever says so isn't told again. */
-export function checkCalibration({
-  documents,
-  platform,
-  navigation,
-}: Pick<Core, 'documents' | 'platform' | 'navigation'>): void {
-  const document = documents.latest();
-  const context = firingContext(document);
-  const cautions = calibrationCautions(context, document.settings);
-  if (cautions.length === 0) return;
-  const changes = [
-    ...context.lapsedValues,
-    ...context.doubtfulValues.flatMap((doubtful) => doubtful.changes),
-  ];
-  const confirm = () =>
+interface CheckPorts extends Pick<Core, 'documents'> {
+  dialogs: Pick<Dialogs, 'show'>;
+  endCalibration(proposalId: string, note: string): void;
+  openForm(request: FormRequest): void;
+}
+
+/** Only the shooter knows what was true when a calibration was shot. */
+export function checkCalibration(ports: CheckPorts): void {
+  const { documents, dialogs } = ports;
+  const { settings } = documents.latest();
+  const { lapsedValues, doubtfulValues } = firingContext(documents.latest());
+  const confirm = (changes: readonly { id: string }[]) => () =>
     documents.update(
       (current) => ({
         ...current,
-        confirmedChanges: [...current.confirmedChanges, ...changes.map(({ id }) => id)],
+        confirmedChanges: [...new Set([...current.confirmedChanges, ...changes.map(({ id }) => id)])],
       }),
       false,
     );
-  platform.dialogs.show({
-    title: 'Is this right?',
-    message: cautions.flatMap(({ text, advice }) => [text, advice]).join('\n\n'),
+  if (lapsedValues.length > 0) {
+    const texts = lapsedValues.map((lapsed) => lapsedText(lapsed, settings));
+    dialogs.show({
+      title: 'Is this right?',
+      message: [
+        ...texts,
+        'That is right if the record was changed on purpose. If not, change it back, or calibrate again.',
+      ].join('\n\n'),
+      dismissable: true,
+      buttons: [
+        { label: 'LATER', look: 'cancel' },
+        { label: 'IT IS RIGHT', onPress: confirm(lapsedValues) },
+      ],
+    });
+    return;
+  }
+  const doubtful = tellable(doubtfulValues, settings)[0];
+  if (doubtful) askWhatWasTrue(ports, doubtful, confirm(doubtful.changes));
+}
+
+/** A value that was fitted beside a wrong one makes up for it, and misses beside the right one. */
+function askWhatWasTrue(
+  { documents, dialogs, endCalibration, openForm }: CheckPorts,
+  doubtful: DoubtfulValue,
+  keep: () => void,
+): void {
+  const document = documents.latest();
+  const { settings, calibration } = document;
+  const { proposalId, key, calibratedValue } = doubtful;
+  const [first, ...others] = changesTold(doubtful, settings);
+  const wrong = others.length === 0 ? `the ${first?.name} ${first?.before}` : 'one of these';
+  const name = CALCULATOR_NAMES[key];
+  const kept = CALCULATOR_TEXTS[key](calibratedValue, settings);
+  const ended = valueWithout(document, doubtful);
+  const canEnd = isLatestDecision(calibration, requireProposal(calibration, proposalId));
+  const wayBack = canEnd
+    ? `The calibration ends, and ${name} ${ended} is used again.`
+    : `This calibration can’t be reverted any more: enter a ${name} that you trust in the load.`;
+  dialogs.show({
+    title: `Was ${wrong} wrong?`,
+    message: [
+      doubtfulText(doubtful, settings),
+      `Yes, if it was a guess or a slip: the calibrated ${kept} only made up for it, and misses beside what is right. ${wayBack}`,
+      `No, if it was true on that day and has changed since: ${kept} stays right.`,
+    ].join('\n\n'),
     dismissable: true,
     buttons: [
       { label: 'LATER', look: 'cancel' },
-      {
-        label: 'OPEN CALIBRATION',
-        onPress: () => navigation.goTo({ tab: 'records', recordTab: 'dope' }),
-      },
-      { label: 'IT IS RIGHT', onPress: confirm },
+      { label: `NO, KEEP ${kept}`, look: 'cancel', onPress: keep },
+      canEnd
+        ? {
+            label: `YES, USE ${ended}`,
+            onPress: () => endCalibration(proposalId, `It was found with a wrong value: ${wrong}.`),
+          }
+        : {
+            label: 'YES, OPEN THE LOAD',
+            onPress: () => openForm({ kind: 'load', id: document.activeLoadId }),
+          },
     ],
   });
+}
+
+/** What solutions use once the calibration has ended. */
+function valueWithout(document: LocalData, { proposalId, key }: DoubtfulValue): string {
+  const { activeRifle, activeLoad } = firingContext(document);
+  if (!activeRifle || !activeLoad) return '';
+  const ledger = withoutCalibration(document.calibration, proposalId);
+  const { calibrated } = calibratedValues(ledger, activeRifle, activeLoad);
+  const value = calibrated[key] ?? calculatorValuesOf(activeRifle, activeLoad)[key];
+  return CALCULATOR_TEXTS[key](value, document.settings);
 }
 
 function lapsedText(
@@ -77,17 +138,20 @@ function lapsedText(
 }
 
 /** A change too small to be shown is none. */
-function doubtfulText(
-  { key, calibratedValue, changes }: DoubtfulValue,
-  units: CalculatorUnits,
-): string | undefined {
-  const told = changes.flatMap((change) => {
-    const [before, now] = [change.before, change.now].map((value) =>
-      CALCULATOR_TEXTS[change.key](value, units),
-    );
-    return before === now ? [] : `${CALCULATOR_NAMES[change.key]} ${before} (now ${now})`;
-  });
-  if (told.length === 0) return undefined;
+const changesTold = ({ changes }: DoubtfulValue, units: CalculatorUnits) =>
+  changes
+    .map(({ key, ...values }) => {
+      const [before, now] = [values.before, values.now].map((value) => CALCULATOR_TEXTS[key](value, units));
+      return { name: CALCULATOR_NAMES[key], before, now };
+    })
+    .filter(({ before, now }) => before !== now);
+
+const tellable = (values: readonly DoubtfulValue[], units: CalculatorUnits): DoubtfulValue[] =>
+  values.filter((doubtful) => changesTold(doubtful, units).length > 0);
+
+function doubtfulText(doubtful: DoubtfulValue, units: CalculatorUnits): string {
+  const { key, calibratedValue } = doubtful;
+  const told = changesTold(doubtful, units).map(({ name, before, now }) => `${name} ${before} (now ${now})`);
   const calibrated = `${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)}`;
   return `The calibrated ${calibrated} was found with ${listed(told)}.`;
 }

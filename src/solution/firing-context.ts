@@ -12,6 +12,7 @@ import { activeLoad, activeRifle } from '../records/active-pair';
 import { assessLoadRifleCompatibility } from '../records/chambering';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { errorText } from '../shared/error-text';
+import { rememberedFor } from '../shared/remembered';
 
 /** The rifle and load that a solution is calculated with, and what it takes to choose and judge them. */
 export interface FiringContext extends CalculatedPair {
@@ -36,24 +37,11 @@ interface CalculatedPair {
   doubtfulValues: readonly DoubtfulValue[];
 }
 
-const READ_PARTS = [
-  'rifles',
-  'loads',
-  'activeRifleId',
-  'activeLoadId',
-  'calibration',
-  'confirmedChanges',
-] as const satisfies readonly (keyof LocalData)[];
-
-let remembered: { document: LocalData; context: FiringContext } | undefined;
-
-/** Worked out once for the same records: every key typed into the conditions makes a new document. */
-export function firingContext(document: LocalData): FiringContext {
-  const known = remembered;
-  if (known && READ_PARTS.every((part) => known.document[part] === document[part])) return known.context;
-  remembered = { document, context: contextOf(document) };
-  return remembered.context;
-}
+/** Worked out once for the same records. */
+export const firingContext = rememberedFor<LocalData, FiringContext>(
+  ['rifles', 'loads', 'activeRifleId', 'activeLoadId', 'calibration', 'confirmedChanges'],
+  contextOf,
+);
 
 function contextOf(document: LocalData): FiringContext {
   const visibleRifles = document.rifles.filter(isPersonalItemVisible);

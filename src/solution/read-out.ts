@@ -1,5 +1,4 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { repeatedMiss } from '../calibration/shots/repeated-miss';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
@@ -7,9 +6,10 @@ import { correctionsOf } from './beside-clicks';
 import { calibrationCautions } from './calibration-cautions';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
+import { learnedMiss } from './learned-miss';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
-import { missedZeroShot, zeroedAt, zeroOfLoad } from './zero';
+import { zeroOfLoad } from './zero';
 
 export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
@@ -35,12 +35,12 @@ export async function readOut(
 
 /** All that the screen warns of beside the clicks. */
 function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt[] {
-  const miss = repeatedMiss(document.calibration, solution, zeroedAt(document, solution));
   const others = {
-    calibration: calibrationCautions(firingContext(document), document.settings).length > 0,
+    calibration: calibrationCautions(firingContext(document), document.settings).some(
+      ({ isKept }) => !isKept,
+    ),
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
-    // What the load misses at the zero is said with the clicks.
-    miss: miss !== null && miss.shot !== missedZeroShot(document, solution),
+    miss: learnedMiss(document, solution)?.isLarge ?? false,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   return [...conditionNotices(document).map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];

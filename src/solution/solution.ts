@@ -15,6 +15,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
+import { createFormRequests } from '../records/form-requests';
 import { isRecord } from '../shared/stored-values';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
@@ -60,7 +61,8 @@ export function createSolution({ documents, session, platform, navigation, subje
   const { report } = session;
   const { inUse, isUntouched } = subject(createTargets);
   const { enterResult } = subject(createResultRequests);
-  const { endRangeDayEarly: endRangeDay } = subject(createCalibration);
+  const { endRangeDayEarly: endRangeDay, endCalibration } = subject(createCalibration);
+  const { open: openForm } = subject(createFormRequests);
   const unsaved = subject(createUnsavedForms);
   const speaker = createSpeaker({
     speech,
@@ -174,7 +176,7 @@ export function createSolution({ documents, session, platform, navigation, subje
 
     calculate,
 
-    checkCalibration: () => checkCalibration({ documents, platform, navigation }),
+    checkCalibration: () => checkCalibration({ documents, dialogs, endCalibration, openForm }),
     checkZero: () => checkZero({ documents, platform }),
 
     announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),

@@ -4,6 +4,7 @@ import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import { nowIso } from '../shared/times';
+import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
 import { checkZero, zeroText } from './check-zero';
 
@@ -45,7 +46,7 @@ function withTwoLoads() {
     besideClicks,
     shoot(load: typeof MATCH, distanceM: number, impactVertical: string) {
       shooter.load = load;
-      shooter.enterResult(shooter.fire(distanceM), { impactVertical });
+      shooter.enterResult(shooter.fire(distanceM), { impactVertical: sidedTextOf(impactVertical) });
     },
     answer(load: typeof MATCH, label: string) {
       let document = recordWith(load);

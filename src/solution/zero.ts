@@ -1,6 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { firedAt } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
+import { toldLedger } from '../calibration/shots/put-away';
 import { type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
@@ -51,7 +52,7 @@ export const zeroedAt = ({ zeroings }: Pick<LocalData, 'zeroings'>, { rifleId }:
 /** What was last found out with each load since the scope was zeroed, by a result or by the owner's word. */
 function hitsAtZero(document: LocalData, solution: BallisticSolution) {
   const since = zeroedAt(document, solution);
-  const results = zeroResults(document.calibration, solution).filter(({ shot }) => shot.usedAt > since);
+  const results = zeroResults(toldLedger(document), solution).filter(({ shot }) => shot.usedAt > since);
   return (wantedId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
     const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
     const word = document.zeroings.find(

@@ -81,18 +81,20 @@ test.each(SHEETS)(
   },
 );
 
-/** Where the targets' middles are. */
-const DESIGNS: [GenericTargetDesignId, TargetPaperSize, GenericTargetNumberUp, number[], number[]][] = [
-  ['open-circle', 'a4', 4, [55.25, 154.75], [85.5, 222.5]],
-  ['fine-crosshair', 'letter', 4, [56.725, 159.175], [81.1, 209.3]],
-  ['diamond', 'a3', 1, [148.5], [215.5]],
-  ['square-grid', 'tabloid', 2, [139.7], [119.2, 323.6]],
-  ['fine-dot', 'a4', 6, [55.25, 154.75], [62.667, 154, 245.333]],
-  ['scope-tracking-grid', 'letter', 2, [107.95], [81.1, 209.3]],
-  ['trajectory-grid', 'a4', 1, [105], [154]],
-];
+/** Where the targets' middles are, and how far the outermost line, 2 mm wide, reaches beyond its own middle. */
+const DESIGNS: [GenericTargetDesignId, TargetPaperSize, GenericTargetNumberUp, number[], number[], number][] =
+  [
+    ['open-circle', 'a4', 4, [55.25, 154.75], [85.5, 222.5], 1],
+    ['fine-crosshair', 'letter', 4, [56.725, 159.175], [81.1, 209.3], 0],
+    ['diamond', 'a3', 1, [148.5], [215.5], Math.SQRT2],
+    ['square-grid', 'tabloid', 2, [139.7], [119.2, 323.6], 0],
+    ['fine-dot', 'a4', 6, [55.25, 154.75], [62.667, 154, 245.333], 0],
+    ['scope-tracking-grid', 'letter', 2, [107.95], [81.1, 209.3], 0],
+    ['trajectory-grid', 'a4', 1, [105], [154], 0],
+  ];
 
-test.each(DESIGNS)('%s measures what its size says', async (designId, paperSize, numberUp, across, down) => {
+test.each(DESIGNS)('%s measures what its size says', async (...design) => {
+  const [designId, paperSize, numberUp, across, down, lineMm] = design;
   const input = { designId, paperSize, numberUp, physicalSizeMm: 40, pageCopies: 2 };
   const pages = await print(createGenericTargetHtml(input, { tallowVaneLogoDataUri: logo }), paperSize);
   expect(pages).toHaveLength(2);
@@ -101,11 +103,10 @@ test.each(DESIGNS)('%s measures what its size says', async (designId, paperSize,
       const reaches = boxes
         .map(([left, top, right, bottom]) => [x - left, y - top, right - x, bottom - y])
         .filter((reach) => Math.max(...reach) < 20.1);
-      // Boxes are measured without their lines, of which the widest is 0.3 mm.
+      // Boxes are measured without their lines.
       for (const side of [0, 1, 2, 3]) {
         const farthest = Math.max(...reaches.map((reach) => reach[side]!));
-        expect(farthest).toBeGreaterThan(19.7);
-        expect(farthest).toBeLessThan(20.02);
+        expect(Math.abs(farthest + lineMm - 20)).toBeLessThan(0.02);
       }
     }
     // The check's line is 0.4 mm wide, and its outer edges are measured.

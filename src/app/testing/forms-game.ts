@@ -136,14 +136,10 @@ export async function simulate(seed: number, steps = STEPS) {
     } else if (chance(0.6)) await save(work);
   }
 
-  /** Types into the form that was opened of a record. That of a load waits until its rifle is back. */
+  /** Types into the form that was opened of a record. */
   async function change(id: string, keys: Iterable<string>): Promise<Work> {
     const { kind, texts: found, owner } = ledger.get(id)!;
-    const rifle = ledger.get(owner);
-    if (kind === 'load' && rifle && rifle.state !== 'active') {
-      await phone().press(`RESTORE ${nameOf(rifle).toUpperCase()}`);
-      ledger.write({ ...rifle, state: 'active' });
-    }
+    await person.restoreRifleOf({ kind, owner });
     // What was typed into this very record before is still there.
     const begun = phone().works.find((work) => work.isGuarded && work.kind === kind && work.id === id);
     const work: Work = begun ?? { kind, id, owner, typed: {}, found, isGuarded: true };

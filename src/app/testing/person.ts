@@ -173,7 +173,16 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     tell(`types ${Object.values(texts).join(', ')}`);
   }
 
+  /** The form of a load waits until its rifle is back. */
+  async function restoreRifleOf({ kind, owner }: Pick<Work, 'kind' | 'owner'>): Promise<void> {
+    const rifle = ledger.get(owner);
+    if (kind !== 'load' || !rifle || rifle.state === 'active') return;
+    await phone.press(`RESTORE ${nameOf(rifle).toUpperCase()}`);
+    ledger.write({ ...rifle, state: 'active' });
+  }
+
   async function save(work: Work, button: string | RegExp = WORDS[work.kind].save): Promise<void> {
+    await restoreRifleOf(work);
     tell(`saves the ${work.kind}`);
     async function press(): Promise<void> {
       await phone.press(button);
@@ -269,6 +278,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     toWorkspace,
     toPage,
     type,
+    restoreRifleOf,
     until,
     choosePublished,
     chooseSame,

@@ -28,6 +28,7 @@ export interface EditForm {
   warning: string;
   /** The record can only be looked at here, and why. */
   readOnlyReason?: string;
+  changedBy?: string;
 }
 
 const linesOf = ({ lines }: EditKind, item: Stored) => (typeof lines === 'function' ? lines(item) : lines);
@@ -140,7 +141,8 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
       .filter((line) => line.length > 0),
     note: kind.note?.(item),
     warning: chargeWarning(target.kind, item, document),
-    readOnlyReason: kind.readOnlyReason?.(item),
+    readOnlyReason: kind.readOnlyReason?.(item, document),
+    changedBy: kind.changedBy?.(item, document),
   };
 }
 

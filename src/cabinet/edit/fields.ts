@@ -12,6 +12,7 @@ import {
   numberProblem,
   textField,
 } from '../../ui/form/fields';
+import { type Sides, sidedTextOf, withSides } from '../../ui/form/sides';
 import { AS_DATE, readTypedDate } from '../../ui/form/typed-date';
 import { parseEditorNumber } from '../../ui/form/typed-number';
 
@@ -75,6 +76,17 @@ export function number(
     load: (item) => textOf(item[key] || ''),
     read: (typed) => (typed.trim() ? read(typed) : 0),
   };
+}
+
+/** How far off a group was, and on which side. */
+export function impact(key: string, label: string, name: string, sides: Sides): EditField {
+  const field = number(key, label, name);
+  const sided = withSides(field as FormField<string, number, Stored>, sides) as FormField<
+    string,
+    unknown,
+    Stored
+  >;
+  return { ...field, ...sided, load: (item) => sidedTextOf(field.load(item)) };
 }
 
 /** A number that may be missing; `empty` is what the record then holds. */

@@ -1,3 +1,5 @@
+import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
+import { resultOfRecord } from '../../calibration/shots/save-result';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
@@ -28,6 +30,7 @@ import {
   choice,
   date,
   type EditField,
+  impact,
   NOTES,
   number,
   optionalNumber,
@@ -60,7 +63,9 @@ export interface EditKind {
   checkFirst?: readonly string[];
   note?(item: Stored): string | undefined;
   /** Why the record can only be looked at. */
-  readOnlyReason?(item: Stored): string | undefined;
+  readOnlyReason?(item: Stored, document: LocalData): string | undefined;
+  /** The button that leads from there to where it can be changed. */
+  changedBy?(item: Stored, document: LocalData): string | undefined;
   /** Makes the record's members of what the fields gave. */
   complete?(read: Stored, item: Stored): Stored;
   problem?(values: Stored, document: LocalData): string | undefined;
@@ -339,6 +344,16 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         `${nameOf(document, 'rifle', rifleId)} · ${nameOf(document, 'load', loadId)}`,
     },
     links: ['rifleId', 'loadId'],
+    // Changed alone, one of its values would contradict the others and the history.
+    readOnlyReason({ id }, document) {
+      const result = resultOfRecord(document, textOf(id));
+      const way = result?.canCorrect
+        ? 'Correct that to change any of it.'
+        : 'A calibration rests on that, so it stays as it is.';
+      return result ? `This record follows from the result of a shot. ${way}` : undefined;
+    },
+    changedBy: ({ id }, document) =>
+      resultOfRecord(document, textOf(id))?.canCorrect ? 'CORRECT RESULT' : undefined,
     lines: [
       date('observedAt', 'Observed date / time', 'Observed date'),
       number('distanceM', 'Distance (m)', 'Distance', { min: 1 }),
@@ -358,8 +373,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       number('windFromClock', 'Wind from clock', 'Wind clock', { min: 0, max: 12 }),
       'Observed impact',
       [
-        number('impactVerticalCm', 'Vertical (cm)', 'Vertical impact'),
-        number('impactHorizontalCm', 'Horizontal (cm)', 'Horizontal impact'),
+        impact('impactVerticalCm', 'Vertical (cm)', 'Vertical impact', VERTICAL_SIDES),
+        impact('impactHorizontalCm', 'Horizontal (cm)', 'Horizontal impact', HORIZONTAL_SIDES),
       ],
       yesOrNo('confirmed', 'Confirmed DOPE', 'Confirmed', 'Not confirmed'),
       NOTES,

@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest';
+import { createShooter } from '../../calibration/testing/outing';
 import { getPersonalItem, type PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { overruledText } from '../../records/replaced-values';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
-import { baselineOf } from './edit-form';
+import { baselineOf, editForm } from './edit-form';
 import type { Draft } from './fields';
 import { updatePersonalItem, withEntries } from './update-item';
 
@@ -269,4 +270,16 @@ test('an editor writes only what was typed, whole fields at a time, and tells wh
   expect(saved.overruledEdits.map((edit) => overruledText(saved, edit))).toEqual([
     expect.stringContaining('Muzzle velocity: 2700\u00a0fps now stands in place of 2710\u00a0fps.'),
   ]);
+});
+
+test('the record of a shot is changed only by correcting its result', () => {
+  const shooter = createShooter();
+  const { dopeRecord } = shooter.enterResult(shooter.fire(300), { impactVertical: '-7.8' });
+  const document = workspace({ calibration: shooter.ledger, dopeRecords: [dopeRecord!] });
+  const target = { kind: 'dopeRecord', id: dopeRecord!.id } as const;
+  expect(editForm(document, target, {})?.changedBy).toBe('CORRECT RESULT');
+  const edit = { kind: 'dopeRecord', values: { ...SOUND.dopeRecord, impactVerticalCm: 20 } } as const;
+  expect(() => updatePersonalItem(document, target, edit, LATER)).toThrow(
+    'This record follows from the result of a shot. Correct that to change any of it.',
+  );
 });

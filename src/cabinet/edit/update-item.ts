@@ -57,7 +57,7 @@ function firstProblem(
   if (edit.kind !== kind) return 'The editor type does not match this item.';
   const rules = EDIT_KINDS[kind];
   return (
-    rules.readOnlyReason?.(stored) ??
+    rules.readOnlyReason?.(stored, document) ??
     fieldsInOrder(kind, stored, rules.checkFirst)
       .map(({ key, problem }) => problem?.(edit.values[key], stored))
       .find(Boolean) ??

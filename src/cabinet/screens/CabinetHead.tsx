@@ -48,7 +48,7 @@ function FirstSteps({ onCreate }: Pick<CabinetHeadProps, 'onCreate'>) {
     <>
       <View style={styles.firstSteps}>
         <ActionButton
-          accessibilityHint="Opens a new rifle setup at the top of the Records screen."
+          accessibilityHint="Opens a new rifle setup at the top of the Rifles page."
           accessibilityLabel="Add rifle"
           label="+ ADD RIFLE"
           onPress={() => onCreate('rifle')}

@@ -102,6 +102,14 @@ function Editor(props: EditorProps) {
             <View style={styles.form}>
               {editor.isResumed && <Text style={styles.label}>What you had entered is back.</Text>}
               {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
+              {shown.changedBy && (
+                <ActionButton
+                  disabled={busy}
+                  label={shown.changedBy}
+                  onPress={() => props.onOpenForm(target)}
+                  tone="primary"
+                />
+              )}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
               {shown.context && (
                 <ReadOnlyContext

@@ -5,6 +5,7 @@ import type {
   CalibrationLedger,
   CalibrationProfileValues,
   CalibrationProfileVersion,
+  CalibrationProposal,
   CalibrationWorkflowEvent,
 } from './ledger-types';
 
@@ -51,6 +52,12 @@ export function profileEventsOf(ledger: CalibrationLedger, rifleId: string, load
     profileVersion.rifleId === rifleId && profileVersion.loadId === loadId;
   return ledger.calibrationWorkflowEvents.filter(isProfileEvent).filter(isOfPair).sort(compareEvents);
 }
+
+/** Only the latest decision can be taken back: whatever came before it stays. */
+export const isLatestDecision = (
+  ledger: CalibrationLedger,
+  { id, baseProfile: { rifleId, loadId } }: CalibrationProposal,
+): boolean => profileEventsOf(ledger, rifleId, loadId).at(-1)?.proposalId === id;
 
 /** The profile version in force; null while none was ever applied. */
 export function currentCalibrationProfileHead(

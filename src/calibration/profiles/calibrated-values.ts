@@ -40,9 +40,12 @@ export interface LapsedValue {
  * if a mistake in the record was corrected, it still makes up for that mistake.
  */
 export interface DoubtfulValue {
+  proposalId: string;
   key: CalculatorKey;
   calibratedValue: unknown;
   changes: readonly ChangedValue[];
+  /** The shooter knows that the others were true when it was shot. */
+  isKept: boolean;
 }
 
 interface ChangedValue {
@@ -63,8 +66,8 @@ interface InForce {
 }
 
 /**
- * What the calibrations of a rifle and load decide about them, as the two records stand now. Of changes that were
- * confirmed there is nothing left to say.
+ * What the calibrations of a rifle and load decide about them, as the two records stand now. A value that the record has
+ * taken back is told until somebody confirms it; one that stands beside others than it was found with, always.
  */
 export function calibratedValues(
   ledger: CalibrationLedger,
@@ -89,12 +92,15 @@ export function calibratedValues(
   const inUse = { ...recorded, ...calibrated };
   const doubtful = latest
     .filter(({ key }) => key in calibrated)
-    .map((found) => ({
-      key: found.key,
-      calibratedValue: found.value,
-      changes: changesSince(found, inUse).filter(isOpen),
-    }))
-    .filter(({ changes }) => changes.length > 0);
+    .map((found) => ({ found, changes: changesSince(found, inUse) }))
+    .filter(({ changes }) => changes.length > 0)
+    .map(({ found: { proposalId, key, value }, changes }) => ({
+      proposalId,
+      key,
+      calibratedValue: value,
+      changes,
+      isKept: !changes.some(isOpen),
+    }));
   return { calibrated, lapsed: lapsed.filter(isOpen), doubtful };
 }
 
@@ -150,6 +156,14 @@ export function calibratedBcG7(
   const rifle = rifles.find(({ id }) => id === load.rifleId);
   return rifle ? numberOrNull(calibratedValues(calibration, rifle, load).calibrated.bcG7) : null;
 }
+
+/** The ledger as if the calibration had never been applied. */
+export const withoutCalibration = (ledger: CalibrationLedger, proposalId: string): CalibrationLedger => ({
+  ...ledger,
+  calibrationWorkflowEvents: ledger.calibrationWorkflowEvents.filter(
+    (event) => event.proposalId !== proposalId,
+  ),
+});
 
 /** Of a proposal's values, those that it set out to change: the others are only what it started from. */
 export function changedValues(

@@ -3,6 +3,8 @@ import type { DocumentStore } from '../../document/document-store';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
 import type { LedgerSteps } from '../ledger/ledger-steps';
+import { rangeDayInUse } from '../range-day/lifecycle';
+import { putAwayRefusal } from '../shots/put-away';
 import { fitRangeDaySteps, freezeFittedCandidate } from './propose-candidate';
 
 interface FitPorts extends SlicePorts {
@@ -21,16 +23,18 @@ export function createCandidateFit({ documents, steps, ...slicePorts }: FitPorts
 
     async proposeG7Calibration(): Promise<void> {
       if (state.getState().progress !== null) return;
+      const document = documents.latest();
+      const refusal = putAwayRefusal(document, rangeDayInUse(document.calibration), 'calibration_fit');
+      if (refusal) {
+        steps.take(() => ({ refusal }));
+        return;
+      }
       const { isLatest } = runs.begin();
       state.setState({ progress: 0 });
-      const fitted = await inSlices(
-        fitRangeDaySteps(documents.latest().calibration),
-        slicePorts,
-        (progress) => {
-          if (isLatest()) state.setState({ progress });
-          return isLatest();
-        },
-      );
+      const fitted = await inSlices(fitRangeDaySteps(document.calibration), slicePorts, (progress) => {
+        if (isLatest()) state.setState({ progress });
+        return isLatest();
+      });
       if (!fitted || !isLatest()) return;
       state.setState({ progress: null });
       steps.take((ledger, actor) =>

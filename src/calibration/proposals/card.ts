@@ -14,7 +14,7 @@ import type {
   ParameterChange,
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
-import { profileEventsOf } from '../ledger/profile-versions';
+import { isLatestDecision } from '../ledger/profile-versions';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
 import { calibratedValues, changedBeside } from '../profiles/calibrated-values';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
@@ -167,11 +167,6 @@ function velocityLines(
 
 const PAST_REVERTING =
   'Another calibration followed, so this one can’t be reverted any more. Another G7 coefficient in the load takes its place, and so does a new calibration.';
-
-/** Only the latest decision can be taken back: whatever came before it stays. */
-function isLatestDecision(ledger: CalibrationLedger, { id, baseProfile }: CalibrationProposal): boolean {
-  return profileEventsOf(ledger, baseProfile.rifleId, baseProfile.loadId).at(-1)?.proposalId === id;
-}
 
 function isBlindSetRecorded(ledger: CalibrationLedger, proposal: CalibrationProposal): boolean {
   const day = ledger.rangeDays.find(({ id }) => id === fitDayIdOf(proposal));

@@ -4,7 +4,7 @@ import { roundTo } from '../../shared/numbers';
 import { listed } from '../../shared/words';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { CALCULATOR_NAMES, type CalculatorKey, calculatorValuesOf } from '../profiles/calculator-values';
-import { calibratedPair } from '../profiles/calibrated-values';
+import { calibratedPair, withoutCalibration } from '../profiles/calibrated-values';
 import type { ProposalAction } from './review';
 
 type Records = Pick<LocalData, 'calibration' | 'rifles' | 'loads'>;
@@ -47,9 +47,8 @@ function changesOfRevert({ calibration, rifles, loads }: Records, proposal: Cali
     const pair = calibratedPair(ledger, rifle, load);
     return calculatorValuesOf(pair.rifle, pair.load);
   };
-  const others = calibration.calibrationWorkflowEvents.filter(({ proposalId }) => proposalId !== proposal.id);
-  const reverted = { ...calibration, calibrationWorkflowEvents: others };
-  const [now, then] = [valuesIn(calibration), valuesIn(reverted)];
+  const [now, then] = [calibration, withoutCalibration(calibration, proposal.id)].map(valuesIn);
+  if (!now || !then) return '';
   const changes = (Object.keys(now) as CalculatorKey[])
     .filter((key) => now[key] !== then[key])
     .map(

@@ -69,7 +69,7 @@ test('a failure is told and leaves nothing, and one of an account that was left 
   expect(printedIds()).toEqual([]);
 });
 
-test('a sheet names what is shot when it is printed; one that was shot at, that shot', async () => {
+test('a sheet names what it is meant for when it is printed; one that was shot at, that shot', async () => {
   const { sheet, inUse, asked, change, first } = openOutput();
   const printed = async () => {
     const printing = sheet.runTargetAction('print');
@@ -92,7 +92,14 @@ test('a sheet names what is shot when it is printed; one that was shot at, that 
     activeLoadId: 'other',
     environment: { ...document.environment, targetDistanceM: 300 },
   }));
-  expect(await printed()).toMatchObject({ loadLabel: 'Other', distanceLabel: '300 m' });
+  // SOLUTION may still show yesterday's distance: it says nothing of a zero.
+  expect(await printed()).toMatchObject({ loadLabel: 'Other', distanceLabel: '100 m' });
+  sheet.meanDistance('solution');
+  expect(await printed()).toMatchObject({ distanceLabel: '300 m' });
+  sheet.newPrintableTarget({ mode: 'scope-tracking' });
+  expect(await printed()).toMatchObject({ distanceLabel: '100 m' });
+  sheet.newPrintableTarget({ mode: 'trajectory-validation' });
+  expect(await printed()).toMatchObject({ distanceLabel: '300 m' });
 
   const { shotEvents } = storedLedger();
   const { snapshot, ...fired } = shotEvents[0]!;

@@ -11,17 +11,20 @@ import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
 import { isPlannedSheetDone } from '../ledger/ledger-lookup';
-import { labelsOfSheet } from './target-labels';
+import { labelsOfSheet, type SheetDistance } from './target-labels';
 
 interface SheetState {
   /** One sheet leaves the app at a time. */
   targetActionBusy: boolean;
   targetStatusText: string;
+  /** What the owner says the sheet is for; null until then. */
+  sheetDistance: SheetDistance | null;
 }
 
 const READY: SheetState = {
   targetActionBusy: false,
   targetStatusText: 'Ready. Print at 100% / Actual size and verify both 100 mm scale bars.',
+  sheetDistance: null,
 };
 
 const printDialogOpened = ({ targetId }: PrintableTarget) =>
@@ -44,7 +47,10 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
 
   /** Rifle, load and distance may have changed since the sheet was made. */
   const labelled = (target: PrintableTarget): PrintableTarget =>
-    createPrintableTarget({ ...target, context: labelsOfSheet(documents.latest(), target.targetId) });
+    createPrintableTarget({
+      ...target,
+      context: labelsOfSheet(documents.latest(), target, state.getState().sheetDistance),
+    });
 
   function use(target: PrintableTarget, targetStatusText: string): void {
     inUse.setState(target, true);
@@ -80,9 +86,11 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     export: exportPdfButton('target PDF', sheets.exportPrintableTargetPdfToFiles),
   };
 
-  /** A new sheet for the active rifle and load at the distance set now; the kind and paper stay unless given. */
+  /** A new sheet for the active rifle and load; the kind and paper stay unless given. */
   function newPrintableTarget(change: Partial<Pick<PrintableTarget, 'mode' | 'paperSize'>> = {}): void {
     const { mode, paperSize } = inUse.getState();
+    // Another kind of sheet is for another distance.
+    if (change.mode && change.mode !== mode) state.setState({ sheetDistance: null });
     const target = labelled(createPrintableTarget({ mode, paperSize, ...change }));
     use(target, `New target ${target.targetId} ready.`);
   }
@@ -96,6 +104,8 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     use,
 
     newPrintableTarget,
+
+    meanDistance: (sheetDistance: SheetDistance) => state.setState({ sheetDistance }),
 
     runTargetAction(kind: OutputKind): Promise<void> {
       // After a Range Day its last sheet is still in use, but no further shot could be photographed on it.

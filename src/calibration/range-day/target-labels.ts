@@ -5,6 +5,7 @@ import { distanceBeside } from '../../shared/units';
 import {
   hasControlCharacter,
   LONGEST_LABEL,
+  type PrintableTarget,
   type PrintableTargetContext,
 } from '../../targets/calibration/printable-target';
 import { lastShotAtSheet } from '../ledger/ledger-lookup';
@@ -26,19 +27,54 @@ export function targetLabels(
   });
 }
 
-/** What a sheet says of itself: whose shot it holds, else what it is planned for, else what is shot now. */
-export function labelsOfSheet(document: LocalData, targetId: string): PrintableTargetContext {
-  const { calibration, environment, settings } = document;
-  const distance = (metres: number) => `${Math.round(metres)} m${distanceBeside(metres, settings)}`;
+/** What a new sheet may be meant for: the rifle's zero, or whatever SOLUTION was last set to. */
+export type SheetDistance = 'zero' | 'solution';
+
+/** What a sheet says that was neither shot at nor planned; the likelier distance comes first. */
+export function distancesOfSheet(
+  document: LocalData,
+  { targetId, mode }: Pick<PrintableTarget, 'targetId' | 'mode'>,
+): { value: SheetDistance; metres: number }[] {
+  if (knownLabels(document, targetId)) return [];
+  const solution = { value: 'solution', metres: document.environment.targetDistanceM } as const;
+  const zero = { value: 'zero', metres: activeRifle(document)?.zeroDistanceM ?? 0 } as const;
+  if (!(zero.metres > 0) || Math.round(zero.metres) === Math.round(solution.metres)) return [solution];
+  return mode === 'trajectory-validation' ? [solution, zero] : [zero, solution];
+}
+
+export const sheetDistanceLabel = (
+  metres: number,
+  settings: Pick<DocumentSettings, 'distanceUnit'>,
+): string => `${Math.round(metres)} m${distanceBeside(metres, settings)}`;
+
+/** What a sheet says of itself: whose shot it holds, else what it is planned for, else what it is meant for. */
+export function labelsOfSheet(
+  document: LocalData,
+  sheet: Pick<PrintableTarget, 'targetId' | 'mode'>,
+  chosen: SheetDistance | null,
+): PrintableTargetContext {
+  const known = knownLabels(document, sheet.targetId);
+  if (known) return known;
+  const distances = distancesOfSheet(document, sheet);
+  const { metres } = distances.find(({ value }) => value === chosen) ?? distances[0]!;
+  return targetLabels(
+    activeRifle(document),
+    activeLoad(document),
+    sheetDistanceLabel(metres, document.settings),
+  );
+}
+
+function knownLabels(
+  { calibration, settings }: LocalData,
+  targetId: string,
+): PrintableTargetContext | undefined {
   const shot = lastShotAtSheet(calibration, targetId);
   if (shot) {
     const { rifle, load } = shot.snapshot;
-    return targetLabels(rifle, load, distance(shot.target.distanceM));
+    return targetLabels(rifle, load, sheetDistanceLabel(shot.target.distanceM, settings));
   }
   const rows = calibration.rangeDays.flatMap((day) => day.rows);
-  const planned = rows.find((row) => row.targetId === targetId)?.printableTarget?.context;
-  if (planned) return planned;
-  return targetLabels(activeRifle(document), activeLoad(document), distance(environment.targetDistanceM));
+  return rows.find((row) => row.targetId === targetId)?.printableTarget?.context;
 }
 
 /** The labels as far as they fit on the sheet: a long name must not keep a day from starting. */

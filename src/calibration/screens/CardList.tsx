@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
@@ -15,19 +15,33 @@ interface CardListProps<Item> {
   cardOf: (item: Item, settings: DocumentSettings, turret: RifleProfile) => ListCard;
   /** Whose turret the clicks are for. */
   rifle: RifleProfile;
+  /** The item that another page speaks of, and where the way to it ends. */
+  sought?: { item: Item | undefined; place: Ref<View> };
   /** What can be done with an item. */
   children?: (item: Item) => ReactNode;
 }
 
-export function CardList<Item extends object>({ items, cardOf, rifle, children }: CardListProps<Item>) {
+export function CardList<Item extends object>({
+  items,
+  cardOf,
+  rifle,
+  sought,
+  children,
+}: CardListProps<Item>) {
   const settings = useDocument((document) => document.settings);
   return (
     <View style={recordStyles.stack}>
-      <FewAtFirst items={items}>
+      <FewAtFirst isInUse={(item) => item === sought?.item} items={items}>
         {(item) => {
           const card = cardOf(item, settings, rifle);
+          const isSought = item === sought?.item;
           return (
-            <TextCard key={card.id} {...card}>
+            <TextCard
+              key={card.id}
+              {...card}
+              place={isSought ? sought?.place : undefined}
+              style={[cardStyles.recordCard, isSought && cardStyles.recordCardActive]}
+            >
               {children?.(item)}
             </TextCard>
           );
@@ -38,6 +52,7 @@ export function CardList<Item extends object>({ items, cardOf, rifle, children }
 }
 
 interface TextCardProps extends ListCard {
+  place?: Ref<View>;
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
 }
@@ -47,11 +62,12 @@ export function TextCard({
   lines,
   warning,
   quiet,
+  place,
   style = cardStyles.recordCard,
   children,
 }: TextCardProps) {
   return (
-    <View style={style}>
+    <View ref={place} style={style}>
       <Text style={textStyles.cardTitle}>{title}</Text>
       {lines.map((line) => (
         <Text key={line} style={textStyles.smallMuted}>

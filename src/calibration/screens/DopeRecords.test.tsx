@@ -1,10 +1,13 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { CoreContext } from '../../core/core-context';
+import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { createSheetRequests } from '../../targets/sheet-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
+import { createResultRequests } from '../shots/result-requests';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
 import { ProposalReview } from './ProposalReview';
@@ -84,11 +87,15 @@ test('a result is entered only as numbers, and makes room for the next shot', as
   type('Impact vertical', 'two');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   screen.getByText('Impact vertical must be a valid number.');
-  type('Impact vertical', '-2,5');
+  // Nobody's group is saved on the wrong side for want of a sign.
+  type('Impact vertical', '2,5');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  screen.getByText('Choose HIGH or LOW.');
+  choose('Impact vertical direction: LOW');
   choose('Confidence: HIGH');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(lastDialog()?.message).toMatch(
-    /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 UP \/ 0 clicks: 20\.1 UP \/ 0 would have centred it\./,
+    /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 UP \/ 0 clicks, hit 2\.5 cm LOW: 20\.1 UP \/ 0 would have centred it\./,
   );
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 300, impactVerticalCm: -2.5 }]);
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
@@ -103,10 +110,10 @@ test('a slip in a result is corrected, while what was begun for another shot wai
     fire(400);
     fire(300);
   });
-  type('Impact vertical', '25');
+  type('Impact vertical', '+25');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   time.pass(1000);
-  type('Impact vertical', '7');
+  type('Impact vertical', '+7');
   press('CORRECT RESULT, 300 m');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('25');
   type('Impact vertical', '2.5');
@@ -119,11 +126,11 @@ test('a slip in a result is corrected, while what was begun for another shot wai
 
 test('a slip is corrected in the history, too, where a single shot stands', () => {
   const { core, elsewhere } = openPage();
-  elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '250' }));
+  elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '+250' }));
   press('Show Observed evidence and exact used solution. 1 · latest 400 m · MEASURED IMPACT');
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m, / }));
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('250');
-  type('Impact vertical', '25');
+  type('Impact vertical', '+25');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 25 }]);
   expect(screen.getAllByRole('button', { name: /^CORRECT RESULT, / })).toHaveLength(1);
@@ -189,12 +196,12 @@ test('only the latest shot of today is taken for the one that was measured', () 
   // Whoever looks at one shot must not enter its result for another one.
   fire(500);
   screen.getByText('300 m · Range rifle / Match load');
-  save('3');
+  save('+3');
   screen.getByText('500 m · Range rifle / Match load');
-  save('5');
+  save('+5');
   press('Used solution: Select');
   fireEvent.click(screen.getByText(/^400 m · Range rifle \/ Match load · /));
-  save('4');
+  save('+4');
   expect(core.documents.latest().dopeRecords.map((record) => record.distanceM)).toEqual([400, 500, 300]);
 });
 
@@ -209,12 +216,12 @@ test('whoever measures distances in yards is asked whether an impact was in inch
     save();
   }
   enter('-1');
-  press('Change Impact vertical to -2.54');
+  press('Change Impact vertical to 2.54 LOW');
   save();
   enter('-4');
-  press('Keep -4 as Impact vertical');
+  press('Keep 4 LOW as Impact vertical');
   save();
-  enter('6');
+  enter('+6');
   const impacts = core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm);
   expect(impacts).toEqual([6, -4, -2.54]);
 });
@@ -230,7 +237,7 @@ test('centimetres in the millimetre fields of the group are asked about', () => 
   type('Extreme spread', '2,4');
   save();
   screen.getByText(/^2.4 mm is smaller than any group at this distance. Centimetres?/);
-  press('Change Group centre vertical to -25');
+  press('Change Group centre vertical to 25 LOW');
   press('Change Extreme spread to 24');
   save();
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([
@@ -258,7 +265,11 @@ test('what was begun for one shot waits while another one gets its result', () =
     fire(400);
     fire(300);
   });
-  const impact = () => screen.getByLabelText<HTMLInputElement>('Impact vertical').value;
+  const impact = () => {
+    const isLow =
+      screen.getByRole('radio', { name: 'Impact vertical direction: LOW' }).ariaChecked === 'true';
+    return (isLow ? '-' : '') + screen.getByLabelText<HTMLInputElement>('Impact vertical').value;
+  };
   type('Impact vertical', '-4');
   press('ENTER RESULT, 400 m');
   expect(impact()).toBe('0');
@@ -272,16 +283,20 @@ test('what was begun for one shot waits while another one gets its result', () =
 test('each shot keeps what was typed for it, whichever one is chosen, and over the app’s end', () => {
   const { core, elsewhere, reopen, time } = openPage();
   elsewhere(({ fire, enterResult }) => {
-    enterResult(fire(500), { impactVertical: '250' });
+    enterResult(fire(500), { impactVertical: '+250' });
     fire(400);
     fire(300);
   });
-  const impact = () => screen.getByLabelText<HTMLInputElement>('Impact vertical').value;
+  const impact = () => {
+    const isLow =
+      screen.getByRole('radio', { name: 'Impact vertical direction: LOW' }).ariaChecked === 'true';
+    return (isLow ? '-' : '') + screen.getByLabelText<HTMLInputElement>('Impact vertical').value;
+  };
   function choose(distanceM: number) {
     press(screen.getByRole('button', { name: /^Used solution: / }).getAttribute('aria-label') ?? '');
     fireEvent.click(screen.getAllByText(new RegExp(`^${distanceM} m · Range rifle / Match load · `)).at(-1)!);
   }
-  type('Impact vertical', '5');
+  type('Impact vertical', '+5');
   type('Observation notes', 'Wind turned');
   choose(400);
   expect(impact()).toBe('0');
@@ -297,7 +312,7 @@ test('each shot keeps what was typed for it, whichever one is chosen, and over t
   // So does a correction.
   press('Show Observed evidence and exact used solution. 1 · latest 500 m · MEASURED IMPACT');
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 500 m/ }));
-  type('Impact vertical', '25');
+  type('Impact vertical', '+25');
   reopen();
   expect(impact()).toBe('5');
   press('Show Observed evidence and exact used solution. 1 · latest 500 m · MEASURED IMPACT');
@@ -331,7 +346,7 @@ test('what was typed for one shot never ends at another, which a sync has put in
     fire(400);
     return fire(300);
   });
-  type('Impact vertical', '7');
+  type('Impact vertical', '+7');
   elsewhere(({ enterResult }) => enterResult(near));
   screen.getByText(/^This shot got its result elsewhere/);
   expect(isDisabled('SAVE AGAINST THIS HISTORICAL SOLUTION')).toBe(true);
@@ -462,4 +477,44 @@ test('a day is told in the chosen units, too, from its plan to the verdict', () 
   });
   press('EVALUATE RECORDED BLIND RESULT');
   screen.getByText(/^BLIND PASSED: RMS .* MOA \(.* MIL\)$/);
+});
+
+test('whoever comes from a solution finds the very result that it speaks of', () => {
+  const { core, elsewhere } = openPage();
+  const [first] = elsewhere(({ fire, enterResult }) =>
+    [300, 400].map((distanceM) => {
+      const shot = fire(distanceM);
+      enterResult(shot);
+      return shot;
+    }),
+  );
+  const card = () => screen.queryByRole('button', { name: /^CORRECT RESULT, 300 m, / });
+  expect(card()).toBeNull();
+  act(() => core.subject(createResultRequests).showResult(first!.id));
+  expect(card()).toBeTruthy();
+});
+
+test('a result that its owner has put away is fitted only once that is settled', async () => {
+  const { core, elsewhere, lastDialog } = openPage();
+  const records = elsewhere(({ startDay, fire, enterResult }) => {
+    startDay();
+    return [300, 400].map((distanceM) => enterResult(fire(distanceM)).dopeRecord!);
+  });
+  const keep = (dopeRecords: StoredRecord[]) =>
+    act(() => core.documents.update((now) => ({ ...now, dopeRecords })));
+  const trashedAt = new Date().toISOString();
+  keep([{ ...records[0]!, trashedAt }, records[1]!]);
+  press('PROPOSE + FREEZE CANDIDATE');
+  expect(lastDialog()?.message).toMatch(/^The DOPE record of 300 m is in Trash/);
+  keep(records);
+  press('PROPOSE + FREEZE CANDIDATE');
+  await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
+});
+
+test('who asks elsewhere for a sheet to measure finds its buttons open', () => {
+  const { core } = openPage();
+  expect(screen.queryByRole('button', { name: 'PRINT NOW' })).toBeNull();
+  act(() => core.subject(createSheetRequests).printSheet());
+  expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
+  button('PRINT NOW');
 });

@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useRef } from 'react';
+import { memo, type Ref, useEffect, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
@@ -21,6 +21,7 @@ import { useFold } from '../../ui/use-fold';
 import { proposalCards } from '../proposals/card';
 import { rangeDayView } from '../range-day/controls';
 import type { Outing } from '../range-day/start';
+import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
 import { withMeasuredResult } from '../shots/save-result';
 import { dopeHistory, dopeRecordCard, firedAtText, resultCard } from '../shots/shot-texts';
@@ -52,20 +53,27 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   const page = useFormPage();
   const top = useRef<View>(null);
   const results = useRef<View>(null);
-  const lead = (part: typeof top) => onceDrawn(() => part.current && page?.scrollTo(part.current));
+  const lead = useEvent((part: typeof top) => onceDrawn(() => part.current && page?.scrollTo(part.current)));
   const leadToTop = useEvent(() => lead(top));
   const enterResult = useEvent((shotEventId: string) => {
     result.open(shotEventId);
     lead(results);
   });
 
+  const history = useRef<View>(null);
+  const [soughtShotId, seek] = useState('');
   const requests = useSubject(createResultRequests);
-  const { shotEventId: asked } = useStore(requests);
+  const { request } = useStore(requests);
   useEffect(() => {
-    if (!asked || !shown) return;
-    requests.answered();
-    enterResult(asked);
-  }, [requests, asked, shown, enterResult]);
+    if (!shown) seek('');
+    else if (request) {
+      requests.answered();
+      if (request.isToRead) {
+        seek(request.shotEventId);
+        lead(history);
+      } else enterResult(request.shotEventId);
+    }
+  }, [requests, request, shown, enterResult, lead]);
 
   const photos = (
     <TargetPhotos
@@ -77,6 +85,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   if (!outing) {
     return (
       <View style={recordStyles.page}>
+        {result.correctedId && <ResultEntry onDone={leadToTop} place={results} result={result} />}
         <LinkedTarget isDue />
         {photos}
         <Text style={textStyles.cardBody}>
@@ -109,7 +118,13 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       )}
       {cards.length === 0 && proposals}
       <LinkedTarget isDue={false} />
-      <History document={document} onCorrect={enterResult} outing={outing} />
+      <History
+        document={document}
+        onCorrect={enterResult}
+        outing={outing}
+        place={history}
+        soughtShotId={soughtShotId}
+      />
     </View>
   );
 }
@@ -120,14 +135,19 @@ const TargetPhotos = memo(TargetPhotoWorkflow);
 interface HistoryProps {
   document: LocalData;
   outing: Outing;
+  /** The shot whose result another page speaks of, and where its card stands. */
+  soughtShotId: string;
+  place: Ref<View>;
   /** Leads to the form for the result of a shot. */
   onCorrect: (shotEventId: string) => void;
 }
 
-const History = memo(function History({ document, outing, onCorrect }: HistoryProps) {
-  const [isOpen, toggle] = useFold(false);
+const History = memo(function History({ document, outing, soughtShotId, place, onCorrect }: HistoryProps) {
+  const [isOpen, toggle] = useFold(soughtShotId !== '');
   const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
-  const results = dopeHistory(document.calibration, rifleId, loadId);
+  const results = dopeHistory(document.calibration, rifleId, loadId, toldLedger(document));
+  const isSought = ({ shot, isCorrected }: (typeof results)[number]) =>
+    shot.id === soughtShotId && !isCorrected;
   const disputed = results.some(({ other }) => other) ? 'two phones differ · ' : '';
   const confirmed = document.dopeRecords.filter(
     (record) => record.rifleId === rifleId && record.loadId === loadId && isPersonalItemVisible(record),
@@ -146,7 +166,12 @@ const History = memo(function History({ document, outing, onCorrect }: HistoryPr
         title="Observed evidence and exact used solution"
       >
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
-        <CardList cardOf={resultCard} items={results} rifle={outing.rifle}>
+        <CardList
+          cardOf={resultCard}
+          items={results}
+          rifle={outing.rifle}
+          sought={{ item: results.find(isSought), place }}
+        >
           {({ shot, canCorrect }) =>
             canCorrect && (
               <Button

@@ -1,20 +1,25 @@
-import { memo } from 'react';
-import { Text } from 'react-native';
+import { memo, useEffect, useRef } from 'react';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
 import { withChosenUnits } from '../../shared/units';
 import type { PrintableTargetMode } from '../../targets/calibration/printable-target';
 import type { TargetPaperSize } from '../../targets/page-specs';
+import { createSheetRequests } from '../../targets/sheet-requests';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
+import { useFormPage } from '../../ui/form/FormPage';
 import { OutputButtons } from '../../ui/OutputButtons';
+import { onceDrawn } from '../../ui/once-drawn';
+import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import type { OutputKind } from '../range-day/sheet-output';
+import { distancesOfSheet, type SheetDistance, sheetDistanceLabel } from '../range-day/target-labels';
 
 const MODES: readonly { value: PrintableTargetMode; label: string }[] = [
   { value: 'zero-group', label: 'ZERO / GROUP' },
@@ -29,65 +34,98 @@ const PAPERS: readonly { value: TargetPaperSize; label: string }[] = [
   { value: 'tabloid', label: 'TABLOID / LEDGER' },
 ];
 
+const DISTANCE_NAMES: Readonly<Record<SheetDistance, string>> = {
+  zero: 'ZERO OF THE RIFLE',
+  solution: 'SET ON SOLUTION',
+};
+
 const labelOf = (choices: readonly { value: string; label: string }[], value: string) =>
   choices.find((choice) => choice.value === value)?.label;
 
 /** Prints the sheet that the next shots are fired at, so that their photos find them. */
 export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boolean }) {
   const { sheet } = useSubject(createCalibration);
-  const { targetId, mode, paperSize } = useStore(useSubject(createTargets).inUse);
-  const { targetActionBusy, targetStatusText } = useStore(sheet);
-  const [isOpen, toggle] = useFold(isDue);
+  const inUse = useStore(useSubject(createTargets).inUse);
+  const { targetId, mode, paperSize } = inUse;
+  const { targetActionBusy, targetStatusText, sheetDistance } = useStore(sheet);
+  const distances = distancesOfSheet(
+    useDocument((document) => document),
+    inUse,
+  );
+  const requests = useSubject(createSheetRequests);
+  const { isAsked } = useStore(requests);
+  const [isOpen, toggle] = useFold(isDue || isAsked);
+  const shown = usePaneShown();
+  const page = useFormPage();
+  const place = useRef<View>(null);
+  useEffect(() => {
+    if (!isAsked || !shown) return;
+    requests.answered();
+    onceDrawn(() => place.current && page?.scrollTo(place.current));
+  }, [requests, isAsked, shown, page]);
   const settings = useDocument((document) => document.settings);
   const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${withChosenUnits(targetStatusText, settings)}`;
   const kinds = Object.keys(sheet.outputs) as OutputKind[];
   const buttons = kinds.map((kind) => ({ kind, ...sheet.outputs[kind] }));
   return (
-    <DisclosureSection
-      expanded={isOpen}
-      eyebrow="CALIBRATION / RANGE DAY TARGETS"
-      onToggle={toggle}
-      summary={isOpen ? `${labelOf(MODES, mode)} · ${labelOf(PAPERS, paperSize)}` : sheetLine}
-      title="Generate a linked evidence target"
-    >
-      <Text style={textStyles.cardBody}>
-        Create an exact-size target that is linked to the calibration and target-photo evidence workflow. For
-        an unlinked practice target, use the standalone Target Library. The same target ID is preserved when
-        you print, share, or save this PDF.
-      </Text>
-      <ChoiceGroup
-        label="Target type"
-        onChange={(chosen) => sheet.newPrintableTarget({ mode: chosen as PrintableTargetMode })}
-        options={MODES}
-        value={mode}
-      />
-      <ChoiceGroup
-        label="Paper size"
-        onChange={(chosen) => sheet.newPrintableTarget({ paperSize: chosen as TargetPaperSize })}
-        options={PAPERS}
-        value={paperSize}
-      />
-      <Text style={recordStyles.warning}>
-        PRINT AT 100% / ACTUAL SIZE. TURN OFF FIT, SHRINK AND SCALE-TO-PAGE. MEASURE BOTH THE HORIZONTAL AND
-        VERTICAL 100 mm BARS BEFORE USING THE TARGET FOR CALIBRATION.
-      </Text>
-      <Text aria-live="polite" style={textStyles.cardMeta}>
-        {sheetLine}
-      </Text>
-      <OutputButtons
-        buttons={buttons}
-        disabled={targetActionBusy}
-        onPress={({ kind }) => void sheet.runTargetAction(kind)}
-        working={targetActionBusy ? buttons[0] : undefined}
+    <View ref={place}>
+      <DisclosureSection
+        expanded={isOpen}
+        eyebrow="CALIBRATION / RANGE DAY TARGETS"
+        onToggle={toggle}
+        summary={isOpen ? `${labelOf(MODES, mode)} · ${labelOf(PAPERS, paperSize)}` : sheetLine}
+        title="Generate a linked evidence target"
       >
-        <Button
-          disabled={targetActionBusy}
-          label="NEW TARGET / ID"
-          onPress={() => sheet.newPrintableTarget()}
-          style={buttonStyles.buttonGrow}
-          variant="ghost"
+        <Text style={textStyles.cardBody}>
+          Create an exact-size target that is linked to the calibration and target-photo evidence workflow.
+          For an unlinked practice target, use the standalone Target Library. The same target ID is preserved
+          when you print, share, or save this PDF.
+        </Text>
+        <ChoiceGroup
+          label="Target type"
+          onChange={(chosen) => sheet.newPrintableTarget({ mode: chosen as PrintableTargetMode })}
+          options={MODES}
+          value={mode}
         />
-      </OutputButtons>
-    </DisclosureSection>
+        <ChoiceGroup
+          label="Paper size"
+          onChange={(chosen) => sheet.newPrintableTarget({ paperSize: chosen as TargetPaperSize })}
+          options={PAPERS}
+          value={paperSize}
+        />
+        {distances.length > 1 && (
+          <ChoiceGroup
+            label="Distance printed on the sheet"
+            onChange={(chosen) => sheet.meanDistance(chosen as SheetDistance)}
+            options={distances.map(({ value, metres }) => ({
+              value,
+              label: `${sheetDistanceLabel(metres, settings)} · ${DISTANCE_NAMES[value]}`,
+            }))}
+            value={sheetDistance ?? distances[0]!.value}
+          />
+        )}
+        <Text style={recordStyles.warning}>
+          PRINT AT 100% / ACTUAL SIZE. TURN OFF FIT, SHRINK AND SCALE-TO-PAGE. MEASURE BOTH THE HORIZONTAL AND
+          VERTICAL 100 mm BARS BEFORE USING THE TARGET FOR CALIBRATION.
+        </Text>
+        <Text aria-live="polite" style={textStyles.cardMeta}>
+          {sheetLine}
+        </Text>
+        <OutputButtons
+          buttons={buttons}
+          disabled={targetActionBusy}
+          onPress={({ kind }) => void sheet.runTargetAction(kind)}
+          working={targetActionBusy ? buttons[0] : undefined}
+        >
+          <Button
+            disabled={targetActionBusy}
+            label="NEW TARGET / ID"
+            onPress={() => sheet.newPrintableTarget()}
+            style={buttonStyles.buttonGrow}
+            variant="ghost"
+          />
+        </OutputButtons>
+      </DisclosureSection>
+    </View>
   );
 });

@@ -1,4 +1,5 @@
 import { roundTo } from '../../shared/numbers';
+import { sidedTextOf } from '../../ui/form/sides';
 import type { DialledAxis, DopeObservation, ObservedGroup } from '../ledger/ledger-types';
 import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
 
@@ -25,7 +26,7 @@ export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObserva
     case 'measured_impact': {
       const { inspectionState, canonicalImpact: impact, vertical } = rawEvidence;
       const impactUnit = vertical?.unit ?? FIRST_ENTRIES.impactUnit;
-      const inUnit = (mm: number) => (impactUnit === 'mm' ? photoText(mm) : text(mm / 10));
+      const inUnit = (mm: number) => sidedTextOf(impactUnit === 'mm' ? photoText(mm) : text(mm / 10));
       const { centre } = group;
       const isCentreOfItsOwn =
         centre?.verticalMm !== impact.verticalMm || centre.horizontalMm !== impact.horizontalMm;
@@ -53,8 +54,8 @@ function groupEntries({ shotCount, centre, size }: ObservedGroup) {
   const sizeText = size?.source === 'photo_confirmed' ? photoText : text;
   return {
     shotCount: text(shotCount),
-    centreVertical: text(centre?.verticalMm),
-    centreHorizontal: text(centre?.horizontalMm),
+    centreVertical: sidedTextOf(text(centre?.verticalMm)),
+    centreHorizontal: sidedTextOf(text(centre?.horizontalMm)),
     extremeSpread: sizeText(size?.extremeSpreadMm),
     meanRadius: sizeText(size?.meanRadiusMm),
   };

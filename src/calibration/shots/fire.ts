@@ -92,7 +92,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       isOnCurrentTarget: !row,
       notice: {
         title: 'Solution used — pending result saved',
-        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under Records → DOPE.${planNote(planned)}`,
+        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under MY WORKSPACE → DOPE.${planNote(planned)}`,
       },
     };
   });

@@ -1,35 +1,54 @@
 import { expect, test } from 'vitest';
 import { createShooter } from '../testing/outing';
 import { repeatedMiss } from './repeated-miss';
-import { missText } from './shot-texts';
+import type { ResultEntries } from './result-entries';
+import { learnedText } from './shot-texts';
 
-/** A shooter whose shot at 500 m went 20 cm too high. */
-function afterMiss() {
+/** A shooter whose group went off at 500 m. */
+function afterResult(entries: Partial<ResultEntries>) {
   const shooter = createShooter();
-  shooter.enterResult(shooter.fire(500), { impactVertical: '20' });
-  const toldAt = (distanceM: number) => {
-    const miss = repeatedMiss(shooter.ledger, shooter.calculate(distanceM).solution);
-    return miss && missText(miss);
+  shooter.enterResult(shooter.fire(500), entries);
+  const missAt = (distanceM: number, zeroedAt = '') =>
+    repeatedMiss(shooter.ledger, shooter.calculate(distanceM).solution, shooter.load, zeroedAt);
+  const edit = (change: Partial<typeof shooter.load>) => {
+    shooter.load = { ...shooter.load, ...change };
   };
-  return { shooter, toldAt };
+  return { shooter, missAt, edit };
 }
+const HIGH = { impactVertical: '+20' };
 
-test('clicks that missed are told beside the same ones at about that distance', () => {
-  const { toldAt } = afterMiss();
-  expect(toldAt(490)).toMatch(/^On 1 May.*, \d+ UP hit 20 cm high at 500 m\.$/);
-  expect(toldAt(400)).toBeNull();
+test('clicks that missed are told at about that distance, with those that the group needed', () => {
+  const { missAt } = afterResult(HIGH);
+  expect(learnedText(missAt(490)!)).toMatch(
+    /^On 1 May.*, 45 UP hit 20 cm high at 500 m\. 39.5 UP would have centred that group\.$/,
+  );
+  expect(missAt(400)).toBeNull();
 });
 
-test('a miss is told no longer once a later shot hit, once the clicks make up for it, or the scope was zeroed anew', () => {
-  const hit = afterMiss();
-  hit.shooter.enterResult(hit.shooter.fire(500), { impactVertical: '1' });
-  expect(hit.toldAt(500)).toBeNull();
+test.each([
+  ['+20', '3', true],
+  ['-20', '1', true],
+  // 0.55 MOA, which a single shot may be off by itself.
+  ['-8', '3', false],
+  ['-8', '1', null],
+  ['-5', '3', null],
+])('%s cm with %s shots at 500 m is told as large: %s', (impactVertical, shotCount, isLarge) => {
+  expect(afterResult({ impactVertical, shotCount }).missAt(500)?.isLarge ?? null).toBe(isLarge);
+});
 
-  const corrected = afterMiss();
-  corrected.shooter.load = { ...corrected.shooter.load, muzzleVelocityFps: 3000 };
-  expect(corrected.toldAt(500)).toBeNull();
+test('a miss is told no longer once a later group hit, or the scope was zeroed anew', () => {
+  const { shooter, missAt } = afterResult(HIGH);
+  expect(missAt(500, shooter.ledger.shotEvents[0]!.usedAt)).toBeNull();
+  shooter.enterResult(shooter.fire(500), { impactVertical: '+1' });
+  expect(missAt(500)).toBeNull();
+});
 
-  const { shooter } = afterMiss();
-  const { solution } = shooter.calculate(500);
-  expect(repeatedMiss(shooter.ledger, solution, shooter.ledger.shotEvents[0]!.usedAt)).toBeNull();
+test('a load that was changed since is judged by what its new clicks would have done, as long as it is the same ammunition', () => {
+  const { missAt, edit } = afterResult(HIGH);
+  edit({ muzzleVelocityFps: 2890 });
+  expect(missAt(500)).toBeNull();
+  edit({ muzzleVelocityFps: 3300 });
+  expect(missAt(500)).toMatchObject({ isLarge: true });
+  edit({ bullet: 'Other' });
+  expect(missAt(500)).toBeNull();
 });

@@ -1,8 +1,9 @@
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
-import { plausible } from '../../records/plausible';
+import { doubtOf } from '../../records/plausible';
 import { groupDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
+import { MM_PER_INCH } from '../../shared/units';
 import {
   type Doubt,
   type FormField,
@@ -14,6 +15,7 @@ import {
   textField,
   typedIn,
 } from '../../ui/form/fields';
+import { type Sides, sidedText, withSides } from '../../ui/form/sides';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ObservationInput, ObservedGroupInput } from './observation';
@@ -44,6 +46,9 @@ export interface ResultEntries {
   /** Said once by whoever chose yards and measures targets in centimetres all the same. */
   isInCentimetres: boolean;
 }
+
+export const VERTICAL_SIDES = ['HIGH', 'LOW'] as const;
+export const HORIZONTAL_SIDES = ['RIGHT', 'LEFT'] as const;
 
 /** What belongs to one shot only. The rest is likely to be the same for the next one. */
 const OF_ONE_SHOT = {
@@ -120,32 +125,21 @@ const direction = <Key extends 'elevationDirection' | 'windDirection'>(
       : undefined,
 });
 
-const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string, direction = '') =>
-  mayBeBlank(
-    numberField(key, label, {
-      suffix: `mm${direction}`,
-      placeholder: 'optional',
-      min: direction ? undefined : 0,
-    }),
-    null,
-  );
+const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string) =>
+  mayBeBlank(numberField(key, label, { suffix: 'mm', placeholder: 'optional', min: 0 }), null);
 
-const impactFields = (unit: ResultEntries['impactUnit'], measure: 'impactCm' | 'impactMm') =>
-  [
-    {
-      ...numberField('impactVertical', 'Impact vertical', { suffix: `${unit} (+HIGH / −LOW)` }),
-      ...plausible(measure),
-    },
-    {
-      ...numberField('impactHorizontal', 'Impact horizontal', { suffix: `${unit} (+RIGHT / −LEFT)` }),
-      ...plausible(measure),
-    },
+function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
+  const measure = unit === 'mm' ? 'impactMm' : 'impactCm';
+  const look = { suffix: unit, min: 0 };
+  const doubt = (size: number) => doubtOf(measure, size) ?? (mayBeInches ? inchesDoubt(size) : undefined);
+  return [
+    withSides({ ...numberField('impactVertical', 'Impact vertical', look), doubt }, VERTICAL_SIDES),
+    withSides({ ...numberField('impactHorizontal', 'Impact horizontal', look), doubt }, HORIZONTAL_SIDES),
   ] as const satisfies readonly FormLine[];
+}
 
-const IMPACT = impactFields('cm', 'impactCm');
-const IMPACT_ON_PHOTO = impactFields('mm', 'impactMm');
-
-const CM_PER_INCH = 2.54;
+const MM_PER_CM = 10;
+const CM_PER_INCH = MM_PER_INCH / MM_PER_CM;
 
 /**
  * Whoever has chosen yards thinks of a target in inches, and in whole or half ones. With two decimals, what those are in
@@ -163,13 +157,15 @@ export function keepsCentimetres(
 ): boolean {
   const isMeasured = inspectionState === 'observed' && method === 'measured';
   const isAsked = isMeasured && impactUnit !== 'mm' && distanceUnit === 'yd';
-  return isAsked && [impactVertical, impactHorizontal].some((cm) => inchesDoubt(readTypedNumber(cm) ?? 0));
+  return (
+    isAsked &&
+    [impactVertical, impactHorizontal].some((cm) => inchesDoubt(readTypedNumber(sidedText(cm).size) ?? 0))
+  );
 }
 
-const IMPACT_BESIDE_YARDS = IMPACT.map((field) => ({
-  ...field,
-  doubt: (cm: number) => field.doubt(cm) ?? inchesDoubt(cm),
-}));
+const IMPACT = impactFields('cm');
+const IMPACT_ON_PHOTO = impactFields('mm');
+const IMPACT_BESIDE_YARDS = impactFields('cm', true);
 
 const DIALLED = [
   direction('elevationDirection', 'Elevation change direction', 'elevationChange', ['UP', 'DOWN']),
@@ -179,8 +175,6 @@ const DIALLED = [
   clicks('windChange', 'Wind change'),
   clicks('finalWindDial', 'Final wind dial', 'absolute clicks'),
 ] as const satisfies readonly FormLine[];
-
-const MM_PER_CM = 10;
 
 /** What the entries are judged beside. */
 export interface SeenResult extends ResultEntries {
@@ -193,21 +187,25 @@ const asMillimetres = (cm: number) => String(roundTo(cm * MM_PER_CM, 2));
 const centre = <Key extends keyof ResultEntries>(
   key: Key,
   label: string,
-  direction: string,
+  sides: Sides,
   impactKey: 'impactVertical' | 'impactHorizontal',
-) => ({
-  ...millimetres(key, label, direction),
-  doubt(mm: number | null, seen: SeenResult): Doubt | undefined {
-    const { inspectionState, method, impactUnit, [impactKey]: impact } = seen;
-    const isInCm = inspectionState === 'observed' && method === 'measured' && impactUnit !== 'mm';
-    if (!mm || !isInCm || readTypedNumber(impact) !== mm) return undefined;
-    return { message: `${mm} mm? The impact above is ${mm} cm.`, instead: asMillimetres(mm) };
-  },
-});
+) =>
+  withSides(
+    {
+      ...millimetres(key, label),
+      doubt(mm: number | null, seen: SeenResult): Doubt | undefined {
+        const { inspectionState, method, impactUnit, [impactKey]: typed } = seen;
+        const isInCm = inspectionState === 'observed' && method === 'measured' && impactUnit !== 'mm';
+        if (!mm || !isInCm || readTypedNumber(sidedText(typed).size) !== mm) return undefined;
+        return { message: `${mm} mm? The impact above is ${mm} cm.`, instead: asMillimetres(mm) };
+      },
+    },
+    sides,
+  );
 
 const GEOMETRY = [
-  centre('centreVertical', 'Group centre vertical', ' (+HIGH / −LOW)', 'impactVertical'),
-  centre('centreHorizontal', 'Group centre horizontal', ' (+RIGHT / −LEFT)', 'impactHorizontal'),
+  centre('centreVertical', 'Group centre vertical', VERTICAL_SIDES, 'impactVertical'),
+  centre('centreHorizontal', 'Group centre horizontal', HORIZONTAL_SIDES, 'impactHorizontal'),
   [
     {
       ...millimetres('extremeSpread', 'Extreme spread'),

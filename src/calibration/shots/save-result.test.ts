@@ -13,7 +13,7 @@ const save = (entries: Partial<ResultEntries>, ledger = shooter.ledger) =>
 describe('entering a result', () => {
   test('keeps it for the calibration and for the DOPE list', () => {
     const { ledger, dopeRecord } = taken(
-      save({ impactVertical: '-2,5', impactHorizontal: '4', notes: ' Gusty ' }),
+      save({ impactVertical: '-2,5', impactHorizontal: '+4', notes: ' Gusty ' }),
     );
     expect(ledger.dopeObservations.at(-1)).toMatchObject({
       notes: 'Gusty',
@@ -43,7 +43,7 @@ describe('entering a result', () => {
     [{ method: 'dialled', finalWindDial: '3L' }, 'Final wind dial must be a valid number.'],
     [{ method: 'dialled', windChange: '3' }, 'Choose the direction in which the turret was changed.'],
     [{ shotCount: '' }, 'Shot count must be a valid number.'],
-    [{ centreVertical: '3' }, 'Enter both group-centre axes in mm, or leave both blank.'],
+    [{ centreVertical: '+3' }, 'Enter both group-centre axes in mm, or leave both blank.'],
   ])('%j: %s', (entries, message) => {
     expect(save(entries).refusal).toEqual({ title: 'Cannot save result', message });
   });
@@ -54,9 +54,9 @@ describe('entering a result', () => {
   });
 
   test.each<Partial<ResultEntries>>([
-    { impactVertical: '-2.3', impactHorizontal: '0.7', confidence: 'low', notes: 'Gusty' },
+    { impactVertical: '-2.3', impactHorizontal: '+0.7', confidence: 'low', notes: 'Gusty' },
     { impactVertical: '-35.97', impactHorizontal: '-30.63', impactUnit: 'mm' },
-    { centreVertical: '-4', centreHorizontal: '1.5', extremeSpread: '31', shotCount: '5' },
+    { centreVertical: '-4', centreHorizontal: '+1.5', extremeSpread: '31', shotCount: '5' },
     { method: 'dialled', elevationChange: '2', elevationDirection: 'UP', finalWindDial: '-3' },
     { inspectionState: 'dead_centre', meanRadius: '0' },
     { inspectionState: 'not_inspected' },
@@ -71,10 +71,10 @@ describe('entering a result', () => {
   });
 
   test.each<[what: string, entries: Partial<ResultEntries>, notes: string, list: object[]]>([
-    ['takes the place of the wrong one', { impactVertical: '3' }, '', [{ impactVerticalCm: 3 }]],
+    ['takes the place of the wrong one', { impactVertical: '+3' }, '', [{ impactVerticalCm: 3 }]],
     [
       'leaves what its owner wrote there in Trash',
-      { impactVertical: '3' },
+      { impactVertical: '+3' },
       'Mirage',
       [{ impactVerticalCm: 3 }, { notes: 'Mirage', lifecycle: { state: 'trashed' } }],
     ],
@@ -85,20 +85,20 @@ describe('entering a result', () => {
       [{ impactVerticalCm: 30, lifecycle: { state: 'trashed' } }],
     ],
   ])('a corrected result %s', (_, entries, notes, list) => {
-    const wrong = taken(save({ impactVertical: '300' }));
+    const wrong = taken(save({ impactVertical: '+300' }));
     const correct = (typed: Partial<ResultEntries>, { ledger }: typeof wrong) => {
       const { id } = effectiveObservationForShot(ledger, shot.id)!;
       return taken(saveShotResult(ledger, shot.id, { ...FIRST_ENTRIES, ...typed }, shooter.now(), id));
     };
-    const again = correct({ impactVertical: '30' }, wrong);
+    const again = correct({ impactVertical: '+30' }, wrong);
     const once = withSavedResult(withSavedResult([], wrong), again);
     const edited = once.map((record) => (notes ? { ...record, notes, updatedAt: shooter.now() } : record));
     expect(withSavedResult(edited, correct(entries, again))).toMatchObject(list);
   });
 
   test.each([
-    [{ impactVertical: '19.4' }, /Your next clicks stay the same: only a Range Day learns from results\.$/],
-    [{ impactVertical: '1' }, /would have centred it\.$/],
+    [{ impactVertical: '+19.4' }, /Your next clicks stay the same: only a Range Day learns from results\.$/],
+    [{ impactVertical: '+1' }, /would have centred it\.$/],
     [{ inspectionState: 'not_inspected' }, /NOT INSPECTED\.$/i],
   ] as const)('%j says whether other clicks are to be expected', (entries, end) => {
     expect(taken(save(entries)).notice?.message).toMatch(end);
@@ -119,7 +119,7 @@ describe('entering a result', () => {
     const entries = entriesForNextShot({
       ...FIRST_ENTRIES,
       shotCount: '5',
-      impactVertical: '3',
+      impactVertical: '+3',
       notes: 'Gusty',
     });
     expect(entries).toEqual({ ...FIRST_ENTRIES, shotCount: '5' });

@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { isCorrectable } from '../ledger/shot-results';
+import { effectiveObservationForShot, isCorrectable } from '../ledger/shot-results';
 import { attempt, type LedgerStep } from '../ledger/step';
 import { appendDopeObservation, type ObservationInput } from './observation';
 import { type ResultEntries, readResultEntries } from './result-entries';
@@ -98,7 +98,19 @@ export function withMeasuredResult(document: LocalData, input: ObservationInput)
 /** 0.11 cm that went through millimetres would read 0.11000000000000001. */
 const inCm = (lengthMm: number) => roundTo(lengthMm / 10, 6);
 
-const dopeRecordId = (observationId: string) => `dope-${observationId}`;
+/** The flat record that a measured impact is first kept in. */
+export const dopeRecordId = (observationId: string) => `dope-${observationId}`;
+
+/** The result that a flat record tells of; null for one that came without a shot, such as from a file. */
+export function resultOfRecord(
+  { calibration }: Pick<LocalData, 'calibration'>,
+  recordId: string,
+): { shotEventId: string; canCorrect: boolean } | null {
+  const first = calibration.dopeObservations.find(({ id }) => dopeRecordId(id) === recordId);
+  const counting = first && effectiveObservationForShot(calibration, first.shotEventId);
+  if (!counting) return null;
+  return { shotEventId: counting.shotEventId, canCorrect: isCorrectable(calibration, counting.id) };
+}
 
 /** Whether nobody has edited or moved the record since. */
 const isAsWritten = ({ createdAt, updatedAt }: StoredRecord): boolean => createdAt === updatedAt;

@@ -1,10 +1,10 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
-import type { DocumentSettings, StoredRecord } from '../../document/local-data';
+import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { numberOr, numberOrNull, textOf } from '../../shared/stored-values';
+import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import {
   angleBeside,
@@ -14,6 +14,7 @@ import {
   withChosenUnits,
 } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
+import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
 import type {
   AxisCorrection,
@@ -72,6 +73,16 @@ export function turretText(clicks: number, positive: string, negative: string): 
   return size === 0 ? '0' : `${size} ${clicks > 0 ? positive : negative}`;
 }
 
+/** Where a group was, in words that no sign can turn round: "6 cm LOW / 2 cm RIGHT". */
+export function impactText(verticalCm: number, horizontalCm: number): string {
+  const told = (cm: number, positive: string, negative: string) => {
+    const size = roundTo(Math.abs(cm), 1);
+    return size === 0 ? [] : `${size} cm ${cm > 0 ? positive : negative}`;
+  };
+  const sides = [told(verticalCm, 'HIGH', 'LOW'), told(horizontalCm, 'RIGHT', 'LEFT')].flat();
+  return sides.join(' / ') || 'dead centre';
+}
+
 const dialText = (elevationClicks: number, windClicks: number): string =>
   `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
 
@@ -110,6 +121,10 @@ export function resultReadback(
   const result = observedCorrection
     ? `${dialText(observedCorrection.elevation.clicks, observedCorrection.wind.clicks)} would have centred it`
     : spaced(rawEvidence.method);
+  const hit =
+    rawEvidence.method === 'measured_impact'
+      ? `, hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
+      : '';
   const isRecordOnly = shot.evidenceRole === 'record_only';
   const use = isRecordOnly ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
   const { elevation, wind } = observedCorrection ?? {};
@@ -119,7 +134,7 @@ export function resultReadback(
   // Whoever saw it hit elsewhere expects other clicks the next time.
   const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
   const next = isOff ? ` Your next clicks stay the same${learning}.` : '';
-  return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks: ${result}.${use}${next}`;
+  return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks${hit}: ${result}.${use}${next}`;
 }
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
@@ -132,16 +147,31 @@ export function missText({ shot, observation: { group, observedCorrection } }: S
   return `On ${dayText(firedAt(shot))}, ${turret(shot.actualInitialDial.elevationClicks)} ${result} at ${shot.target.distanceM} m.`;
 }
 
+/** The same with what that group would have needed: it is one group, and the next one may differ. */
+export function learnedText(miss: ShotResult): string {
+  const { group, observedCorrection } = miss.observation;
+  if (!group.centre?.verticalMm || !observedCorrection) return missText(miss);
+  const centred = turretText(observedCorrection.elevation.clicks, 'UP', 'DOWN');
+  return `${missText(miss)} ${centred} would have centred that group.`;
+}
+
 interface HistoryEntry extends ShotResult {
   isCorrected: boolean;
   /** Whether a slip in it can still be mended. */
   canCorrect: boolean;
   /** Another phone's result of the same shot, which doesn't count. */
   other: DopeObservation | null;
+  /** Its owner has put away the record of it. */
+  isPutAway: boolean;
 }
 
-/** Every result of a rifle and load, corrected ones included, the newest first. */
-export function dopeHistory(ledger: CalibrationLedger, rifleId: string, loadId: string): HistoryEntry[] {
+/** Every result of a rifle and load, corrected ones included, the newest first; `told` lacks those that were put away. */
+export function dopeHistory(
+  ledger: CalibrationLedger,
+  rifleId: string,
+  loadId: string,
+  told = ledger,
+): HistoryEntry[] {
   const { shotEvents, dopeObservations } = ledger;
   const correctedIds = new Set(
     dopeObservations.map(({ supersedesObservationId }) => supersedesObservationId),
@@ -158,7 +188,7 @@ export function dopeHistory(ledger: CalibrationLedger, rifleId: string, loadId: 
       const isCorrected = correctedIds.has(observation.id);
       const canCorrect = !isCorrected && isCorrectable(ledger, observation.id);
       const other = isCorrected ? null : otherResultOf(ledger, observation);
-      return { shot, observation, isCorrected, canCorrect, other };
+      return { shot, observation, isCorrected, canCorrect, other, isPutAway: !findShot(told, shot.id) };
     })
     .sort((a, b) => (a.observation.observedAt < b.observation.observedAt ? 1 : -1));
 }
@@ -173,7 +203,7 @@ function otherResultText({ group: { shotCount, centre } }: DopeObservation, canC
 }
 
 export function resultCard(
-  { shot, observation, isCorrected, canCorrect, other }: HistoryEntry,
+  { shot, observation, isCorrected, canCorrect, other, isPutAway }: HistoryEntry,
   settings: DocumentSettings,
   turret: Turret,
 ): ListCard {
@@ -194,6 +224,7 @@ export function resultCard(
     size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,
     notes,
     isCorrected && 'Corrected: the later result of this shot counts.',
+    isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
   ];
   return {
     id,
@@ -205,6 +236,20 @@ export function resultCard(
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
     ],
   };
+}
+
+/** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
+export function recordFacts(record: Stored, { rifles }: Pick<LocalData, 'rifles'>): string[] {
+  // One that came from a spoken note holds 0 for what nobody has measured.
+  if (record.confirmed === false) return ['not confirmed'];
+  const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
+  const rifle = rifles.find(({ id }) => id === record.rifleId);
+  const elevationRad = (numberOrNull(record.elevationMoa) ?? Number.NaN) * RADIANS_PER_MOA;
+  const clicks = rifle ? elevationRad / clickRadians(rifle) : Number.NaN;
+  return [
+    vertical == null || horizontal == null ? [] : impactText(vertical, horizontal),
+    Number.isFinite(clicks) ? `centred by ${turretText(clicks, 'UP', 'DOWN')}` : [],
+  ].flat();
 }
 
 type Beside = (value: number | number[], settings: DocumentSettings) => string;

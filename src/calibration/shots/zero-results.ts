@@ -11,8 +11,8 @@ export interface ZeroResult extends ShotResult {
   missingClicks: number;
 }
 
-/** Of a group at the zero distance, less is as likely the shooter's. */
-const LEAST_MISS_MOA = 0.5;
+/** Of a group, less is as likely the shooter's. */
+export const LEAST_MISS_MOA = 0.5;
 
 /** The results at the zero that a solution counts from, with any load; the latest last. */
 export const zeroResults = (

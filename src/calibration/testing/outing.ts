@@ -4,6 +4,7 @@ import { calculateBallistics } from '../../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Attempt } from '../../core/steps';
 import type { LoadProfile } from '../../records/record-types';
+import { sidedTextOf } from '../../ui/form/sides';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../ledger/ledger';
 import type {
   CalibrationLedger,
@@ -140,7 +141,12 @@ export function createShooter({
         environmentAt(target.distanceM),
         shooter.rifle,
       ).toFixed(12);
-      const read: ResultEntries = { ...FIRST_ENTRIES, confidence: 'high', impactVertical, ...entries };
+      const read = {
+        ...FIRST_ENTRIES,
+        confidence: 'high',
+        impactVertical: sidedTextOf(impactVertical),
+        ...entries,
+      } as const satisfies ResultEntries;
       return shooter.take(saveShotResult(shooter.ledger, shot.id, read, now()));
     },
 

@@ -1,6 +1,6 @@
 import { textOf } from '../../shared/stored-values';
 
-/** The nine kinds of personal record, each with the list of the document that holds it, in processing order. */
+/** The kinds of personal record, each with the list of the document that holds it, in processing order. */
 export const COLLECTION_OF_KIND = {
   rifle: 'rifles',
   load: 'loads',

@@ -1,5 +1,6 @@
 import { atOnce, type Steps } from '../../shared/in-turns';
 import { findIn } from '../kinds/find-records';
+import { COLLECTIONS } from '../kinds/kinds';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
 import { developmentFingerprint } from '../model/values/fingerprint';
@@ -55,20 +56,6 @@ export function* tellRecord<Name extends Collection>(
   return tell ? yield* tell(record, world) : [];
 }
 
-/** In this order each command finds what it speaks of. */
-const ORDER: readonly Collection[] = [
-  'plans',
-  'revisions',
-  'runs',
-  'developmentBatches',
-  'batchAllocations',
-  'dispositions',
-  'analyses',
-  'decisions',
-  'acceptedLoads',
-  'templates',
-];
-
 /** All that an account's records mean to the server, each command once. */
 export function buildCanonicalNormalizedDevelopmentSnapshot(input: GraphInput): SyncCommand[] {
   const { compareRevisionIds } = createCanonicalRevisionIdentityResolver(input.snapshot);
@@ -77,7 +64,8 @@ export function buildCanonicalNormalizedDevelopmentSnapshot(input: GraphInput): 
   const snapshot = { ...input.snapshot, revisions };
   const world = createCommandWorld({ ...input, snapshot });
   const commands = new Map<string, SyncCommand>();
-  const told = ORDER.flatMap((name) =>
+  // Parents are told before their children: each command finds what it speaks of.
+  const told = COLLECTIONS.flatMap((name) =>
     snapshot[name].flatMap((record) => atOnce(tellRecord(name, record, world))),
   );
   for (const command of told) {

@@ -86,6 +86,7 @@ export const evidenceProjections: RecordKind<EvidenceProjection> = {
     portable: ({ events, fingerprint, ...said }) => ({ ...said, events: events.map(({ id }) => id).sort() }),
     meeting: { join: joinedProjection },
   },
+  seal: 'fingerprint',
   // Only its run can vouch for it: see `assertProjectionOf`.
   proof: null,
   file: null,

@@ -42,6 +42,8 @@ export interface RecordKind<Item extends AnyRecord> {
 
   /** Says that the record is another account's, where the label doesn't make that sentence. */
   foreign?: string;
+  /** The fingerprint by which a record vouches for all else that it says: it is made anew for an owner with another id. */
+  seal?: keyof Item & string;
   nullable?: readonly string[];
   unique?: readonly (readonly string[])[];
   /** Without these no page can show the record: it stays where it came from. */

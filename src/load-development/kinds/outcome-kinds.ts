@@ -91,6 +91,7 @@ export const acceptedLoads: RecordKind<AcceptedLoad> = {
   scope: null,
   // What its owner says beside the recipe can still give way to another phone's words: its save sees to that.
   versions: null,
+  seal: 'contentFingerprint',
   proof: assertAcceptedLoadIntegrity,
   file: null,
   command: { entityType: 'accepted_load', create: 'accept_load_from_decision', change: null },

@@ -313,7 +313,7 @@ export type PowderMember = Exclude<keyof PointPowder, 'name'>;
 
 export const powderKey = (pointId: string, member: PowderMember): string => `point.${pointId}.${member}`;
 
-export const findPoint = (state: PlanEditorState, stepId: string, pointId: string) => {
+const findPoint = (state: PlanEditorState, stepId: string, pointId: string) => {
   const step = findStep(state, stepId);
   const point = step?.testPoints.find(({ id }) => id === pointId);
   return step && point ? pointPowder(step, point) : null;

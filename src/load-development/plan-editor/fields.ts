@@ -48,14 +48,10 @@ import { changeStep, findStep } from './steps';
 export interface PlanField extends FormField {
   load(state: PlanEditorState): string;
   enter(text: string): Edit;
-  /** Why a text holds up the commit while it stands there. */
-  unapplied?: string;
-  /** Why it can't be left out, where it can't. */
-  missing?: string;
 }
 
 type Look = Partial<
-  Pick<PlanField, 'keyboard' | 'multiline' | 'placeholder' | 'fullName' | 'unapplied' | 'missing' | 'doubt'>
+  Pick<PlanField, 'keyboard' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt'>
 >;
 
 const field = (
@@ -66,7 +62,16 @@ const field = (
   look: Look = {},
 ): PlanField => ({ key, label, load, enter, read: (typed) => typed, ...look });
 
-const NO_NUMBER = 'Enter a plain number, such as 41.5, or leave it empty.';
+/** A text that is no such number holds up the commit for as long as it stands there. */
+const numeric = (key: string, problem = 'Enter a plain number, such as 41.5, or leave it empty.') => ({
+  keyboard: 'decimal' as const,
+  problem: (_: unknown, { unappliedInputKeys }: PlanEditorState) =>
+    unappliedInputKeys.includes(key) ? problem : undefined,
+});
+
+const needed = (missing: string) => ({
+  problem: (text: string) => (text.trim() ? undefined : missing),
+});
 
 const MEASURES: Partial<Record<DevelopmentVariable, Measure>> = {
   coal_mm: 'cartridgeLengthMm',
@@ -87,7 +92,7 @@ function quantityField(input: QuantityInput): PlanField {
       input.label,
       ({ rawInputByKey }) => rawInputByKey[input.key] ?? '',
       (text) => enterQuantity(input, text),
-      { keyboard: 'decimal', unapplied: NO_NUMBER },
+      numeric(input.key),
     ),
     read: readTypedNumber,
     ...(input.variable === 'powder_charge_grains' ? weighed : measure && plausible(measure)),
@@ -104,7 +109,7 @@ const calledAt = (pointId: string, name: 'value' | 'label') => ({
 });
 
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
-  missing: 'Enter a title for the plan.',
+  ...needed('Enter a title for the plan.'),
   ...printedBeside(),
 });
 
@@ -120,7 +125,7 @@ const chargeField = (key: string, label: string, stepId?: string): PlanField => 
     label,
     ({ rawInputByKey }) => rawInputByKey[RECIPE_CHARGE_KEY] ?? '',
     (text) => enterRecipeCharge(text, stepId),
-    { keyboard: 'decimal', unapplied: NO_NUMBER },
+    numeric(RECIPE_CHARGE_KEY),
   ),
   read: readTypedNumber,
   ...weighed,
@@ -217,11 +222,14 @@ const stepText = (
 
 export const stepFields = (stepId: string) => ({
   name: stepText(stepId, 'name', 'Step name', {
-    missing: 'Enter a name for this step.',
+    ...needed('Enter a name for this step.'),
     ...printedBeside(stepId),
   }),
   customVariable: stepText(stepId, 'customVariable', 'Custom variable', {
-    missing: 'Enter what changes from point to point.',
+    problem: (text: string, state: PlanEditorState) =>
+      text.trim() || findStep(state, stepId)?.variable !== 'custom'
+        ? undefined
+        : 'Enter what changes from point to point.',
     ...printedBeside(stepId),
   }),
   instructions: stepText(stepId, 'instructions', 'Instructions', {
@@ -252,10 +260,12 @@ export const ruleField = (stepId: string, input: RuleInput): PlanField =>
     },
     (text) => enterRuleNumber(stepId, input, text),
     {
-      keyboard: 'decimal',
-      unapplied: input.bounds
-        ? `Enter a whole number from ${input.bounds[0]} to ${input.bounds[1]}.`
-        : `Enter a number ${input.isShare ? 'from 0 to 1' : 'above 0'}, or leave it empty for no limit.`,
+      ...numeric(
+        ruleKey(stepId, input),
+        input.bounds
+          ? `Enter a whole number from ${input.bounds[0]} to ${input.bounds[1]}.`
+          : `Enter a number ${input.isShare ? 'from 0 to 1' : 'above 0'}, or leave it empty for no limit.`,
+      ),
       ...(input.field === 'minimumCompatibleRuns' && repeatDoubt(stepId)),
     },
   );
@@ -330,13 +340,13 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
     value: pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
       ...named('value'),
       ...calledAt(pointId, 'value'),
-      ...(mustBeNumber(step) && { keyboard: 'decimal', unapplied: NO_NUMBER }),
+      ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
     }),
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
     shots: pointInput(stepId, pointId, 'shots', 'Shots', {
       ...named('shots'),
+      ...numeric(pointKey(pointId, 'shots'), `Enter a whole number from 1 to ${MOST_SHOTS}.`),
       keyboard: 'digits',
-      unapplied: `Enter a whole number from 1 to ${MOST_SHOTS}.`,
     }),
     notes: {
       ...pointText(stepId, pointId, 'notes', 'Point notes'),
@@ -358,7 +368,7 @@ export function powderFields(
       label,
       (state) => pointPowderText(state, stepId, pointId, member),
       (text) => enterPointPowder(stepId, pointId, member, text),
-      { keyboard: 'decimal', unapplied: NO_NUMBER, fullName: `Point ${place}, ${label}` },
+      { ...numeric(powderKey(pointId, member)), fullName: `Point ${place}, ${label}` },
     ),
     read: readTypedNumber,
     ...weighed,

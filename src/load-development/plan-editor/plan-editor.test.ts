@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memorySecureStore } from '../../testing/test-platform';
+import { fieldProblem } from '../../ui/form/fields';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
@@ -10,6 +11,7 @@ import { createPlanEditors } from '../workbench/desks/plan-editors';
 import { planRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
+import { CHARGE, chargeOfStep } from './fields';
 import {
   type Edit,
   enterAside,
@@ -55,6 +57,14 @@ test('a measure is kept as it was typed, and holds up the commit until it is a n
 
 const step = firstStep(opened);
 const point = step.testPoints[0]!;
+
+test.each([CHARGE, chargeOfStep(step.id)])(
+  'a charge that is no number says so where it is typed: $label',
+  (field) => {
+    const state = after(field.enter('41.5.'));
+    expect(fieldProblem(field, field.load(state), state)).toMatch(/^Enter a plain number/);
+  },
+);
 
 test('a point’s value and shots reach the step only when they can be loaded', () => {
   const nameless = after(changeStep(step.id, () => ({ name: ' ' })));

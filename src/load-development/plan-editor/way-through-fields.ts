@@ -1,3 +1,4 @@
+import { fieldProblem } from '../../ui/form/fields';
 import type { Obstacle } from '../model/plans/executable';
 import { saysOwnCharges } from '../model/plans/plan-powders';
 import { isByTheApp } from '../model/plans/point-words';
@@ -58,23 +59,17 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
 
 const requiredFields = ({ steps }: PlanEditorState): PlanField[] => [
   TITLE,
-  ...steps.flatMap(({ id, variable }) => {
+  ...steps.flatMap(({ id }) => {
     const { name, customVariable } = stepFields(id);
-    return variable === 'custom' ? [name, customVariable] : [name];
+    return [name, customVariable];
   }),
 ];
-
-/** Why a revision can't be made while this stands in the field. */
-export function problemOf(state: PlanEditorState, { key, load, unapplied, missing }: PlanField) {
-  if (state.unappliedInputKeys.includes(key)) return unapplied;
-  return missing && load(state).trim() === '' ? missing : undefined;
-}
 
 /** The first field that holds up the commit. */
 export function fieldToMend(state: PlanEditorState): string | undefined {
   const [key] = state.unappliedInputKeys;
   if (key) return key.endsWith('.progression') ? `${key}.start` : key;
-  return requiredFields(state).find((each) => problemOf(state, each))?.key;
+  return requiredFields(state).find((field) => fieldProblem(field, field.load(state), state))?.key;
 }
 
 /** Where the owner says which powder, and how much of it, is in the rounds that they were asked about. */

@@ -11,7 +11,7 @@ import { assertPlanStillPublished } from './limits';
 import type { Plans } from './plan-words';
 
 /** The revision that work is to begin from, with all that it hangs on. */
-export interface RevisionAtHand {
+export interface PlannedWork {
   profile: RifleProjectileProfile;
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
@@ -20,7 +20,7 @@ export interface RevisionAtHand {
   snapshot: Plans;
 }
 
-export interface StepAtHand extends RevisionAtHand {
+export interface StepAtHand extends PlannedWork {
   stepId: string;
 }
 
@@ -35,7 +35,7 @@ export function revisionBlocker({
   safetyAcknowledgement,
   snapshot,
   stepId,
-}: Omit<RevisionAtHand, 'profile'> & { stepId?: string }): string {
+}: Omit<PlannedWork, 'profile'> & { stepId?: string }): string {
   if (plan.status === 'abandoned') return ABANDONED;
   try {
     const loaded = revision.steps.filter(({ id }) => id === stepId);
@@ -51,18 +51,18 @@ export function revisionBlocker({
  * Why nothing of the plan can go to the loading bench, or onto paper for it. One step that is ready is enough: others may wait for
  * what it finds.
  */
-export function planBlocker(at: Omit<RevisionAtHand, 'profile'>, steps = at.revision.steps): string {
+export function planBlocker(at: Omit<PlannedWork, 'profile'>, steps = at.revision.steps): string {
   const blockers = steps.map(({ id: stepId }) => revisionBlocker({ ...at, stepId }));
   return blockers.includes('') ? '' : (blockers[0] ?? revisionBlocker(at));
 }
 
-const isInScope = ({ profile, plan, revision }: RevisionAtHand): boolean =>
+const isInScope = ({ profile, plan, revision }: PlannedWork): boolean =>
   [plan, revision].every(
     ({ accountId, rifleProjectileProfileId }) =>
       accountId === profile.accountId && rifleProjectileProfileId === profile.id,
   ) && revision.planId === plan.id;
 
-const isCurrent = ({ plan, revision }: RevisionAtHand): boolean =>
+const isCurrent = ({ plan, revision }: PlannedWork): boolean =>
   revision.id === plan.activeRevisionId && revision.branchId === plan.activeBranchId;
 
 const findStep = ({ revision, stepId }: StepAtHand): DevelopmentStep | undefined =>
@@ -70,7 +70,7 @@ const findStep = ({ revision, stepId }: StepAtHand): DevelopmentStep | undefined
 
 /** Why no ammunition can be loaded for the step; null when it can. Whether it is shot at targets is no matter here. */
 export function ammunitionCreationBlocker(
-  at: RevisionAtHand & { verifiedAccountId: string },
+  at: PlannedWork & { verifiedAccountId: string },
   stepId: string,
 ): string | null {
   const { profile, plan, verifiedAccountId } = at;

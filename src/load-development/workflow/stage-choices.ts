@@ -1,9 +1,5 @@
 import type { DevelopmentRun } from '../model/records/run-types';
-import {
-  ammunitionCreationBlocker,
-  type RevisionAtHand,
-  resolveOfflinePlanTargetsReadiness,
-} from './readiness';
+import { ammunitionCreationBlocker, type PlannedWork, resolveOfflinePlanTargetsReadiness } from './readiness';
 import type { WorkflowStageId } from './stages';
 
 /** What a stage can be opened with, when several things come into question. */
@@ -17,7 +13,7 @@ export interface WorkflowStageChoice {
   readonly blocker: string | null;
 }
 
-export interface StageQuestion extends RevisionAtHand {
+export interface StageQuestion extends PlannedWork {
   verifiedAccountId: string;
   runs: readonly DevelopmentRun[];
   stage: WorkflowStageId;

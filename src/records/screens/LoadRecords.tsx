@@ -292,7 +292,7 @@ function AcceptedRecipe({ load }: { load: LoadProfile }) {
   const changes = changedSinceAccepted(load);
   return (
     <>
-      {changes && <Text style={recordStyles.warning}>{changes}</Text>}
+      {changes !== '' && <Text style={recordStyles.warning}>{changes}</Text>}
       <Text style={textStyles.smallMuted}>
         ACCEPTED TEST RECIPE · {lengths.join(' · ')}. Original fixed-recipe facts remain retained with the
         accepted load.

@@ -57,7 +57,7 @@ export function PersonalParts({ form, document, role, onChooseRole, onChange }: 
         />
       ) : (
         <Text style={textStyles.smallMuted}>
-          No saved {role} part yet. Add one under Records → Parts, or select it from the catalog above.
+          No saved {role} part yet. Add one under MY WORKSPACE → Parts, or select it from the catalog above.
         </Text>
       )}
       {parts.map((part) => (

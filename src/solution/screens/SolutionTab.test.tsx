@@ -2,7 +2,7 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
-import { storedLedger } from '../../calibration/testing/ledger-fixture';
+import { createResultRequests } from '../../calibration/shots/result-requests';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
@@ -719,36 +719,69 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
   expect(shown).toEqual([]);
 });
 
-test('a calibrated coefficient that is in doubt or no longer used is told until the shooter calls it right', async () => {
-  const ledger = storedLedger();
-  const events = ledger.calibrationWorkflowEvents.filter(({ type: step }) => step !== 'reverted');
-  const calibration = { ...ledger, calibrationWorkflowEvents: events };
-  const rifles = [{ ...exampleRifle, manualClickUnit: 'mil' as const, manualClickValue: 0.1 }];
-  const { core, shown } = openTab({ ...PAIR, rifles, calibration });
-  const confirm = () => act(() => shown.at(-1)?.buttons?.at(-1)?.onPress?.());
-  await press(/Show active firing profile details/);
-  screen.getByText('0.290');
-  screen.getByText('APPLIED CALIBRATION · RECORD 0.300');
-
+/** A calibration that was applied, and the way to change its load afterwards. */
+function openCalibrated(alsoDo: (shooter: ReturnType<typeof createShooter>) => void = () => {}) {
+  const shooter = createShooter();
+  shooter.calibrate();
+  alsoDo(shooter);
+  const { core, shown } = openTab({ ...PAIR, calibration: shooter.ledger });
   const editLoad = (change: Partial<LoadProfile>) =>
     act(() => core.documents.update((now) => ({ ...now, loads: [{ ...exampleLoad, ...change }] })));
-  editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });
-  await press(/^The calibrated G7 BC 0.290 was found with muzzle velocity 2700.fps \(now 2600.fps\)\./);
-  expect(shown).toMatchObject([
-    { message: expect.stringContaining('revert the calibration or calibrate again') },
-  ]);
-  confirm();
-  // A velocity that is measured on every range day is no new question.
-  editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 80 });
-  expect(screen.queryByText(/^The calibrated/)).toBeNull();
+  const answer = (label: RegExp) =>
+    act(() =>
+      shown
+        .at(-1)
+        ?.buttons?.find((choice) => label.test(choice.label))
+        ?.onPress?.(),
+    );
+  return { core, shown, editLoad, answer };
+}
 
+test('a calibration that made up for a wrong velocity ends with it, and one that is kept stays told beside the clicks', async () => {
+  const { core, shown, editLoad, answer } = openCalibrated();
+  await press(/Show active firing profile details/);
+  screen.getByText('0.260');
+  screen.getByText('APPLIED CALIBRATION · RECORD 0.300');
+  editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 80 });
+  expect(screen.getAllByText(/^The calibrated G7 BC 0.260 was found with/)).toHaveLength(1);
+  editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });
+  await press('CALCULATE + ANNOUNCE');
+  const caution = /^The calibrated G7 BC 0.260 was found with muzzle velocity 2700.fps \(now 2600.fps\)\./;
+  expect(screen.getAllByText(caution)).toHaveLength(2);
+  fireEvent.click(screen.getAllByText(caution)[1]!);
+  expect(shown.at(-1)).toMatchObject({ title: 'Was the muzzle velocity 2700\u00a0fps wrong?' });
+  answer(/^NO, KEEP 0.260/);
+  expect(core.documents.latest().lastSolution?.inputs.bcG7).toBeCloseTo(0.26, 3);
+
+  // Only where the clicks stand, and the answer can be taken back there.
+  fireEvent.click(screen.getByText(caution));
+  answer(/^YES, USE 0.300/);
+  expect(screen.queryByText(caution)).toBeNull();
+  await press('CALCULATE + ANNOUNCE');
+  expect(core.documents.latest().lastSolution?.inputs).toMatchObject({ bcG7: 0.3, muzzleVelocityFps: 2600 });
+});
+
+test('a calibration that can’t be reverted any more ends with another value in the load', async () => {
+  const { core, editLoad, answer } = openCalibrated((shooter) => {
+    shooter.trueBcG7 = 0.25;
+    shooter.calibrate();
+    shooter.decide('revert');
+  });
+  editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });
+  await press(/^The calibrated G7 BC 0.260 was found with/);
+  answer(/^YES, OPEN THE LOAD/);
+  expect(core.subject(createFormRequests).getState().request).toEqual({ kind: 'load', id: 'load-1' });
+});
+
+test('a calibrated coefficient that is no longer used is told until the shooter calls it right', async () => {
+  const { editLoad, answer } = openCalibrated();
   editLoad({ bcG7: 0.31 });
   await press('CALCULATE + ANNOUNCE');
   const sentence =
-    /^The solution uses the record’s G7 BC 0.310: the calibrated 0.290 ended when the record was changed\./;
+    /^The solution uses the record’s G7 BC 0.310: the calibrated 0.260 ended when the record was changed\./;
   const [besideClicks] = screen.getAllByText(sentence).slice(1);
   fireEvent.click(besideClicks!);
-  confirm();
+  answer(/^IT IS RIGHT/);
   expect(screen.queryByText(sentence)).toBeNull();
 });
 
@@ -759,11 +792,35 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
   shooter.propose();
   shooter.enterResult(shooter.fire(500));
   shooter.decide('evaluate');
-  shooter.enterResult(shooter.fire(600), { impactVertical: '30' });
+  const shot = shooter.fire(600);
+  shooter.enterResult(shot, { impactVertical: '+30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press('CALCULATE + ANNOUNCE');
-  await press(/waits for APPLY or REJECT\. On 1 May.*, \d+ UP hit 30 cm high at 600 m\./);
+  await press(/waits for APPLY or REJECT\./);
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
+  await press(/^On 1 May.*, \d+ UP hit 30 cm high at 600 m\./);
+  expect(core.subject(createResultRequests).getState().request).toEqual({
+    shotEventId: shot.id,
+    isToRead: true,
+  });
+});
+
+test('a result that its owner has put away tells nothing of the clicks', async () => {
+  const shooter = createShooter();
+  const { dopeRecord } = shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger, dopeRecords: [dopeRecord!] });
+  const miss = () => screen.queryByText(/hit 30 cm high at 600 m/);
+  await press('CALCULATE + ANNOUNCE');
+  expect(miss()).toBeTruthy();
+  const keep = (dopeRecords: LocalData['dopeRecords']) =>
+    act(() => core.documents.update((now) => ({ ...now, dopeRecords })));
+  keep([{ ...dopeRecord!, trashedAt: '2026-05-02T08:00:00.000Z' }]);
+  expect(miss()).toBeNull();
+  keep([dopeRecord!]);
+  expect(miss()).toBeTruthy();
+  // Deleted for good.
+  keep([]);
+  expect(miss()).toBeNull();
 });
 
 test('a load above its published maximum is not named without that, and the way to it', async () => {

@@ -134,7 +134,7 @@ function SavedSolution({
         stop.
       </Text>
       {isCurrent && <ZeroCaution solution={solution} />}
-      {isOfActivePair && <CalibrationCautions onStrong />}
+      {isOfActivePair && <CalibrationCautions isBesideClicks onStrong />}
       {isCurrent && <ShotNews solution={solution} />}
       <ObservedDope settings={settings} solution={solution} />
       <SolutionDetails

@@ -27,6 +27,8 @@ export const solutionTabStyles = StyleSheet.create({
 
   cardNotice: { ...warningOnLight, paddingHorizontal: 19, paddingVertical: 10 },
   caution: { ...warningOnLight, borderRadius: 10, padding: 12 },
+  /** High enough for a finger. */
+  quietCaution: { ...body(13, 18), color: colors.textOnStrongMuted, paddingVertical: 13 },
   cautionAction: { textDecorationLine: 'underline' },
 
   chooser: {

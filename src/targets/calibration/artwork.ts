@@ -2,11 +2,15 @@ import { element } from '../../paper/markup';
 import { line, openPath, type Point, rectangle, text } from '../../paper/shapes';
 import type { PrintableTargetGeometry } from './geometry';
 import type { PrintableTargetMode } from './printable-target';
-import { renderBull } from './sheet-marks';
+import { boldBull, renderBull } from './sheet-marks';
 
 type Content = PrintableTargetGeometry['content'];
 
 const note = (content: string, at: Point) => text(content, at, { look: 'note', anchor: 'middle' });
+
+/** What to do with the sheet at the range, line by line. */
+const steps = (lines: readonly string[], [x, y]: Point) =>
+  lines.map((line, index) => text(line, [x, y + index * 5], { look: 'step', anchor: 'middle' })).join('');
 
 const GRID_MM = 10;
 
@@ -35,16 +39,24 @@ function zeroGroup({ left, top, right, bottom, centerX: x, centerY: y }: Content
   const dx = Math.min(75, (right - left) * 0.3);
   const dy = Math.min(95, (bottom - top) * 0.31);
   return (
-    renderBull(x - dx, y - dy, 'GROUP 1') +
-    renderBull(x + dx, y - dy, 'GROUP 2') +
-    renderBull(x, y, 'PRIMARY ZERO') +
-    renderBull(x - dx, y + dy, 'GROUP 3') +
-    renderBull(x + dx, y + dy, 'GROUP 4') +
+    boldBull(x - dx, y - dy, 'GROUP 1') +
+    boldBull(x + dx, y - dy, 'GROUP 2') +
+    boldBull(x, y, 'PRIMARY ZERO') +
+    boldBull(x - dx, y + dy, 'GROUP 3') +
+    boldBull(x + dx, y + dy, 'GROUP 4') +
     note('Five independent aim points • outer ring 28 mm', [x, bottom + 5])
   );
 }
 
 const BOX_MM = 100;
+
+/** Always one aim: the turret takes the group around the box. */
+const BOX_STEPS = [
+  'Always aim at 1. Shoot, dial on to the next number, and shoot again:',
+  '2: 50 mm RIGHT  •  3: 100 mm UP  •  4: 100 mm LEFT  •  5: 100 mm DOWN and 50 mm RIGHT',
+  'At 100 m, 100 mm are 10 clicks of 0.1 mrad, or 14 clicks of 1/4 MOA (102 mm).',
+  'At 50 m it takes twice as many clicks, at 200 m half as many.',
+];
 
 function scopeTracking({ centerX: x, centerY: y }: Content): string {
   const [left, top, right, bottom] = [x - BOX_MM / 2, y - BOX_MM / 2, x + BOX_MM / 2, y + BOX_MM / 2];
@@ -59,16 +71,27 @@ function scopeTracking({ centerX: x, centerY: y }: Content): string {
   return (
     grid(left, top, BOX_MM, BOX_MM) +
     openPath(round, 'tracking') +
-    renderBull(x, bottom, '1 / 5', 9) +
+    boldBull(x, bottom, '1 / 5', 9) +
     renderBull(right, bottom, '2', 6) +
     renderBull(right, top, '3', 6) +
     renderBull(left, top, '4', 6) +
-    note('100 × 100 mm physical tracking box • 10 mm grid', [x, top - 8])
+    note('100 × 100 mm physical tracking box • 10 mm grid', [x, top - 8]) +
+    steps(BOX_STEPS, [x, bottom + 23])
   );
 }
 
 const ELEVATION_MM = 150;
 const AIM_ABOVE_FRAME_MM = 20;
+
+const TRAJECTORY_STEPS = [
+  'First dial the clicks that TallowVane calculated for your distance, then hold on the point of aim.',
+  'The scale shows how far above it the shots hit. There is little paper below it:',
+  'fix the sheet on a larger card, so that a low shot leaves its hole, too.',
+];
+
+/** Lead the eye to an aim mark that is small at its distance. */
+const arms = ([left, right]: Point, [x, y]: Point, radius: number) =>
+  line([left, y], [x - radius - 4, y], 'arm') + line([x + radius + 4, y], [right, y], 'arm');
 
 function trajectoryValidation({ centerX: x, centerY: y }: Content): string {
   const [left, top] = [x - BOX_MM / 2, y - ELEVATION_MM / 2];
@@ -80,7 +103,8 @@ function trajectoryValidation({ centerX: x, centerY: y }: Content): string {
     grid(left, top, BOX_MM, ELEVATION_MM) +
     line([x, top], [x, top + ELEVATION_MM], 'mark') +
     elevations.join('') +
-    renderBull(x, aimY, 'POINT OF AIM', 10) +
+    arms([left, left + BOX_MM], [x, aimY], 10) +
+    boldBull(x, aimY, 'POINT OF AIM', 10) +
     element(
       'g',
       { class: 'mark' },
@@ -92,7 +116,8 @@ function trajectoryValidation({ centerX: x, centerY: y }: Content): string {
       ]),
     ) +
     note('Elevation reference in millimetres above point of aim', [x, top - 8]) +
-    text('ELEVATION (mm)', [left - 10, top + 65], { look: 'elevation', anchor: 'middle', upwards: true })
+    text('ELEVATION (mm)', [left - 10, top + 65], { look: 'elevation', anchor: 'middle', upwards: true }) +
+    steps(TRAJECTORY_STEPS, [x, top + ELEVATION_MM + 7])
   );
 }
 

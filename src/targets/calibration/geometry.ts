@@ -72,6 +72,9 @@ function fiducials({ widthMm, heightMm }: TargetPageSpec): TargetFiducial[] {
   ];
 }
 
+/** The square that the sheet's code fills. */
+export const codePlace = ({ widthMm }: TargetPageSpec) => ({ left: widthMm - 34, top: 12, size: 20 });
+
 /**
  * Photos of sheets that were printed long ago are measured by it, too. Before a mark moves, each template version must keep
  * a geometry of its own.

@@ -38,6 +38,18 @@ export function renderBull(x: number, y: number, label: string, radius = 14): st
   );
 }
 
+const BAND_SHARE = 0.34;
+
+/** An aim mark that is seen from the firing line: a black band between its outer rings, with the middle left white for the holes. */
+export const boldBull = (x: number, y: number, label: string, radius = 14): string =>
+  element('circle', {
+    cx: x,
+    cy: y,
+    r: radius * (1 - BAND_SHARE / 2),
+    class: 'band',
+    'stroke-width': radius * BAND_SHARE,
+  }) + renderBull(x, y, label, radius);
+
 /** Points to the sheet's top, which a photo doesn't tell by itself. */
 export const orientationMark = (centreX: number): string =>
   element(

@@ -11,6 +11,8 @@ export const SHEET_STYLE = `
   .filled { fill: ${INK}; stroke: none }
   .mark { ${stroke(0.55)} }
   .aim { ${stroke(0.32)} }
+  .band { fill: none; stroke: ${INK} }
+  .arm { ${stroke(4)} }
   .frame { ${stroke(0.45)} }
   .minor { ${stroke(0.16, '#9babb8')} }
   .major { ${stroke(0.3, '#536d82')} }
@@ -24,6 +26,7 @@ export const SHEET_STYLE = `
   /* Some labels stand on a line. */
   .aim-label { ${words(2.4, bold)}; stroke: #fff; stroke-width: 1; stroke-linejoin: round; paint-order: stroke }
   .note { ${words(2.5, bold)} }
+  .step { ${words(3.2)} }
   .elevation { ${words(2.2)} }
   .bar-label { ${words(2.15, bold)} }
   .footer { ${words(2.15, bold)}; letter-spacing: 0.1px }`;

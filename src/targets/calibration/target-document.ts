@@ -5,7 +5,7 @@ import { compactTemplateQrSvg } from '../../paper/qr/qr-svg';
 import { rectangle, text } from '../../paper/shapes';
 import { getTargetPageSpec } from '../page-specs';
 import { MODE_SHEETS } from './artwork';
-import { createPrintableTargetGeometry } from './geometry';
+import { codePlace, createPrintableTargetGeometry } from './geometry';
 import { createPrintableTarget, type PrintableTarget, type PrintableTargetInput } from './printable-target';
 import { fiducialMark, orientationMark, scaleBar } from './sheet-marks';
 import { SHEET_STYLE } from './sheet-style';
@@ -81,12 +81,12 @@ function contextLines({ targetId, context }: PrintableTarget, header: Header, wi
 
 type Header = (typeof HEADERS)[keyof typeof HEADERS];
 
-const qrCode = (payload: string, x: number, y: number) =>
+const qrCode = (payload: string, { left, top, size }: ReturnType<typeof codePlace>) =>
   element(
     'g',
     marked({ 'qr-payload': payload, 'quiet-zone-modules': 4 }),
     compactTemplateQrSvg(payload)
-      .replace('<svg ', `<svg x="${decimal(x)}" y="${y}" width="20" height="20" `)
+      .replace('<svg ', `<svg x="${decimal(left)}" y="${top}" width="${size}" height="${size}" `)
       .replace('Template QR code', 'Target reference QR code'),
   );
 
@@ -114,7 +114,7 @@ function sheet(target: PrintableTarget, template: PrintableTargetTemplateIdentit
       artwork(content),
       ...scaleBars.map(scaleBar),
       ...fiducials.map(fiducialMark),
-      qrCode(qrPayload, widthMm - 34, 12),
+      qrCode(qrPayload, codePlace(page)),
       text(
         `TARGET ID: ${targetId} • TEMPLATE V${templateVersion} / ${templateChecksum} • ${page.label} PORTRAIT`,
         [18, heightMm - 4],

@@ -46,6 +46,9 @@ export const DEVELOPMENT_TARGET_ARTWORK_CLASSES: ArtworkClassSet = Object.freeze
   dot: 'aim-dot',
 });
 
+/** How wide the lines of a mark are that is aimed at from the firing line, in hundredths of its size. */
+export const VISIBLE_LINES = Object.freeze({ heavy: 5, fine: 1.5 });
+
 const MIDDLE = 50;
 const CENTRE: Point = [MIDDLE, MIDDLE];
 

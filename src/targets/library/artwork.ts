@@ -1,7 +1,13 @@
 import { circle, line, openPath, type Point, rectangle } from '../../paper/shapes';
-import { GENERIC_TARGET_ARTWORK_CLASSES, sharedAimingMarkSvg } from './aiming-marks';
+import { GENERIC_TARGET_ARTWORK_CLASSES, sharedAimingMarkSvg, VISIBLE_LINES } from './aiming-marks';
 import type { GenericTargetDesign } from './designs';
-import { heavyLine } from './generic-style';
+
+/** On a grid they must leave the squares in sight. */
+const GRID_LINES = { heavy: 1, fine: 0.5 };
+
+/** How wide a design's lines are, in hundredths of its size. */
+export const artworkLines = ({ artwork }: GenericTargetDesign) =>
+  artwork.endsWith('_grid') ? GRID_LINES : VISIBLE_LINES;
 
 const STEPS = Array.from({ length: 11 }, (_, index) => index * 10);
 
@@ -57,6 +63,6 @@ export function genericArtwork(
 ): string {
   if (artwork === 'scope_tracking_grid') return scopeTrackingGrid();
   if (artwork === 'trajectory_grid') return trajectoryGrid();
-  const mark = sharedAimingMarkSvg(artwork, GENERIC_TARGET_ARTWORK_CLASSES, heavyLine(physicalSizeMm));
+  const mark = sharedAimingMarkSvg(artwork, GENERIC_TARGET_ARTWORK_CLASSES, VISIBLE_LINES.heavy);
   return artwork === 'square' ? measuringGrid(physicalSizeMm) + mark : mark;
 }

@@ -137,7 +137,7 @@ export function createGenericTargetHtml(
   return fixedDocument({
     title: `TallowVane ${design.label}`,
     ...size,
-    style: genericStyle(physicalSizeMm),
+    style: genericStyle(design, physicalSizeMm),
     pages: Array.from({ length: pageCopies }, () => page),
     logoDataUri: tallowVaneLogoDataUri,
   });

@@ -89,6 +89,19 @@ export function sameHoleQuestion({
   };
 }
 
+/** What to mark, for whoever has never heard of a fiducial. */
+export const CORNER_SIGNS =
+  'The four fiducials are small signs that are printed near the corners: a circle with a dot (TL), a triangle (TR), a cross (BL) and a square within a square (BR). Mark the middle of each sign, not the corner of the paper.';
+
+/** Asked before a group is saved that was measured from other points than the printed signs. */
+export const BESIDE_SIGNS: Question = {
+  title: 'Are these the printed signs?',
+  message: `By your four corner marks, the code of this sheet isn’t where it was printed, so the group is measured wrongly. ${CORNER_SIGNS}`,
+  confirm: 'SAVE IT ANYWAY',
+  cancel: 'LOOK AGAIN',
+  isCancelFirst: true,
+};
+
 /** Why a photo can be a candidate while no calibration is fitted to its shot. */
 export function roleNote({ evidenceRole }: Pick<PhotographedShot, 'evidenceRole'>): string | undefined {
   if (evidenceRole === 'record_only') {
@@ -108,12 +121,22 @@ const REMEDIES: Partial<Record<ReviewBlocker, string>> = {
     'The four corners don’t make a sheet, or a mark lies outside the photo. Mark the corners again.',
 };
 
-export function eligibilityTexts(result: ReviewResult): {
+export function eligibilityTexts(
+  result: ReviewResult,
+  isBesideSigns: boolean,
+): {
   isEligible: boolean;
   text: string;
   remedy?: string;
 } {
   const blockers = 'failure' in result ? [] : result.eligibility.blockers;
+  if (isBesideSigns) {
+    return {
+      isEligible: false,
+      text: 'RECORD ONLY · CORNER MARKS ARE BESIDE THE PRINTED SIGNS',
+      remedy: BESIDE_SIGNS.message,
+    };
+  }
   if (!('failure' in result) && result.eligibility.calibrationEligible) {
     return { isEligible: true, text: 'CALIBRATION-CANDIDATE GEOMETRY PASSED' };
   }

@@ -1,6 +1,6 @@
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 import { outdoorColors as colors } from '../../ui/theme';
-import { genericArtwork } from '../library/artwork';
+import { artworkLines, genericArtwork } from '../library/artwork';
 import type { GenericTargetDesign } from '../library/designs';
 
 const SIZE = 96;
@@ -9,11 +9,13 @@ const ATTRIBUTE = /([\w-]+)="([^"]*)"/g;
 
 /** What will be printed. A phone shows no SVG by itself, so the same drawing is made of plain views. */
 export function DesignPicture({ design }: { design: GenericTargetDesign }) {
+  const { heavy, fine } = artworkLines(design);
   const views = [...genericArtwork(design).matchAll(SHAPE)].flatMap(([, name, written]) => {
-    const attributes = Object.fromEntries(
+    const attributes: Record<string, string> = Object.fromEntries(
       [...written!.matchAll(ATTRIBUTE)].map(([, key, value]) => [key, value]),
     );
-    return VIEWS[name!]?.(attributes) ?? [];
+    const line = scaled(attributes.class?.startsWith('heavy') ? heavy : fine);
+    return VIEWS[name!]?.(attributes, Math.max(1, line)) ?? [];
   });
   return (
     <View aria-hidden style={styles.paper}>
@@ -31,22 +33,32 @@ type Attributes = Readonly<Record<string, string>>;
 
 const scaled = (length: string | number | undefined) => (Number(length) * SIZE) / 100;
 
-/** How wide a stroke is, by the look that the printed page gives it. */
-const strokeOf = ({ class: look = '' }: Attributes) => (look.startsWith('heavy') ? 2 : 1);
-
 /** A grid stands behind what is aimed at. */
 const inkOf = ({ class: look = '' }: Attributes) =>
   look.startsWith('grid') ? colors.borderSubtle : colors.text;
 
-function box(x: number, y: number, width: number, height: number, attributes: Attributes): ViewStyle {
-  const fill =
-    attributes.class === 'dot' ? { backgroundColor: colors.text } : { borderWidth: strokeOf(attributes) };
-  return { left: x, top: y, width, height, ...fill };
+type Box = [x: number, y: number, width: number, height: number];
+
+/** A view's border lies inside it, a drawn line on both sides of its edge. */
+function box([x, y, width, height]: Box, attributes: Attributes, line: number): ViewStyle {
+  if (attributes.class === 'dot') return { left: x, top: y, width, height, backgroundColor: colors.text };
+  return {
+    left: x - line / 2,
+    top: y - line / 2,
+    width: width + line,
+    height: height + line,
+    borderWidth: line,
+  };
 }
 
-function stroke([x1, y1]: readonly number[], [x2, y2]: readonly number[], attributes: Attributes): ViewStyle {
+function stroke(
+  [x1, y1]: readonly number[],
+  [x2, y2]: readonly number[],
+  attributes: Attributes,
+  height: number,
+): ViewStyle {
   const [across, down] = [x2! - x1!, y2! - y1!];
-  const [length, height] = [Math.hypot(across, down), strokeOf(attributes)];
+  const length = Math.hypot(across, down);
   return {
     backgroundColor: inkOf(attributes),
     height,
@@ -57,27 +69,27 @@ function stroke([x1, y1]: readonly number[], [x2, y2]: readonly number[], attrib
   };
 }
 
-const VIEWS: Readonly<Record<string, (attributes: Attributes) => ViewStyle[]>> = {
-  circle(attributes) {
+const VIEWS: Readonly<Record<string, (attributes: Attributes, line: number) => ViewStyle[]>> = {
+  circle(attributes, line) {
     const [x, y, r] = [attributes.cx, attributes.cy, attributes.r].map(scaled) as [number, number, number];
-    return [{ ...box(x - r, y - r, 2 * r, 2 * r, attributes), borderRadius: r }];
+    return [{ ...box([x - r, y - r, 2 * r, 2 * r], attributes, line), borderRadius: r + line }];
   },
-  rect(attributes) {
+  rect(attributes, line) {
     const { x, y, width, height } = attributes;
-    return [box(scaled(x), scaled(y), scaled(width), scaled(height), attributes)];
+    return [box([scaled(x), scaled(y), scaled(width), scaled(height)], attributes, line)];
   },
-  line(attributes) {
+  line(attributes, line) {
     const { x1, y1, x2, y2 } = attributes;
-    return [stroke([scaled(x1), scaled(y1)], [scaled(x2), scaled(y2)], attributes)];
+    return [stroke([scaled(x1), scaled(y1)], [scaled(x2), scaled(y2)], attributes, line)];
   },
-  path(attributes) {
+  path(attributes, line) {
     const { d = '' } = attributes;
     const points = d
       .replace(/[MZ]/g, '')
       .split('L')
       .map((point) => point.split(' ').map(scaled));
     const corners = d.endsWith('Z') ? [...points, points[0]!] : points;
-    return corners.slice(1).map((corner, i) => stroke(corners[i]!, corner, attributes));
+    return corners.slice(1).map((corner, i) => stroke(corners[i]!, corner, attributes, line));
   },
 };
 

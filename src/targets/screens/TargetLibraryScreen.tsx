@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { ScrollView, Text } from 'react-native';
 import { useOutcome } from '../../core/use-outcome';
+import { QuietLine } from '../../ui/QuietLine';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
@@ -12,16 +13,26 @@ import { OutputActions } from './OutputActions';
 import { PhysicalOutput } from './PhysicalOutput';
 
 const UNLINKED =
-  'This generic PDF contains no QR code and no account, profile, plan, revision, step, run or test-point identity. Use Load Development targets when traceability is required.';
+  'This generic PDF contains no QR code and no account, profile, plan, revision, step, run or test-point identity.';
+
+const SHOOTING_ONLY =
+  'These sheets are for shooting only: no photo of them can be measured. The sheets that TallowVane measures from a photo are printed under MY WORKSPACE → DOPE → Generate a linked evidence target.';
 
 interface TargetLibraryScreenProps {
   output: GenericTargetOutput;
   onBack?: () => void;
+  /** Leads to the sheets whose photos are measured. */
+  onMeasurable?: () => void;
   disabled?: boolean;
 }
 
 /** Prints practice targets that belong to no test, plan or run. */
-export function TargetLibraryScreen({ output, onBack, disabled = false }: TargetLibraryScreenProps) {
+export function TargetLibraryScreen({
+  output,
+  onBack,
+  onMeasurable,
+  disabled = false,
+}: TargetLibraryScreenProps) {
   const [choices, setChoices] = useState(INITIAL_CHOICES);
   const outcome = useOutcome('The generic target document could not be prepared.');
   const isBusy = outcome.doing !== null;
@@ -40,7 +51,11 @@ export function TargetLibraryScreen({ output, onBack, disabled = false }: Target
           Choose a target design, its exact printed size, targets per page and page copies. Print, save or
           share it without creating a Load Development plan or run.
         </Text>
-        <LdNotice>{UNLINKED}</LdNotice>
+        <LdNotice>{SHOOTING_ONLY}</LdNotice>
+        {onMeasurable && (
+          <LdButton disabled={isBusy} label="PRINT A SHEET TO MEASURE" onPress={onMeasurable} />
+        )}
+        <QuietLine onStrong texts={[UNLINKED]} />
       </LdSection>
       <DesignChoice {...part} />
       <PhysicalOutput {...part} />

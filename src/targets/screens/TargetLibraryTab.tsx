@@ -1,4 +1,5 @@
 import { useCore, useSubject } from '../../core/core-context';
+import { createSheetRequests } from '../sheet-requests';
 import { createTargets } from '../targets';
 import { TargetLibraryScreen } from './TargetLibraryScreen';
 
@@ -7,6 +8,7 @@ export function TargetLibraryTab() {
   return (
     <TargetLibraryScreen
       onBack={() => navigation.navigateToTab('solution')}
+      onMeasurable={useSubject(createSheetRequests).printSheet}
       output={useSubject(createTargets).library}
     />
   );

@@ -7,7 +7,10 @@ import { outdoorColors as colors } from '../theme';
 import type { FormOption } from './fields';
 
 interface ChoiceGroupProps {
-  label: string;
+  /** None where it stands beneath the field that it belongs to. */
+  label?: string;
+  /** What it is called away from its place; else its label. */
+  fullName?: string;
   value: string;
   options: readonly FormOption[];
   onChange: (value: string) => void;
@@ -21,6 +24,7 @@ interface ChoiceGroupProps {
 /** One of several, all of them in view, each with room to explain itself. */
 export function ChoiceGroup({
   label,
+  fullName = label,
   value,
   options,
   onChange,
@@ -31,13 +35,13 @@ export function ChoiceGroup({
 }: ChoiceGroupProps) {
   return (
     <View style={fieldStyles.fieldWrap}>
-      <FieldLabel onStrong={onStrong} text={label} />
-      <View accessibilityLabel={label} role="radiogroup" style={styles.options} testID={testID}>
+      {label && <FieldLabel onStrong={onStrong} text={label} />}
+      <View accessibilityLabel={fullName} role="radiogroup" style={styles.options} testID={testID}>
         {options.map((option) => {
           const selected = option.value === value;
           return (
             <Pressable
-              accessibilityLabel={`${label}: ${option.label}`}
+              accessibilityLabel={`${fullName}: ${option.label}`}
               accessibilityRole="radio"
               aria-checked={selected}
               aria-disabled={readOnly}

@@ -255,3 +255,34 @@ test('a doubt ends with what raised it, wherever that was typed', async () => {
   fireEvent.blur(input('Distance'));
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
 });
+
+const BULLET = [
+  {
+    ...numberField('diameter', 'Diameter'),
+    doubt: (inches: number) => (inches > 1 ? { message: 'Millimetres?', instead: '0.308' } : undefined),
+  },
+  {
+    ...numberField('g7', 'G7'),
+    doubt: (_: number, { diameter }: { diameter: string }) =>
+      Number(diameter) > 1 ? { message: 'Too much for this diameter?' } : undefined,
+  },
+];
+
+function Bullet() {
+  const [texts, setTexts] = useState({ diameter: '7.82', g7: '0.218' });
+  const onEnter = (key: string, text: string) => setTexts((current) => ({ ...current, [key]: text }));
+  const form = useForm({ name: 'bullet', lines: BULLET, texts, onEnter });
+  return (
+    <Form bar={{ save: { label: 'SAVE batch', onPress: () => form.check() } }} form={form}>
+      <FormFields lines={BULLET} />
+    </Form>
+  );
+}
+
+test('a doubt ends with what raised it, also where that was changed by a press', () => {
+  render(<Bullet />);
+  save();
+  screen.getByText('Too much for this diameter?');
+  fireEvent.click(screen.getByRole('button', { name: 'Change Diameter to 0.308' }));
+  expect(screen.queryByRole('alert')).toBeNull();
+});

@@ -53,8 +53,10 @@ export interface FormState extends FormLook, FormTextsAccess {
   guide: FormGuide;
   /** Whether all of it can be saved, or just these fields; if not, it tells beside them what is wrong and goes to the first. */
   check(fields?: readonly FormField[]): boolean;
-  /** Tells what there is to say of a field once it is left, and of those that were doubtful beside what it said before. */
+  /** Tells what there is to say of a field once it is left, and of the others beside what it says now. */
   leave(field: FormField): void;
+  /** Judges again what was told: it may rest on another field, which says something else by now. */
+  review(): void;
 }
 
 interface FormDetails extends FormLook {
@@ -128,27 +130,31 @@ export function useStoredForm(look: FormLook, access: FormTextsAccess): FormStat
   );
 }
 
-const formState = (look: FormLook, guide: FormGuide, access: FormTextsAccess): FormState => ({
-  ...look,
-  ...access,
-  guide,
-  check(fields = access.toCheck?.() ?? []) {
-    const problems = fields.flatMap(
-      (field) => guide.unanswered(access.textOf(field), access.judge?.(field)) ?? [],
-    );
-    guide.show(problems);
-    return problems.length === 0;
-  },
-  leave(field) {
+function formState(look: FormLook, guide: FormGuide, access: FormTextsAccess): FormState {
+  const judged = (field: FormField) => guide.unanswered(access.textOf(field), access.judge?.(field));
+
+  function review(): void {
     const { problems } = guide.getState();
-    const doubted =
-      access.toCheck?.().filter(({ key }) => key !== field.key && problems[key]?.mayStand) ?? [];
-    for (const each of [field, ...doubted]) {
-      const text = access.textOf(each);
-      guide.tell(each.key, text.trim() ? guide.unanswered(text, access.judge?.(each)) : undefined);
-    }
-  },
-});
+    const told = access.toCheck?.().filter(({ key }) => problems[key]) ?? [];
+    for (const field of told) guide.tell(field.key, judged(field));
+  }
+
+  return {
+    ...look,
+    ...access,
+    guide,
+    review,
+    check(fields = access.toCheck?.() ?? []) {
+      const problems = fields.flatMap((field) => judged(field) ?? []);
+      guide.show(problems);
+      return problems.length === 0;
+    },
+    leave(field) {
+      guide.tell(field.key, access.textOf(field).trim() ? judged(field) : undefined);
+      review();
+    },
+  };
+}
 
 const FormContext = createContext<FormState | null>(null);
 

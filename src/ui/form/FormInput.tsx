@@ -1,4 +1,4 @@
-import { memo, type Ref, useSyncExternalStore } from 'react';
+import { memo, type Ref, useEffect, useRef, useSyncExternalStore } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { afterPress } from '../after-press';
 import { Button, buttonStyles } from '../Button';
@@ -7,6 +7,7 @@ import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
 import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
+import { type Sides, sidedText, toldWithSide, withTypedSize } from './sides';
 import { asItCounts } from './typed-number';
 import { useFormPlace } from './use-form-place';
 
@@ -19,7 +20,17 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
   const message = useSyncExternalStore(form.subscribe, () => form.problemOf?.(field));
   const { view, control, problem } = useFormPlace(key, text);
 
-  const enter = useEvent((typed: string) => form.enter(field, typed));
+  // A key changes nothing around it until the field is left; a choice, an accepted offer or the catalogue does at once.
+  const typed = useRef(text);
+  const enter = useEvent((entered: string) => {
+    if (!field.options) typed.current = entered;
+    form.enter(field, entered);
+  });
+  const review = useEvent(() => form.review());
+  useEffect(() => {
+    if (text !== typed.current) afterPress(review);
+    typed.current = text;
+  }, [text, review]);
   const lookAhead = useEvent(() => {
     if (form.nextOpensParts) guide.lookAhead(key, form.order());
   });
@@ -83,7 +94,18 @@ interface DrawnFieldProps {
 const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   const { field, text, message, problem, marked, readOnly, testID, control } = props;
   const { onFocus, onEnter, onLeave, onNext, onConfirm, onChange, onStrong, placeholder } = props;
-  const { label, fullName = label, hint, suffix, keyboard, inCapitals, multiline, required, options } = field;
+  const {
+    label,
+    fullName = label,
+    hint,
+    suffix,
+    keyboard,
+    inCapitals,
+    multiline,
+    required,
+    options,
+    sides,
+  } = field;
   if (options) {
     return (
       <ChoiceGroup
@@ -98,6 +120,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
       />
     );
   }
+  const shown = sides ? sidedText(text).size : text;
   return (
     <>
       <Field
@@ -109,9 +132,9 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         label={label}
         marked={marked}
         multiline={multiline}
-        note={field.note?.(text)}
+        note={field.note?.(shown)}
         onBlur={() => afterPress(onLeave)}
-        onChangeText={onEnter}
+        onChangeText={sides ? (typed) => onEnter(withTypedSize(text, typed)) : onEnter}
         onFocus={onFocus}
         onNext={multiline ? undefined : onNext}
         onStrong={onStrong}
@@ -120,8 +143,20 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         ref={control}
         suffix={suffix}
         testID={testID}
-        value={text}
+        value={shown}
       />
+      {sides && (
+        <View style={styles.beneath}>
+          <ChoiceGroup
+            fullName={`${fullName} direction`}
+            onChange={(sign) => onEnter(sign + shown)}
+            onStrong={onStrong}
+            options={optionsOf(sides)}
+            readOnly={readOnly}
+            value={sidedText(text).sign}
+          />
+        </View>
+      )}
       {(problem?.mayStand || problem?.instead) && !message && !readOnly && (
         <DoubtAnswers
           answer={problem.answer}
@@ -131,6 +166,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           onChange={onChange}
           onConfirm={onConfirm}
           onStrong={onStrong}
+          sides={sides}
           text={asItCounts(text)}
         />
       )}
@@ -138,8 +174,14 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   );
 });
 
+const optionsOf = ([positive, negative]: Sides) => [
+  { value: '+', label: positive },
+  { value: '-', label: negative },
+];
+
 interface DoubtAnswersProps
   extends Pick<DrawnFieldProps, 'text' | 'onStrong' | 'onConfirm' | 'onChange'>,
+    Pick<FormField, 'sides'>,
     Pick<FieldProblem, 'instead' | 'answer' | 'mayStand'> {
   name: string;
 }
@@ -148,9 +190,12 @@ interface DoubtAnswersProps
 const LONGEST_NAMED = 12;
 
 const DoubtAnswers = (props: DoubtAnswersProps) => {
-  const { text, instead, answer, mayStand, name, onStrong, onConfirm, onChange } = props;
+  const { instead, answer, mayStand, name, sides, onStrong, onConfirm, onChange } = props;
+  const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
+  const kept = told(props.text);
+  const meant = instead && told(instead);
   return (
-    <View style={[buttonStyles.buttonRow, styles.answers]}>
+    <View style={[buttonStyles.buttonRow, styles.beneath]}>
       {answer && (
         <Button
           label={answer.label}
@@ -160,10 +205,10 @@ const DoubtAnswers = (props: DoubtAnswersProps) => {
           variant="secondary"
         />
       )}
-      {instead && (
+      {instead && meant && (
         <Button
-          accessibilityLabel={`Change ${name} to ${instead}`}
-          label={instead.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${instead}`}
+          accessibilityLabel={`Change ${name} to ${meant}`}
+          label={meant.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${meant}`}
           onPress={() => onChange(instead)}
           onStrong={onStrong}
           style={styles.answer}
@@ -172,8 +217,8 @@ const DoubtAnswers = (props: DoubtAnswersProps) => {
       )}
       {mayStand && (
         <Button
-          accessibilityLabel={`Keep ${text} as ${name}`}
-          label={text.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${text}`}
+          accessibilityLabel={`Keep ${kept} as ${name}`}
+          label={kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`}
           onPress={onConfirm}
           style={styles.answer}
           variant="ghost"
@@ -184,6 +229,6 @@ const DoubtAnswers = (props: DoubtAnswersProps) => {
 };
 
 const styles = StyleSheet.create({
-  answers: { marginTop: 8 },
+  beneath: { marginTop: 8 },
   answer: { flexGrow: 1, maxWidth: '100%' },
 });

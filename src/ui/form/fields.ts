@@ -1,5 +1,6 @@
 import { errorText } from '../../shared/error-text';
 import { textOf } from '../../shared/stored-values';
+import type { Sides } from './sides';
 import { notANumber, parseEditorNumber, readingNote, withoutThousandsComma } from './typed-number';
 
 export interface FormOption {
@@ -44,6 +45,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   note?(typed: string): string | undefined;
   /** The field is a choice among these. */
   options?: readonly FormOption[];
+  /** The number has one of these beside it in place of its sign: see `withSides`. */
+  sides?: Sides;
   /** Fails with a sentence for the user. */
   read(typed: string): Value;
   /** Why the value that was read can't stand. */

@@ -14,15 +14,14 @@ import { immutableDevelopmentSnapshot } from '../../model/values/fingerprint';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import {
   assertDevelopmentTargetLabelFit,
-  DEVELOPMENT_TARGET_DENSITIES,
   type DevelopmentTargetDensity,
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
 import { type CellTexts, cellTexts, workspaceLabels } from './labels';
 import {
-  DEFAULT_AIMING_MARK,
-  DEVELOPMENT_AIMING_MARKS,
+  type ChosenLook,
+  chosenMark,
   type DevelopmentTargetVisualSettings,
   resolveDevelopmentTargetVisualSettings,
 } from './visual-settings';
@@ -57,14 +56,11 @@ export interface OfflinePlanTargetSet {
   readonly cells: readonly OfflinePlanTargetCell[];
 }
 
-export interface OfflineSetEntry {
+export interface OfflineSetEntry extends ChosenLook {
   profile: RifleProjectileProfile;
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
   stepId: string;
-  density: DevelopmentTargetDensity;
-  aimingMark?: AimingMark;
-  visualSettings?: Partial<DevelopmentTargetVisualSettings>;
   warnings?: ChargeWarnings;
 }
 
@@ -88,13 +84,8 @@ function recipeSummary(recipe: FixedRecipe, step: DevelopmentStep): string[] {
 }
 
 export function createOfflinePlanTargetSet(entry: OfflineSetEntry): OfflinePlanTargetSet {
-  const { profile, plan, revision, stepId, density, aimingMark = DEFAULT_AIMING_MARK } = entry;
-  if (!DEVELOPMENT_TARGET_DENSITIES.includes(density)) {
-    throw new Error('Offline plan target density must be 2, 4, or 6 per A4 page.');
-  }
-  if (!DEVELOPMENT_AIMING_MARKS.includes(aimingMark)) {
-    throw new Error('Offline plan aiming mark is unsupported.');
-  }
+  const { profile, plan, revision, stepId, density } = entry;
+  const aimingMark = chosenMark(entry, 'Offline plan');
   const isOneScope =
     revision.planId === plan.id &&
     [plan, revision].every(

@@ -10,15 +10,14 @@ import { fingerprinted, isIntact } from '../../model/values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../../model/values/ids';
 import {
   assertDevelopmentTargetLabelFit,
-  DEVELOPMENT_TARGET_DENSITIES,
   type DevelopmentTargetDensity,
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
 import { type CellTexts, cellTexts, workspaceLabels } from './labels';
 import {
-  DEFAULT_AIMING_MARK,
-  DEVELOPMENT_AIMING_MARKS,
+  type ChosenLook,
+  chosenMark,
   type DevelopmentTargetVisualSettings,
   resolveDevelopmentTargetVisualSettings,
 } from './visual-settings';
@@ -72,13 +71,10 @@ export interface DevelopmentTargetPack {
   readonly fingerprint: string;
 }
 
-export interface TargetPackEntry {
+export interface TargetPackEntry extends ChosenLook {
   profile: RifleProjectileProfile;
   revision: DevelopmentRevision;
   run: DevelopmentRun;
-  density: DevelopmentTargetDensity;
-  aimingMark?: AimingMark;
-  visualSettings?: Partial<DevelopmentTargetVisualSettings>;
   warnings?: ChargeWarnings;
   /** The pack that was printed before for the same run. */
   reprintOf?: DevelopmentTargetPack | null;
@@ -106,14 +102,11 @@ function printedCodes(instanceId: string, assignmentId: string) {
 /** Gives every test point of a run's step a target of its own. */
 export function createDevelopmentTargetPack(entry: TargetPackEntry): DevelopmentTargetPack {
   const { profile, revision, run, density, reprintOf, randomSource } = entry;
-  const { aimingMark = DEFAULT_AIMING_MARK } = entry;
-  if (!DEVELOPMENT_TARGET_DENSITIES.includes(density)) {
-    throw new Error('Development target density must be 2, 4, or 6 per A4 page.');
-  }
-  if (!DEVELOPMENT_AIMING_MARKS.includes(aimingMark)) {
-    throw new Error('Development aiming mark is unsupported.');
-  }
-  const visualSettings = resolveDevelopmentTargetVisualSettings(entry.visualSettings, density);
+  const look = {
+    density,
+    aimingMark: chosenMark(entry, 'Development'),
+    visualSettings: resolveDevelopmentTargetVisualSettings(entry.visualSettings, density),
+  };
   if (!isInOneScope(entry)) {
     throw new Error('Target pack inputs cross a rifle/projectile, plan, or revision boundary.');
   }
@@ -153,9 +146,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
       ...scope,
       pageIndex: Math.floor(index / density),
       cellIndex: index % density,
-      density,
-      aimingMark,
-      visualSettings,
+      ...look,
       layoutRevision: LAYOUT_REVISION,
       reprintOfId: before?.id ?? null,
       ...printedCodes(id, assignmentId),
@@ -164,9 +155,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   });
   return fingerprinted({
     printBatchId,
-    density,
-    aimingMark,
-    visualSettings,
+    ...look,
     geometry: developmentTargetGeometry(density),
     layoutRevision: LAYOUT_REVISION,
     reprintOfBatchId: reprintOf?.printBatchId ?? null,

@@ -1,3 +1,4 @@
+import { VISIBLE_LINES } from '../../../targets/library/aiming-marks';
 import type { DevelopmentTargetVisualSettings } from './visual-settings';
 
 const INK = '#10263e';
@@ -10,13 +11,13 @@ const MARK_COLORS: Readonly<Record<DevelopmentTargetVisualSettings['colorMode'],
 
 /** How wide the aiming mark's heavy lines are, in hundredths of its size. */
 export const heavyLine = ({ contrast, lowInk }: DevelopmentTargetVisualSettings): number =>
-  contrast === 'high' && !lowInk ? 5 : 3;
+  contrast === 'high' && !lowInk ? VISIBLE_LINES.heavy : 3;
 
 /** How a page of targets looks; lengths are in millimetres, those of the aiming mark in hundredths of its size. */
 export function targetPageStyle(settings: DevelopmentTargetVisualSettings): string {
   const { colorMode, contrast, lowInk } = settings;
   const color = MARK_COLORS[colorMode];
-  const fine = contrast === 'high' ? 1.5 : 1;
+  const fine = contrast === 'high' ? VISIBLE_LINES.fine : 1;
   return `
   text { fill: ${INK} }
   .strong { font-weight: 700 }

@@ -4,7 +4,14 @@ import {
   type DevelopmentPresetKey,
   SHARED_DEVELOPMENT_TARGET_PRESETS,
 } from '../../../targets/library/aiming-marks';
-import { CODE_MM, type DevelopmentTargetDensity, PRINT_CHECK, SHEETS, targetArea } from './geometry';
+import {
+  CODE_MM,
+  DEVELOPMENT_TARGET_DENSITIES,
+  type DevelopmentTargetDensity,
+  PRINT_CHECK,
+  SHEETS,
+  targetArea,
+} from './geometry';
 
 export const DEVELOPMENT_AIMING_MARKS: readonly AimingMark[] = Object.freeze([
   'open_circle',
@@ -110,4 +117,25 @@ export function resolveDevelopmentTargetVisualSettings(
     );
   }
   return settings;
+}
+
+/** What the owner chooses for a set of targets. */
+export interface ChosenLook {
+  density: DevelopmentTargetDensity;
+  aimingMark?: AimingMark;
+  visualSettings?: Partial<DevelopmentTargetVisualSettings>;
+}
+
+/** The mark of so many targets a page; fails with a sentence where there is no such choice. */
+export function chosenMark(
+  { density, aimingMark = DEFAULT_AIMING_MARK }: ChosenLook,
+  lane: 'Development' | 'Offline plan',
+): AimingMark {
+  if (!DEVELOPMENT_TARGET_DENSITIES.includes(density)) {
+    throw new Error(`${lane} target density must be 2, 4, or 6 per A4 page.`);
+  }
+  if (!DEVELOPMENT_AIMING_MARKS.includes(aimingMark)) {
+    throw new Error(`${lane} aiming mark is unsupported.`);
+  }
+  return aimingMark;
 }

@@ -3,7 +3,7 @@ import { isSameContent } from '../../../shared/same-content';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
-import { summedUp } from './run-analysis';
+import { analysedPoints } from './run-analysis';
 import { holdsResults } from './run-evidence';
 
 interface Judgement {
@@ -68,7 +68,7 @@ const MEASURED = [
 
 /** Earlier releases counted values that had been corrected or emptied. What came from the server lacks some of the numbers. */
 function countsWhatIsShown({ pointAnalyses }: DevelopmentAnalysis, input: AnalysisInput): boolean {
-  const points = new Map(summedUp(input).pointAnalyses.map((point) => [point.testPointId, point]));
+  const points = new Map(analysedPoints(input).pointAnalyses.map((point) => [point.testPointId, point]));
   return pointAnalyses.every((counted) =>
     MEASURED.every((member) => {
       const mean = counted[member]?.mean ?? null;

@@ -1,4 +1,4 @@
-import { METRES_PER_FOOT, MM_PER_INCH, storeTemperature } from '../../../shared/units';
+import { GRAINS_PER_GRAM, METRES_PER_FOOT, MM_PER_INCH, storeTemperature } from '../../../shared/units';
 import type { DevelopmentTestPoint } from '../records/plan-types';
 import { developmentQuantityNumber } from '../values/quantity';
 
@@ -14,7 +14,7 @@ const celsius = (fahrenheit: number) => storeTemperature(fahrenheit, 'f');
 
 /** The points of a step may differ in their units. Their order and distances are told in common ones: gr, mm, °C, fps. */
 const IN_COMMON_UNIT: ReadonlyMap<string, (value: number) => number> = new Map([
-  ['g', (value) => value * 15.4323584],
+  ['g', (value) => value * GRAINS_PER_GRAM],
   ['in', (value) => value * MM_PER_INCH],
   ['thou', (value) => value * 0.0254],
   ['°f', celsius],

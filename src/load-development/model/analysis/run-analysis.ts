@@ -32,7 +32,7 @@ export function runDevelopmentAnalysis(
   const { revision, rejected = NONE_REJECTED, randomSource } = question;
   const input = analysisInput(question);
   const { step, runs, dispositions, inputFingerprint } = input;
-  const { completeRuns, pointAnalyses, countedPoints } = summedUp(input);
+  const { completeRuns, pointAnalyses, countedPoints } = analysedPoints(input);
   const { candidates, warnings } = findCandidates(step, countedPoints, completeRuns, rejected, randomSource);
   const analysis: Omit<DevelopmentAnalysis, 'analysisFingerprint'> = {
     schemaVersion: 1,
@@ -67,7 +67,7 @@ export function countedRuns(
 }
 
 /** Every test point of the step, and the runs with the lists that older ones lack. */
-export function summedUp({ step, runs, dispositions }: AnalysisInput) {
+export function analysedPoints({ step, runs, dispositions }: AnalysisInput) {
   const effective = effectiveDevelopmentDispositions(dispositions);
   const completeRuns = countedRuns(runs, dispositions);
   const pointAnalyses = step.testPoints.map((point) => pointAnalysis(point, completeRuns, effective));

@@ -1,4 +1,5 @@
 import { membersOf, textOf } from '../../../shared/stored-values';
+import { LETTER } from '../../../shared/words';
 import type {
   ChargeLimits,
   DevelopmentRevision,
@@ -88,8 +89,8 @@ export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedReci
   return [...new Set(names)].filter((name) => name !== '' && !isSamePowder(fixedRecipe, named(name)));
 };
 
-/** "Peterson 2x" names no N 2. Builds for older engines write it out: they know no `\p` in a text. */
-const WITHIN_WORD = /[\p{L}\d]/u.source;
+/** "Peterson 2x" names no N 2. */
+const WITHIN_WORD = `(?:${LETTER}|\\d)`;
 
 /** Makers number their powders: whoever writes N 150 also writes N 135. */
 const likeName = (name: string): RegExp => {

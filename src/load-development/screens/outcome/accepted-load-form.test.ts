@@ -5,11 +5,11 @@ import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createReadyPlan, ladder } from '../../model/testing/plan-fixture';
 import {
-  type AcceptedLoadForm,
+  type AcceptedLoadTexts,
   acceptedLoadOf,
-  bulletQuestion,
   emptyForm,
   powderQuestion,
+  sameBulletQuestion,
   twinOf,
 } from './accepted-load-form';
 
@@ -30,7 +30,7 @@ const [earlier, later] = [decidedAt('2026-08-20T10:00:00Z'), decidedAt('2026-08-
 
 const accept = (
   decision: typeof later,
-  typed: Partial<AcceptedLoadForm>,
+  typed: Partial<AcceptedLoadTexts>,
   accepted: readonly AcceptedLoad[] = [],
 ) => {
   const selection = { profile, revision, analysis, decision };
@@ -96,7 +96,7 @@ test.each([
       candidateId: 'candidate-1',
       decision: 'selected_for_confirmation',
     } as const;
-    const question = bulletQuestion({
+    const question = sameBulletQuestion({
       ...ready,
       analysis: found,
       decision: createDevelopmentDecision(choice),

@@ -38,7 +38,7 @@ export interface Selection {
   decision: DevelopmentDecision;
 }
 
-export interface AcceptedLoadForm {
+export interface AcceptedLoadTexts {
   name: string;
   projectileSource: 'catalog' | 'free_text';
   projectile: string;
@@ -51,7 +51,7 @@ export interface AcceptedLoadForm {
   comments: string;
 }
 
-type Key = keyof AcceptedLoadForm;
+type Key = keyof AcceptedLoadTexts;
 
 const required = (key: Key, label: string, missing: string): FormField<Key, string> =>
   textField(key, label, { required: true, missing });
@@ -81,7 +81,7 @@ export const WORDS = [
 ].map((field) => ({ ...field, doubt: notesDoubt }));
 
 /** What names and comments are judged beside, besides what is published. */
-export function chargeBesideWords(selection: Selection, typed: AcceptedLoadForm) {
+export function chargeBesideWords(selection: Selection, typed: AcceptedLoadTexts) {
   const { powderCharge, powder } = testedValues(selection);
   const charge = powderCharge ?? chargeOf(typed);
   return {
@@ -96,7 +96,7 @@ const FREE_TEXT: FormOption = { value: 'free_text', label: 'FREE TEXT' };
 /** A projectile that the owner typed has one source only. */
 export const componentLines = (
   { profile }: Selection,
-  { powderSource }: AcceptedLoadForm,
+  { powderSource }: AcceptedLoadTexts,
 ): FormField<Key, string>[] => [
   ...(profile.projectile.catalogVersion
     ? [
@@ -138,7 +138,7 @@ function defaultName(selection: Selection, accepted: readonly AcceptedLoad[]): s
 }
 
 /** What was tested stands there already. */
-export function emptyForm(selection: Selection, accepted: readonly AcceptedLoad[]): AcceptedLoadForm {
+export function emptyForm(selection: Selection, accepted: readonly AcceptedLoad[]): AcceptedLoadTexts {
   const { profile } = selection;
   const { manufacturer, model, catalogVersion } = profile.projectile;
   const { powderCharge, powder } = testedValues(selection);
@@ -158,7 +158,7 @@ export function emptyForm(selection: Selection, accepted: readonly AcceptedLoad[
 
 function sources(
   selection: Selection,
-  form: AcceptedLoadForm,
+  form: AcceptedLoadTexts,
 ): Pick<AcceptedLoadEntry, 'projectile' | 'powder'> {
   const { profile, revision } = selection;
   const { key, catalogVersion, manufacturer, model } = profile.projectile;
@@ -185,11 +185,11 @@ function sources(
 }
 
 /** Null when the text is no number. */
-const chargeOf = ({ charge, unit }: Pick<AcceptedLoadForm, 'charge' | 'unit'>): DevelopmentQuantity | null =>
+const chargeOf = ({ charge, unit }: Pick<AcceptedLoadTexts, 'charge' | 'unit'>): DevelopmentQuantity | null =>
   createCanonicalDevelopmentQuantity({ enteredText: charge, unit, variable: 'powder_charge_grains' });
 
 /** Fails with a sentence when it isn't the load that was tested, or not a whole one. */
-export const acceptedLoadOf = (selection: Selection, form: AcceptedLoadForm): AcceptedLoad =>
+export const acceptedLoadOf = (selection: Selection, form: AcceptedLoadTexts): AcceptedLoad =>
   resolveAcceptedLoad({
     ...selection,
     ...sources(selection, form),
@@ -214,7 +214,7 @@ export function powderQuestion(selection: Selection, { recipe }: AcceptedLoad): 
 }
 
 /** A step may have compared bullets, and the load would go into the cabinet with the workspace's own. */
-export function bulletQuestion({ profile, revision, analysis, decision }: Selection): Question | null {
+export function sameBulletQuestion({ profile, revision, analysis, decision }: Selection): Question | null {
   const { projectile } = profile;
   const point = selectedAcceptedTestPoint(analysis, revision, decision.candidateId);
   const step = revision.steps.find(({ id }) => id === analysis.stepId);

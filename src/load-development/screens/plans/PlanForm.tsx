@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
-import { judgeField, judgeKnownField } from '../../../ui/form/fields';
+import { fieldProblem, judgeField, judgeKnownField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -18,7 +18,6 @@ import {
   keysInOrder,
   measuredFields,
   openPowderKey,
-  problemOf,
 } from '../../plan-editor/way-through-fields';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
@@ -65,7 +64,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(content()),
       enter: (field, text) => void editor.edit(field.enter(text), field.key),
-      problemOf: (field) => problemOf(content(), field),
+      problemOf: (field) => fieldProblem(field, field.load(content()), content()),
       judge(field) {
         const text = field.load(content());
         return text === field.load(saved)

@@ -14,8 +14,7 @@ import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
 import type { PlaceProps } from '../place-props';
 
-type Place = Places['plan'];
-type Button = OutputButton<[Place]>;
+type Button = OutputButton<[Places['plan']]>;
 
 const PLAN =
   'The plan PDF is a controlled range form pinned to this exact immutable revision. It remains useful even when no result is ever entered.';

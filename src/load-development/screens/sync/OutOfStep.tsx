@@ -21,7 +21,7 @@ export function OutOfStep() {
     workspaceProblems[id] ? `${name}: ${workspaceProblems[id]}` : [],
   );
   const reasons = [...new Set([...useServiceProblem(), ...waiting, ...notices])];
-  const others = reasons.length > FEW ? `And ${reasons.length - FEW} more.` : '';
+  const others = `And ${reasons.length - FEW} more.`;
   return (
     <>
       {reasons.length > 0 && (
@@ -29,7 +29,7 @@ export function OutOfStep() {
           {reasons.slice(0, FEW).map((reason) => (
             <LdNotice key={reason}>{reason}</LdNotice>
           ))}
-          {others && <LdNotice>{others}</LdNotice>}
+          {reasons.length > FEW && <LdNotice>{others}</LdNotice>}
           {!reasons.includes(SESSION_OVER) && <RetrySync />}
         </LdSection>
       )}

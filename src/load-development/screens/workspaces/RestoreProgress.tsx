@@ -13,7 +13,7 @@ export function RestoreProgress() {
   const hasFailed = phase === 'failed';
   return (
     <>
-      {(doing || outcome) && <LdOutcome doing={doing} hasFailed={hasFailed} text={outcome} />}
+      {(doing || outcome) !== '' && <LdOutcome doing={doing} hasFailed={hasFailed} text={outcome} />}
       {hasFailed && <LdButton label="RETRY" onPress={ownerRestore.retry} />}
       {leftOut.length > 0 && (
         <Fold summary="What this phone could not take over, and why" title="LEFT ON THE SERVER">

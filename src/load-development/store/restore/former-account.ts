@@ -10,14 +10,6 @@ import { insertRecords, readRecord, replaceRecord } from '../tables/record-rows'
 // A server that has lost its data may know the owner by another id. Every record names it, and the ids of the workspaces
 // are made of it: they are written anew, the same on each phone.
 
-/** Kinds whose records vouch for all that they say, by the member that does so. */
-const SEALS: { readonly [Name in Collection]?: string } = {
-  developmentBatches: 'fingerprint',
-  batchAllocations: 'fingerprint',
-  acceptedLoads: 'contentFingerprint',
-  evidenceProjections: 'fingerprint',
-};
-
 /** What this phone and the former account's server had settled between them. */
 const SETTLED = [
   'ld_outbox',
@@ -122,7 +114,10 @@ export async function takeOverAccountIn(transaction: StoreHandle, formerId: stri
     accountId,
     formerId,
   ]);
-  for (const name of COLLECTIONS) if (SEALS[name]) await sealAnew(transaction, name, SEALS[name]);
+  for (const name of COLLECTIONS) {
+    const { seal } = RECORD_KINDS[name];
+    if (seal) await sealAnew(transaction, name, seal);
+  }
   for (const table of [...SETTLED, 'ld_profiles']) {
     await transaction.run(`DELETE FROM ${table} WHERE account_id = ?`, [formerId]);
   }

@@ -118,12 +118,13 @@ export function AnnotationSurface({
 
 const distance = (a: PixelPoint, b: PixelPoint) => Math.hypot(a.x - b.x, a.y - b.y);
 
+/** A ring, through which the hole and its neighbours stay in sight. */
 function MarkCircle({ mark: { kind, label }, place: { x, y } }: { mark: Mark; place: PlanePoint }) {
+  const color = MARK_COLORS[kind];
   return (
     <View style={[styles.reach, { left: x - REACH, top: y - REACH }, letsTouchThrough]}>
-      <View style={[styles.mark, { backgroundColor: MARK_COLORS[kind] }]}>
-        <Text style={styles.markLabel}>{label}</Text>
-      </View>
+      <View style={[styles.mark, { borderColor: color }]} />
+      <Text style={[styles.markLabel, { backgroundColor: color }]}>{label}</Text>
     </View>
   );
 }
@@ -149,14 +150,14 @@ const styles = StyleSheet.create({
     position: 'absolute',
     width: 2 * REACH,
   },
-  mark: {
-    alignItems: 'center',
-    borderColor: colors.textOnStrong,
-    borderRadius: 12,
-    borderWidth: 2,
-    height: 24,
-    justifyContent: 'center',
-    width: 24,
+  mark: { borderRadius: 12, borderWidth: 2, height: 24, width: 24 },
+  markLabel: {
+    ...strong(10),
+    borderRadius: 4,
+    color: colors.textOnStrong,
+    left: REACH + 8,
+    paddingHorizontal: 3,
+    position: 'absolute',
+    top: 4,
   },
-  markLabel: { ...strong(10), color: colors.textOnStrong },
 });

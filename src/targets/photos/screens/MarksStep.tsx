@@ -9,15 +9,21 @@ import { useFormPage } from '../../../ui/form/FormPage';
 import { textStyles } from '../../../ui/styles/text';
 import type { OpenReview } from '../open-review';
 import type { TargetPhotoReviewDraft } from '../review/draft';
+import { BESIDE_SIGNS } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import { type AnnotationTool, TOOL_CHOICES } from '../tools';
 import { AnnotationSurface } from './AnnotationSurface';
+import { CornerSigns } from './CornerSigns';
 import { Step } from './Step';
 import { useShownPhoto } from './use-shown-photo';
 
 type MarkedPhoto = Pick<OpenReview, 'draft' | 'original'>;
 
-export function MarksStep({ draft, original }: MarkedPhoto) {
+const MAGNIFIER =
+  'Hold your finger on the photo: a magnifier opens. Slide until its red cross stands on the point, then let go. A mark that is off can be dragged the same way.';
+
+/** `isBesideSigns`: the corners are marked, but not on the printed signs. */
+export function MarksStep({ draft, original, isBesideSigns }: MarkedPhoto & { isBesideSigns: boolean }) {
   const address = useShownPhoto(original.originalUri);
   const page = useFormPage();
   const tools = useRef<View>(null);
@@ -28,6 +34,8 @@ export function MarksStep({ draft, original }: MarkedPhoto) {
       text="Choose a tool, then tap the exact centre on the photo. AI proposals remain separate until explicitly accepted."
       title="2 · MARK FOUR FIDUCIALS, AIM POINT AND SHOTS"
     >
+      <CornerSigns />
+      <Text style={textStyles.cardBody}>{MAGNIFIER}</Text>
       {address && (
         <View ref={tools} style={recordStyles.stack}>
           <MarkedPhoto
@@ -43,6 +51,11 @@ export function MarksStep({ draft, original }: MarkedPhoto) {
         <Text accessibilityRole="alert" style={recordStyles.warning}>
           This photo is not on this phone. Mark its points on the phone that took it; everything else can be
           confirmed here.
+        </Text>
+      )}
+      {isBesideSigns && (
+        <Text accessibilityRole="alert" style={recordStyles.warning}>
+          {BESIDE_SIGNS.message}
         </Text>
       )}
       <ShotRows draft={draft} isPhotoHere={!!address} onToolTaken={showPhoto} />

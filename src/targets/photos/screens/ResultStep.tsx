@@ -11,7 +11,7 @@ import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { TargetPhotoGroup } from '../evidence/group';
 import type { TakeResult } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
-import { eligibilityTexts, groupTexts, roleNote, sameHoleQuestion } from '../review-texts';
+import { BESIDE_SIGNS, eligibilityTexts, groupTexts, roleNote, sameHoleQuestion } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import { Step } from './Step';
 
@@ -36,19 +36,20 @@ export function ResultStep({
   takeResult,
   onFinished,
   hasResult,
-}: ResultStepProps & { hasResult: boolean }) {
+  isBesideSigns,
+}: ResultStepProps & { hasResult: boolean; isBesideSigns: boolean }) {
   const { dialogs } = useCore().platform;
   const photos = useSubject(createTargetPhotos);
   const [confidence, setConfidence] = useState<string>('medium');
   const { draft, original, shot } = open;
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
-  const { isEligible, text, remedy } = eligibilityTexts(result);
+  const { isEligible, text, remedy } = eligibilityTexts(result, isBesideSigns);
   const note = roleNote(shot);
   function finalize(use: EvidenceUse) {
     const save = () => {
       if (photos.finalize(use, confidence as EvidenceConfidence, takeResult)) onFinished();
     };
-    const question = sameHoleQuestion(open);
+    const question = isBesideSigns ? BESIDE_SIGNS : sameHoleQuestion(open);
     if (question) ask(dialogs, question, save);
     else save();
   }
@@ -57,7 +58,7 @@ export function ResultStep({
       {'failure' in result ? (
         <Text style={recordStyles.warning}>{result.failure}</Text>
       ) : (
-        <Group group={result.group} />
+        !isBesideSigns && <Group group={result.group} />
       )}
       <Text aria-live="polite" style={isEligible ? cardStyles.accepted : recordStyles.warning}>
         {text}

@@ -5,8 +5,17 @@ import { createShooter } from '../../../calibration/testing/outing';
 import { useDocument } from '../../../core/core-context';
 import { renderIn } from '../../../testing/render-in';
 import { signedInApp } from '../../../testing/signed-in-app';
+import type { FiducialCorner } from '../../calibration/geometry';
+import type { ReviewStep } from '../review/reduce';
 import { createTargetPhotos } from '../target-photos';
-import { mm, photoOf, REVIEW_STEPS, review, workspaceWith } from '../testing/photographed-sheet';
+import {
+  CORNER_STEPS,
+  mm,
+  photoOf,
+  REVIEW_STEPS,
+  review,
+  workspaceWith,
+} from '../testing/photographed-sheet';
 import { TargetPhotoWorkflow, type TargetPhotoWorkflowProps } from './TargetPhotoWorkflow';
 
 function Page({ selectedShot }: Partial<TargetPhotoWorkflowProps>) {
@@ -82,6 +91,36 @@ test('a hole that was marked twice is asked about, and corrected later without m
   await press('FINALIZE CALIBRATION CANDIDATE');
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([{ group: { shotCount: 1 } }]);
   expect(screen.queryByText(/still waits for a result/)).toBeNull();
+});
+
+test('marks on the corners of the paper measure nothing', async () => {
+  const shooter = createShooter();
+  const photo = photoOf(shooter.fire(300));
+  const corners = { 'top-left': mm(0, 0), 'top-right': mm(210, 0), 'bottom-left': mm(0, 297) };
+  const beside = Object.entries({ ...corners, 'bottom-right': mm(210, 297) }).map(
+    ([corner, pixel]): ReviewStep => ({ type: 'set_fiducial', corner: corner as FiducialCorner, pixel }),
+  );
+  const { core, platform, answer } = signedInApp({
+    calibration: shooter.ledger,
+    targetPhotoWorkspace: workspaceWith({
+      originals: [photo],
+      drafts: [review([...REVIEW_STEPS, ...beside])],
+    }),
+  });
+  platform.codeScanner.findCode = async () => mm(186, 22);
+  renderIn(core, <Page />);
+  await screen.findByText(/CORNER MARKS ARE BESIDE THE PRINTED SIGNS/);
+  expect(screen.queryByText(/^Correction/)).toBeNull();
+  expect(screen.getByRole('button', { name: 'FINALIZE CALIBRATION CANDIDATE' })).toHaveProperty(
+    'ariaDisabled',
+    'true',
+  );
+  await press('FINALIZE RECORD ONLY');
+  await act(async () => answer('LOOK AGAIN'));
+  expect(core.documents.latest().targetPhotoWorkspace.evidenceRecords).toEqual([]);
+
+  for (const step of CORNER_STEPS) act(() => core.subject(createTargetPhotos).review(step));
+  screen.getByText('CALIBRATION-CANDIDATE GEOMETRY PASSED');
 });
 
 test('a shot that was fired at none of our sheets asks for no photo', () => {

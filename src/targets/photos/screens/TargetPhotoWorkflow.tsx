@@ -13,6 +13,7 @@ import { useFormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { createTargets } from '../../targets';
+import { areBesideSigns } from '../corner-signs';
 import { type TakeResult, WAY_TO_CORRECT } from '../finish-review';
 import { earlierMarks, openDraft, openReview } from '../open-review';
 import { NO_SHEET } from '../photo-tie';
@@ -26,6 +27,7 @@ import { ManualGroupStep } from './ManualGroupStep';
 import { MarksStep } from './MarksStep';
 import { ResolveTarget } from './ResolveTarget';
 import { ResultStep, type ResultStepProps } from './ResultStep';
+import { useSheetCode } from './use-sheet-code';
 
 export interface TargetPhotoWorkflowProps {
   /** As the page shows it. */
@@ -146,6 +148,8 @@ function Review(props: ResultStepProps) {
   const hasResult = useDocument(({ calibration: { dopeObservations } }) =>
     dopeObservations.some(({ shotEventId }) => shotEventId === shot.id),
   );
+  const code = useSheetCode(original);
+  const isBesideSigns = areBesideSigns(original.target, draft.fiducials, code);
   return (
     <>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -165,10 +169,10 @@ function Review(props: ResultStepProps) {
         </Text>
       )}
       <OrientationStep draft={draft} key={`top ${draft.id}`} />
-      <MarksStep draft={draft} original={original} />
+      <MarksStep draft={draft} isBesideSigns={isBesideSigns} original={original} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
       <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
-      <ResultStep {...props} hasResult={hasResult} />
+      <ResultStep {...props} hasResult={hasResult} isBesideSigns={isBesideSigns} />
     </>
   );
 }

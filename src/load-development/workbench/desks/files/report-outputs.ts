@@ -32,10 +32,10 @@ import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from './retained-file';
 
-type Place = Places['plan'];
+type PlanPlace = Places['plan'];
 
 /** What the documents of the open revision are made of. Nothing is interpreted by an analysis that has been overtaken. */
-function recordsAt(place: Place): RevisionRecords & { aiAudit: DevelopmentAiAudit | null } {
+function recordsAt(place: PlanPlace): RevisionRecords & { aiAudit: DevelopmentAiAudit | null } {
   const { profile, plan, revision, snapshot } = place;
   const analysis = isAnalysisStale(place) ? null : place.analysis;
   const runs = runsOfRevision(snapshot, revision);
@@ -53,14 +53,14 @@ function recordsAt(place: Place): RevisionRecords & { aiAudit: DevelopmentAiAudi
   };
 }
 
-function* planReport(place: Place): ShownSteps<DevelopmentReportModel> {
+function* planReport(place: PlanPlace): ShownSteps<DevelopmentReportModel> {
   const blocker = planBlocker({ ...place, safetyAcknowledgement: place.acknowledgement });
   if (blocker) throw new Error(blocker);
   assertPlanStillPublished(place);
   return yield* createDevelopmentReportModel({ ...recordsAt(place), aiAudit: null, reportKind: 'plan' });
 }
 
-const resultsReport = (place: Place): ShownSteps<DevelopmentReportModel> =>
+const resultsReport = (place: PlanPlace): ShownSteps<DevelopmentReportModel> =>
   createDevelopmentReportModel({ ...recordsAt(place), reportKind: 'results' });
 
 /** A document that was kept, and what is recorded of it. */
@@ -118,7 +118,7 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     };
   }
 
-  async function keepCsv(place: Place): Promise<Made | null> {
+  async function keepCsv(place: PlanPlace): Promise<Made | null> {
     const table = await made(createDevelopmentResultsCsv(recordsAt(place)));
     if (!table) return null;
     const { text, rowCount, fingerprint: csvFingerprint, fileName } = table;
@@ -137,7 +137,7 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     };
   }
 
-  async function keepWorkbook(place: Place): Promise<Made | null> {
+  async function keepWorkbook(place: PlanPlace): Promise<Made | null> {
     const workbook = await made(createDevelopmentResultsXlsx(recordsAt(place)));
     if (!workbook) return null;
     const { sheetNames, sha256, ...file } = workbook;
@@ -149,22 +149,22 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     };
   }
 
-  async function record({ revision, run }: Place, { kept, ...document }: Made): Promise<void> {
+  async function record({ revision, run }: PlanPlace, { kept, ...document }: Made): Promise<void> {
     const file = await retainedFile(ports, kept);
     await requireDone(workbench, workbench.do.recordArtifact({ ...file, ...document, revision, run }));
   }
 
   /** Both ways give null when the document was called off. */
-  const outputOf = (make: (place: Place) => Promise<Made | null>, shareTitle: string) => ({
+  const outputOf = (make: (place: PlanPlace) => Promise<Made | null>, shareTitle: string) => ({
     /** Kept and recorded here, and then put where the owner wants it. */
-    async save(place: Place): Promise<DocumentExport | null> {
+    async save(place: PlanPlace): Promise<DocumentExport | null> {
       const made = await make(place);
       if (!made) return null;
       await record(place, made);
       return waysOut.exportToFiles(made.kept);
     },
     /** What couldn't be shared isn't recorded. */
-    async share(place: Place): Promise<KeptDocument | null> {
+    async share(place: PlanPlace): Promise<KeptDocument | null> {
       const made = await make(place);
       if (!made) return null;
       await waysOut.share(made.kept, shareTitle);
@@ -174,12 +174,12 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
   });
 
   const reportOutput = (
-    reportAt: (place: Place) => ShownSteps<DevelopmentReportModel>,
+    reportAt: (place: PlanPlace) => ShownSteps<DevelopmentReportModel>,
     shareTitle: string,
   ) => ({
     ...outputOf((place) => keepReport(reportAt(place)), shareTitle),
     /** Leaves nothing behind but the paper; false when it was called off. */
-    async print(place: Place): Promise<boolean> {
+    async print(place: PlanPlace): Promise<boolean> {
       const report = await made(reportAt(place));
       if (report) await waysOut.print(await keepPages(report, files.cache));
       return report !== null;

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { TARGET_PAGE_SPECS } from '../page-specs';
+import { areBesideSigns } from './corner-signs';
+import { CORNERS, type PixelPoint } from './homography';
+
+/** As a phone sees the sheet that is held at an angle. */
+const seen = (x: number, y: number): PixelPoint => {
+  const depth = 1 + 0.0006 * x + 0.0011 * y;
+  return { x: (300 + 11 * x + y) / depth, y: (200 + 11 * y - 2 * x) / depth };
+};
+
+test.each(Object.values(TARGET_PAGE_SPECS))('on $label, the corners of the paper are no signs', (page) => {
+  const { key: paperSize, widthMm, heightMm } = page;
+  const marked = (insetMm: number) =>
+    CORNERS.map((corner) => ({
+      corner,
+      pixel: seen(
+        corner.endsWith('left') ? insetMm : widthMm - insetMm,
+        corner.startsWith('top') ? insetMm : heightMm - insetMm,
+      ),
+    }));
+  const isBeside = (insetMm: number, code: PixelPoint | null = seen(widthMm - 24, 22)) =>
+    areBesideSigns({ mode: 'zero-group', paperSize }, marked(insetMm), code);
+  expect([9, 11, 7, 0].map((insetMm) => isBeside(insetMm))).toEqual([false, false, false, true]);
+  // Unread, or another copy's on the same frame.
+  expect([isBeside(0, null), isBeside(0, seen(24, 22))]).toEqual([false, false]);
+});

@@ -1,0 +1,56 @@
+import type { FormField } from './fields';
+
+/** What a number is called above zero, and below. */
+export type Sides = readonly [positive: string, negative: string];
+
+/** A text such as "-6" as it is drawn: its side is chosen beside the number, and empty until then. */
+export interface SidedText {
+  sign: '' | '+' | '-';
+  size: string;
+}
+
+export function sidedText(text: string): SidedText {
+  const typed = text.trim();
+  const sign = typed.startsWith('+') ? '+' : /^[-−]/.test(typed) ? '-' : '';
+  return { sign, size: sign ? typed.slice(1).trimStart() : text };
+}
+
+/** The text after something was typed over the number. Whoever types a sign has chosen the side. */
+export function withTypedSize(text: string, typed: string): string {
+  const { sign, size } = sidedText(typed);
+  return (sign || sidedText(text).sign) + size;
+}
+
+/** A stored number as such a field's text. */
+export const sidedTextOf = (value: number | string): string =>
+  Number(value) > 0 ? `+${value}` : String(value);
+
+/** "6 LOW" */
+export function toldWithSide(text: string, [positive, negative]: Sides): string {
+  const { sign, size } = sidedText(text);
+  return [size, sign && (sign === '-' ? negative : positive)].filter(Boolean).join(' ');
+}
+
+/** Makes a field for the size of something one for its place: nobody has to remember which side has the minus. */
+export function withSides<Key extends string, Value extends number | null, Subject>(
+  field: FormField<Key, Value, Subject>,
+  sides: Sides,
+): FormField<Key, Value, Subject> {
+  const sizeOf = (value: Value) => (value && Math.abs(value)) as Value;
+  return {
+    ...field,
+    sides,
+    read(typed) {
+      const { sign, size } = sidedText(typed);
+      const value = field.read(size);
+      if (value && !sign) throw new Error(`Choose ${sides.join(' or ')}.`);
+      return (value && sign === '-' ? -value : value) as Value;
+    },
+    problem: (value, subject) => field.problem?.(sizeOf(value), subject),
+    doubt(value, subject) {
+      const doubt = field.doubt?.(sizeOf(value), subject);
+      const sign = (value ?? 0) < 0 ? '-' : '+';
+      return doubt?.instead ? { ...doubt, instead: sign + doubt.instead } : doubt;
+    },
+  };
+}
