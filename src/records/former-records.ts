@@ -1,6 +1,7 @@
 import { listPart } from '../document/items/item-part';
-import { findItem } from '../document/items/items';
-import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds';
+import { findItem, requireItem } from '../document/items/items';
+import { type PersonalItemKind, type PersonalItemRef, personalItemLabel } from '../document/items/kinds';
+import { editedAtOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
 import { remembered } from '../shared/remembered';
@@ -8,19 +9,21 @@ import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { nameAmong } from './load-words';
 import type { LoadProfile } from './record-types';
 
-/** What others were made for, and nobody can look up any more. Whoever names it outlives it. */
+/** What is still known of a record that was deleted for good. */
 export interface FormerRecord {
   /** Its kind and id. */
   id: string;
-  /** What it was called, and its cartridge. */
+  /** What it was called, and its cartridge: whoever was made for it outlives it. Empty for a kind that nobody names. */
   name: string;
+  /** Its last edit that was known where it was deleted. */
+  editedAt: string;
   /** When it was deleted for good. */
   updatedAt: string;
 }
 
 const isFormerRecord = (stored: unknown): stored is FormerRecord => {
-  const { id, name, updatedAt } = membersOf(stored);
-  return [id, name, updatedAt].every((text) => typeof text === 'string' && text !== '');
+  const { id, name, editedAt, updatedAt } = membersOf(stored);
+  return textOf(id) !== '' && [id, name, editedAt, updatedAt].every((text) => typeof text === 'string');
 };
 
 export const formerRecords = listPart<FormerRecord>((stored) =>
@@ -29,15 +32,15 @@ export const formerRecords = listPart<FormerRecord>((stored) =>
 
 const keyOf = ({ kind, id }: PersonalItemRef): string => `${kind}:${id}`;
 
-const namesIn = remembered(
-  (records: readonly FormerRecord[]): ReadonlyMap<string, string> =>
-    new Map(records.map(({ id, name }) => [id, name])),
+const byId = remembered(
+  (records: readonly FormerRecord[]): ReadonlyMap<string, FormerRecord> =>
+    new Map(records.map((record) => [record.id, record])),
 );
 
 type Known = Pick<LocalData, 'formerRecords'>;
 
-export const isFormer = (document: Known, record: PersonalItemRef): boolean =>
-  namesIn(document.formerRecords).has(keyOf(record));
+export const formerRecord = (document: Known, record: PersonalItemRef): FormerRecord | undefined =>
+  byId(document.formerRecords).get(keyOf(record));
 
 /** The kinds that others are made for, and what tells one from its namesakes. */
 const CARTRIDGES: Readonly<Partial<Record<PersonalItemKind, string>>> = {
@@ -54,15 +57,21 @@ function nameOf(document: LocalData, record: PersonalItemRef): string {
     : textOf(membersOf(item).name);
 }
 
-/** The document that still knows what a record was called once it is deleted for good. */
+/** The document that still knows of a record once it is deleted for good. */
 export function withFormer(document: LocalData, record: PersonalItemRef, deletedAt: string): LocalData {
+  const item = requireItem(document, record);
   const cartridge = CARTRIDGES[record.kind];
-  const name = nameOf(document, record);
-  if (cartridge === undefined || name === '') return document;
-  const of = textOf(membersOf(findItem(document, record))[cartridge]);
+  const names =
+    cartridge === undefined
+      ? []
+      : [
+          nameOf(document, record) || personalItemLabel(record.kind, { ...item }),
+          textOf(membersOf(item)[cartridge]),
+        ];
   const former = {
     id: keyOf(record),
-    name: [name, of].filter(Boolean).join(' · '),
+    name: names.filter(Boolean).join(' · '),
+    editedAt: editedAtOf(item),
     updatedAt: deletedAt,
   };
   return { ...document, formerRecords: [...document.formerRecords, former] };
@@ -71,7 +80,7 @@ export function withFormer(document: LocalData, record: PersonalItemRef, deleted
 /** What a record is called that another one was made for, whatever became of it; empty when nobody knows. */
 export function linkedName(document: LocalData, kind: PersonalItemKind, id: unknown): string {
   const record = { kind, id: textOf(id) };
-  const former = namesIn(document.formerRecords).get(keyOf(record));
+  const former = formerRecord(document, record)?.name;
   return nameOf(document, record) || (former ? `${former} (deleted)` : '');
 }
 

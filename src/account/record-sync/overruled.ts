@@ -12,6 +12,7 @@ import type { OverruledEdit } from '../../document/join/overruled-edits';
 import { saysTheSame } from '../../document/join/record-copies';
 import type { Side } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
+import { formerRecord } from '../../records/former-records';
 import { settleOfKind } from '../../records/lower-charge';
 import { fieldsOfKind } from '../../records/record-fields';
 import { replacedValues } from '../../records/replaced-values';
@@ -40,7 +41,13 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     const others = itemsById(server[collection]);
     const kept = itemsById(joined[collection]);
     const copied = new Set([...kept.values()].map(({ copyOf }) => copyOf));
-    const gone = putAwayUnseen(kind, { own, others: server[collection], kept, changedBy });
+    const gone = putAwayUnseen(kind, {
+      own,
+      others: server[collection],
+      kept,
+      changedBy,
+      deletedEdit: ({ id }) => formerRecord(joined, { kind, id })?.editedAt,
+    });
     const givenWay = own.flatMap((item) => {
       const other = others.get(item.id);
       const now = kept.get(item.id);

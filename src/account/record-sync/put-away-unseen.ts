@@ -4,7 +4,7 @@ import {
   type PersonalRecord,
   personalItemLabel,
 } from '../../document/items/kinds';
-import { lifecycleOf } from '../../document/items/lifecycle';
+import { editedAtOf, lifecycleOf } from '../../document/items/lifecycle';
 import { contentMark } from '../../document/join/lineage';
 import type { ChangedBy } from '../../document/join/sides';
 
@@ -13,6 +13,8 @@ interface Lists {
   others: readonly PersonalRecord[];
   kept: ReadonlyMap<string, PersonalRecord>;
   changedBy: ChangedBy;
+  /** The last edit that was known where the record was deleted for good. */
+  deletedEdit(item: PersonalRecord): string | undefined;
 }
 
 const PUT_AWAY: Readonly<Record<Exclude<LifecycleState, 'active'>, string>> = {
@@ -24,13 +26,19 @@ const PUT_AWAY: Readonly<Record<Exclude<LifecycleState, 'active'>, string>> = {
  * The records that somebody archived, trashed or deleted without knowing what another phone had changed in them. Each
  * phone tells it when it first hears of it.
  */
-export function putAwayUnseen(kind: PersonalItemKind, { own, others, kept, changedBy }: Lists): string[] {
+export function putAwayUnseen(
+  kind: PersonalItemKind,
+  { own, others, kept, changedBy, deletedEdit }: Lists,
+): string[] {
   const nameOf = (item: PersonalRecord) => `“${personalItemLabel(kind, { ...item })}”`;
   const putAway = own.flatMap((item) => {
     const now = kept.get(item.id);
     if (!now) {
-      // The server knows no copy of it, so only an edit that it never had is news.
-      return changedBy(contentMark(item), '') === 'local'
+      // Either the server never had the edit, or another phone deleted the record before it heard of that.
+      const isUnseen =
+        changedBy(contentMark(item), '') === 'local' ||
+        editedAtOf(item) > (deletedEdit(item) ?? editedAtOf(item));
+      return isUnseen
         ? `${nameOf(item)} was deleted for good on another phone, and what you changed in it here went with it.`
         : [];
     }

@@ -86,11 +86,13 @@ test('who puts away what the other phone has changed, knowing the change, is tol
   await settle();
   a.put('reloadBatch', 'd', { notes: 'edited in the archive' });
   await settle();
-  await world.pass(MINUTE);
+  trashForGood(b, 'reloadBatch', world);
+  await settle();
+  expect(a.find('reloadBatch', 'd')).toBeUndefined();
   expect([a, b].map(toldOn)).toEqual([[], []]);
 });
 
-test('who deletes a record for good is told of the edit that went with it unseen', async () => {
+test('both phones hear of an edit that went unseen with a record deleted for good', async () => {
   const { world, a, b, settle } = await pair('reloadBatch', 'd', { notes: 'old' });
   b.phone.weather = OFFLINE;
   a.put('reloadBatch', 'd', { notes: 'edited on a' });
@@ -98,6 +100,7 @@ test('who deletes a record for good is told of the edit that went with it unseen
   trashForGood(b, 'reloadBatch', world);
   await settle();
   expect(toldOn(b)).toEqual([expect.stringContaining('another phone had changed in it went with it')]);
+  expect(toldOn(a)).toEqual([expect.stringContaining('what you changed in it here went with it')]);
 });
 
 test.each([

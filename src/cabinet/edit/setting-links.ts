@@ -1,6 +1,6 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { isFormer, linkedName } from '../../records/former-records';
+import { formerRecord, linkedName } from '../../records/former-records';
 import { nameAmong } from '../../records/load-words';
 import { type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
@@ -15,7 +15,7 @@ function offered<Item extends { id: string }>(items: readonly Item[], chosenId?:
 
 /** What was deleted for good stays chosen until its owner chooses something else. */
 const formerOption = (document: LocalData, kind: 'rifle' | 'load', id = ''): FormOption[] =>
-  isFormer(document, { kind, id }) ? [{ value: id, label: linkedName(document, kind, id) }] : [];
+  formerRecord(document, { kind, id }) ? [{ value: id, label: linkedName(document, kind, id) }] : [];
 
 const rifleOptions = (document: LocalData, { rifleId }: Draft): FormOption[] => [
   ...formerOption(document, 'rifle', rifleId),

@@ -5,7 +5,7 @@ import { firstText } from '../../shared/first-text';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { localDateOnly } from '../../shared/times';
-import { isFormer } from '../former-records';
+import { formerRecord } from '../former-records';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 
 export const normalizeEquipment = personalListNormalizer((stored): WithEvery<EquipmentRecord> | null => {
@@ -53,7 +53,7 @@ type Identified = readonly { id: string }[];
 function linkTo(document: Linkable, kind: 'rifle' | 'load', stored: unknown): string | null {
   const id = firstText(stored);
   const items = kind === 'rifle' ? document.rifles : document.loads;
-  return id && (idsOf(items).has(id) || isFormer(document, { kind, id })) ? id : null;
+  return id && (idsOf(items).has(id) || formerRecord(document, { kind, id })) ? id : null;
 }
 
 const idsOf = remembered((items: Identified): ReadonlySet<string> => new Set(items.map(({ id }) => id)));
