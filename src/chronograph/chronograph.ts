@@ -8,8 +8,8 @@ import { type Attempt, type Step, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
 import { nowIso } from '../shared/times';
-import { applyQuestion } from './import/apply-question';
-import { createChronographImport } from './import/import-file';
+import { applyQuestion, saveAgainQuestion } from './import/apply-question';
+import { type ChronographImportDraft, createChronographImport, misreadPlaces } from './import/import-file';
 import { type SaveMode, saveImport } from './import/save-import';
 import { createReportFiles } from './report/report-files';
 import type { LabradarReportModel } from './report/report-model';
@@ -53,9 +53,23 @@ export function createChronograph(core: Core) {
 
   const ask = ({ question, attempt }: SessionAction) => askFirst(dialogs, question, () => take(attempt));
 
-  function saveChronographImport(mode: SaveMode): void {
+  function save(draft: ChronographImportDraft, mode: SaveMode): void {
+    const isPending = store.getState().draft === draft;
+    if (isPending && take((document, actor) => saveImport(document, draft, mode, actor))) discard();
+  }
+
+  /** Asks before the pending import is saved together with a change of its load. */
+  function confirmApply(mode: Exclude<SaveMode, 'record_only'>): void {
     const { draft } = store.getState();
-    if (draft && take((document, actor) => saveImport(document, draft, mode, actor))) discard();
+    const question = draft && applyQuestion(documents.latest(), draft, mode);
+    if (!question) return;
+    const misread = mode === 'apply_mean_velocity' ? misreadPlaces(draft) : [];
+    function leaveOut() {
+      for (const place of misread) pending.countRound(place, false);
+      confirmApply(mode);
+    }
+    const another = misread.length > 0 ? { label: 'LEAVE IT OUT', onPress: leaveOut } : undefined;
+    askFirst(dialogs, { ...question, another }, () => save(draft, mode));
   }
 
   return {
@@ -64,17 +78,17 @@ export function createChronograph(core: Core) {
     discard,
     cancelImport: cancel,
     ...pending,
-    saveChronographImport,
 
-    /** Asks before the pending import is saved together with a change of its load. */
-    confirmApply(mode: Exclude<SaveMode, 'record_only'>): void {
+    /** As a record only. */
+    saveChronographImport(): void {
       const { draft } = store.getState();
-      const question = draft && applyQuestion(documents.latest(), draft, mode);
-      if (!question) return;
-      askFirst(dialogs, question, () => {
-        if (store.getState().draft === draft) saveChronographImport(mode);
-      });
+      if (!draft) return;
+      const question = saveAgainQuestion(documents.latest(), draft);
+      if (question) askFirst(dialogs, question, () => save(draft, 'record_only'));
+      else save(draft, 'record_only');
     },
+
+    confirmApply,
 
     /** For `linkAction`, `unlinkAction` and `revertAction`: asks, then does it to the newest record. */
     ask,

@@ -14,7 +14,7 @@ async function appliedTwice() {
   const tab = importTab();
   await tab.choose('labradar-report.csv');
   await tab.importChronograph('labradar');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   const saved = tab.sessions()[0]!;
   const apply = () => {
     tab.confirmApplySavedChronographCalibration(saved.id, 'mean_v0');

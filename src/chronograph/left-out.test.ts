@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
-import { allRoundsLines, spreadFps } from './left-out';
+import { otherFiguresLines, spreadFps } from './left-out';
 
 const { settings } = createDefaultData();
 const six = [2700, 2702, 2701, 2703, 2700, 2712];
@@ -18,11 +18,16 @@ test.each([
     'ALL 2 ROUNDS: mean 2700 fps, SD 0 fps, ES 0 fps. The other figures leave out 2700 fps.',
   ],
   [six, six, undefined],
+  [
+    [...six, 1372.4],
+    [...six, 1372.4],
+    'PROBABLY MISREAD: 1372.4 fps, far from the other rounds, but the figures count it. WITHOUT IT: mean 2703 fps, SD 4.6 fps, ES 12 fps.',
+  ],
   [undefined, six, undefined],
 ])(
   'says what the rounds of %j amount to where only %j count',
   (rawVelocitiesFps, acceptedVelocitiesFps, text) => {
-    expect(allRoundsLines({ rawVelocitiesFps, acceptedVelocitiesFps }, settings)[0]?.text).toBe(text);
+    expect(otherFiguresLines({ rawVelocitiesFps, acceptedVelocitiesFps }, settings)[0]?.text).toBe(text);
   },
 );
 

@@ -1,28 +1,32 @@
 import type { ApparentG7FitResult } from '../ballistics/solver/apparent-g7-types';
 import type { DocumentSettings } from '../document/local-data';
-import { roundTo } from '../shared/numbers';
+import { roundCalculated, roundTo } from '../shared/numbers';
 import { type Summary, summaryOf } from '../shared/summary';
 import { withChosenUnits } from '../shared/units';
 import { fitRoundId } from './labradar/g7-evidence';
 import type { LabradarImport } from './labradar/labradar-types';
 import { type StatusLine, warning } from './status-line';
+import { robustVelocityFilter } from './velocity-filter';
 
 // A session's figures are those of the rounds that count. Whoever reads them also reads what was left out, and what it does.
 
-interface Velocities {
+export interface Velocities {
   rawVelocitiesFps?: readonly number[];
   acceptedVelocitiesFps?: readonly number[];
 }
 
-/** What was measured and doesn't count; of several rounds of one velocity, as many as are missing. */
-function leftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [] }: Velocities): number[] {
+/** The places of what was measured and doesn't count; of several rounds of one velocity, as many as are missing. */
+export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [] }: Velocities): number[] {
   const accepted = [...acceptedVelocitiesFps];
-  return rawVelocitiesFps.filter((velocityFps) => {
+  return rawVelocitiesFps.flatMap((velocityFps, i) => {
     const place = accepted.indexOf(velocityFps);
     if (place >= 0) accepted.splice(place, 1);
-    return place < 0;
+    return place < 0 ? i : [];
   });
 }
+
+const leftOut = (velocities: Velocities): number[] =>
+  placesLeftOut(velocities).map((place) => velocities.rawVelocitiesFps![place]!);
 
 /** To a tenth: what a file gives in metres per second has no end in feet. */
 export const listedFps = (velocitiesFps: readonly number[]): string =>
@@ -38,15 +42,40 @@ export const spreadFps = (
 export const allRounds = (velocities: Velocities): Summary | null =>
   leftOut(velocities).length > 0 ? summaryOf(velocities.rawVelocitiesFps ?? []) : null;
 
-export function allRoundsLines(velocities: Velocities, units: DocumentSettings): StatusLine[] {
-  const all = allRounds(velocities);
-  if (!all) return [];
-  const [mean, deviation, spread] = [all.mean, all.sampleStandardDeviation ?? 0, all.extremeSpread].map(
-    (fps) => `${roundTo(fps, 1)} fps`,
-  );
-  const text = `ALL ${all.n} ROUNDS: mean ${mean}, SD ${deviation}, ES ${spread}. The other figures leave out ${listedFps(leftOut(velocities))}.`;
-  return [warning(withChosenUnits(text, units))];
+const figuresText = ({ mean, sampleStandardDeviation, extremeSpread }: Summary): string =>
+  [
+    `mean ${roundCalculated(mean, 1)} fps`,
+    `SD ${roundTo(sampleStandardDeviation ?? 0, 1)} fps`,
+    `ES ${roundTo(extremeSpread, 1)} fps`,
+  ].join(', ');
+
+/** What counts although it lies so far from the others that it was probably misread. */
+export function misreadings({ acceptedVelocitiesFps = [] }: Velocities): number[] {
+  const { accepted } = robustVelocityFilter(acceptedVelocitiesFps);
+  return acceptedVelocitiesFps.filter((velocityFps) => !accepted.includes(velocityFps));
 }
+
+/** What the figures would be without what was probably misread, or with what was left out. */
+export function otherFigures(velocities: Velocities): string[] {
+  const all = allRounds(velocities);
+  const strays = misreadings(velocities);
+  const rest = summaryOf(robustVelocityFilter(velocities.acceptedVelocitiesFps ?? []).accepted);
+  return [
+    ...(all
+      ? [
+          `ALL ${all.n} ROUNDS: ${figuresText(all)}. The other figures leave out ${listedFps(leftOut(velocities))}.`,
+        ]
+      : []),
+    ...(strays.length > 0 && rest
+      ? [
+          `PROBABLY MISREAD: ${listedFps(strays)}, far from the other rounds, but the figures count it. WITHOUT IT: ${figuresText(rest)}.`,
+        ]
+      : []),
+  ];
+}
+
+export const otherFiguresLines = (velocities: Velocities, units: DocumentSettings): StatusLine[] =>
+  otherFigures(velocities).map((text) => warning(withChosenUnits(text, units)));
 
 /** The fit judges rounds by their tracks, so that it may hold some that the mean leaves out. */
 export function fitAlsoHolds(

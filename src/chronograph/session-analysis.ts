@@ -2,8 +2,9 @@ import { roundCalculated } from '../shared/numbers';
 import { summaryOf } from '../shared/summary';
 import type { LabradarImport } from './labradar/labradar-types';
 import { GARMIN_G7_AVAILABILITY } from './shotview/parse-shotview';
+import { statisticsOf } from './shotview/shotview-rounds';
 import type { GarminShotViewImport } from './shotview/shotview-types';
-import { robustVelocityFilter } from './velocity-filter';
+import { type FilteredVelocities, robustVelocityFilter } from './velocity-filter';
 
 /** The muzzle velocities of one session, reviewed; all lists are in the order of the rounds. */
 export interface ChronographAnalysis {
@@ -25,10 +26,19 @@ const tenths = (fps: number | null): number => roundCalculated(fps ?? 0, 1);
 /** One round alone has no spread: its record keeps 0, and its report says none. */
 const spreadText = (fps: number | null, rounds: number): string => (rounds > 1 ? `${tenths(fps)} fps` : '-');
 
-export function labradarAnalysis(imported: LabradarImport): ChronographAnalysis {
+/** By their places among the raw velocities, what the owner leaves out. */
+function reviewed(raw: readonly number[], leftOut: readonly number[]): FilteredVelocities {
+  return {
+    accepted: raw.filter((_, place) => !leftOut.includes(place)),
+    rejected: raw.filter((_, place) => leftOut.includes(place)),
+  };
+}
+
+/** Misreadings are left out, unless the owner says which rounds are. */
+export function labradarAnalysis(imported: LabradarImport, leftOut?: readonly number[]): ChronographAnalysis {
   const raw = imported.shots.flatMap(({ v0Fps }) => (Number.isFinite(v0Fps) ? v0Fps! : []));
   if (raw.length === 0) throw new Error('The LabRadar Report files contain no usable V0 readings.');
-  const { accepted, rejected } = robustVelocityFilter(raw);
+  const { accepted, rejected } = leftOut ? reviewed(raw, leftOut) : robustVelocityFilter(raw);
   const summary = summaryOf(accepted);
   if (!summary) throw new Error('No plausible LabRadar V0 readings remained after review.');
   const meanFps = tenths(summary.mean);
@@ -51,10 +61,13 @@ export function labradarAnalysis(imported: LabradarImport): ChronographAnalysis 
   };
 }
 
-/** Every numbered round counts: what looks unusual is only flagged. */
-export function garminShotViewAnalysis(imported: GarminShotViewImport): ChronographAnalysis {
-  const { statistics, rounds, applyMeanV0Eligible, integrityIssues = [], parserManifest } = imported;
-  if (!applyMeanV0Eligible || statistics.meanFps === null) {
+/** Every numbered round counts until the owner leaves it out: what looks misread is only flagged. */
+export function garminShotViewAnalysis(
+  imported: GarminShotViewImport,
+  leftOut: readonly number[] = [],
+): ChronographAnalysis {
+  const { rounds, applyMeanV0Eligible, integrityIssues = [], parserManifest } = imported;
+  if (!applyMeanV0Eligible || imported.statistics.meanFps === null) {
     const reasons = integrityIssues.map(({ message }) => ` ${message}`).join('');
     throw new Error(`SHOTVIEW IMPORT BLOCKED — the reviewed Garmin file failed integrity checks.${reasons}`);
   }
@@ -62,27 +75,43 @@ export function garminShotViewAnalysis(imported: GarminShotViewImport): Chronogr
   if (velocities.length === 0 || velocities.length < rounds.length) {
     throw new Error('SHOTVIEW IMPORT BLOCKED — every numbered physical round needs a velocity.');
   }
+  const { accepted, rejected } = reviewed(velocities, leftOut);
+  const statistics = statisticsOf(rounds.filter((_, place) => !leftOut.includes(place)));
   const meanFps = tenths(statistics.meanFps);
   const standardDeviationFps = tenths(statistics.sampleStandardDeviationFps);
   const extremeSpreadFps = tenths(statistics.extremeSpreadFps);
-  const spread = (fps: number | null) => spreadText(fps, rounds.length);
+  const spread = (fps: number | null) => spreadText(fps, accepted.length);
   const flagged = rounds.filter(({ isStatisticalOutlier }) => isStatisticalOutlier).length;
   return {
     rawVelocitiesFps: velocities,
-    acceptedVelocitiesFps: velocities,
-    rejectedVelocitiesFps: [],
+    acceptedVelocitiesFps: accepted,
+    rejectedVelocitiesFps: rejected,
     meanFps,
     standardDeviationFps,
     extremeSpreadFps,
     estimatedBcG7: null,
     report: [
-      `Read ${statistics.roundCount} numbered physical round(s) from Garmin ShotView.`,
+      `Read ${rounds.length} numbered physical round(s) from Garmin ShotView.`,
       `Mean ${meanFps} fps · sample SD ${spread(standardDeviationFps)} · population SD ${spread(statistics.populationStandardDeviationFps)} · ES ${spread(extremeSpreadFps)}.`,
       flagged > 0
         ? `${flagged} statistical review flag(s) retained; no round was automatically excluded.`
-        : 'No statistical review flags; every physical round remains included.',
+        : `No statistical review flags; ${rejected.length > 0 ? 'no round was automatically excluded' : 'every physical round remains included'}.`,
       GARMIN_G7_AVAILABILITY,
       `Source SHA-256 ${parserManifest.sourceSha256}.`,
     ],
   };
+}
+
+interface Imported {
+  labradarImport?: LabradarImport;
+  garminShotViewImport?: GarminShotViewImport;
+}
+
+/** Anew, without the rounds that the owner leaves out. */
+export function analysisOf(
+  { labradarImport, garminShotViewImport, analysis }: Imported & { analysis: ChronographAnalysis },
+  leftOut: readonly number[],
+): ChronographAnalysis {
+  if (labradarImport) return labradarAnalysis(labradarImport, leftOut);
+  return garminShotViewImport ? garminShotViewAnalysis(garminShotViewImport, leftOut) : analysis;
 }

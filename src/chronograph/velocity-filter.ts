@@ -7,27 +7,27 @@ export interface FilteredVelocities {
 
 const SLOWEST_FPS = 300;
 const FASTEST_FPS = 5000;
-/** Fewer say nothing about what is unusual. */
-const MINIMUM_COMPARED = 4;
-const SMALLEST_DEVIATION = 0.01;
+/** Of two that differ, nobody knows which one is wrong. */
+const MINIMUM_COMPARED = 3;
 const LARGEST_SCORE = 3.5;
+/** A load's own rounds lie within this part of their median, however even most of them are. */
+const LOAD_SPREAD = 0.03;
 
 export const isPlausibleVelocity = (fps: number): boolean => fps >= SLOWEST_FPS && fps <= FASTEST_FPS;
 
-/** Sets aside what can't be a muzzle velocity, and what lies too far from the others. */
+/** Sets aside what can't be a muzzle velocity, and what lies so far from the others that it was misread. */
 export function robustVelocityFilter(valuesFps: readonly number[]): FilteredVelocities {
   const plausible = valuesFps.filter(isPlausibleVelocity);
-  if (plausible.length < MINIMUM_COMPARED) {
-    return { accepted: plausible, rejected: valuesFps.filter((value) => !plausible.includes(value)) };
-  }
   const accepted = withoutStrays(plausible);
-  return { accepted, rejected: plausible.filter((value) => !accepted.includes(value)) };
+  const compared = plausible.length > MINIMUM_COMPARED ? plausible : valuesFps;
+  return { accepted, rejected: compared.filter((value) => !accepted.includes(value)) };
 }
 
 /** Leaves out what lies too far from the median, measured by the median distance from it. */
 export function withoutStrays(values: readonly number[]): number[] {
+  if (values.length < MINIMUM_COMPARED) return [...values];
   const middle = median(values);
   const deviation = median(values.map((value) => Math.abs(value - middle)));
-  if (values.length < MINIMUM_COMPARED || deviation < SMALLEST_DEVIATION) return [...values];
-  return values.filter((value) => (0.6745 * Math.abs(value - middle)) / deviation <= LARGEST_SCORE);
+  const reach = Math.max(LOAD_SPREAD * middle, (LARGEST_SCORE * deviation) / 0.6745);
+  return values.filter((value) => Math.abs(value - middle) <= reach);
 }

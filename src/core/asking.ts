@@ -1,4 +1,4 @@
-import type { Dialogs } from '../platform/dialogs';
+import type { DialogButton, Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
 
 /** Something that the user is told. */
@@ -14,13 +14,15 @@ export interface Question extends Notice {
   isDestructive?: boolean;
   /** The way back is the main button: whoever presses that out of habit has changed nothing. */
   isCancelFirst?: boolean;
+  /** A third way, between the two. */
+  another?: DialogButton;
 }
 
 type Asker = Pick<Dialogs, 'show'>;
 
 /** Does it only when the user says so; whatever else closes the question is a no. */
 export function ask(dialogs: Asker, question: Question, onConfirm: () => void, onCancel?: () => void): void {
-  const { title, message, confirm, cancel = 'CANCEL', isDestructive, isCancelFirst } = question;
+  const { title, message, confirm, cancel = 'CANCEL', isDestructive, isCancelFirst, another } = question;
   dialogs.show({
     title,
     message,
@@ -28,6 +30,7 @@ export function ask(dialogs: Asker, question: Question, onConfirm: () => void, o
     onDismiss: onCancel,
     buttons: [
       { label: cancel, look: isCancelFirst ? undefined : 'cancel', onPress: onCancel },
+      ...(another ? [another] : []),
       { label: confirm, look: isDestructive ? 'destructive' : undefined, onPress: onConfirm },
     ],
   });

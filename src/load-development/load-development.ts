@@ -24,7 +24,7 @@ import { createSyncDesk } from './workbench/desks/server/sync-desk';
 import { createStages } from './workbench/desks/stages';
 import { createTargetPrints } from './workbench/desks/targets/target-prints';
 import { createTargetScans } from './workbench/desks/targets/target-scans';
-import { keepHere, tellApp, tellQuestion } from './workbench/tell-app';
+import { keepHere, lookWhileInUse, tellApp, tellQuestion } from './workbench/tell-app';
 import { createWorkbench } from './workbench/workbench';
 
 /** The workbench of an owner, with the desks around it and what connects it to the server. */
@@ -101,6 +101,7 @@ function openBench(core: Core, ownerUserId: string) {
     tellApp(core, workbench),
     followBegunChanges({ workbench, planEditors, navigation: core.navigation }),
     tellQuestion(core, sync),
+    lookWhileInUse(core, sync),
     keepHere(core, { isUnread: () => workbench.getState().readback !== null, isPending }),
     followFormerAccounts({
       workbench,

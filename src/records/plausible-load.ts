@@ -31,6 +31,11 @@ function joulesPerGrain({ weightGrains, velocityFps, chargeGrains }: LoadValues)
   return (weightGrains * KG_PER_GRAIN * (velocityFps * METRES_PER_FOOT) ** 2) / 2 / chargeGrains;
 }
 const LEAST_JOULES = 10;
+/** No rifle of a smaller calibre is loaded with black powder any more. */
+const BLACK_POWDER_INCHES = 0.35;
+const LEAST_SMOKELESS_JOULES = 35;
+/** Between this and the speed of sound, hardly any of these is loaded. */
+const SLOW_SMOKELESS_FPS = 1700;
 const MOST_JOULES = 250;
 
 /** Few loads are slower than sound, but many fly at this number of metres per second. */
@@ -41,18 +46,27 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
   const doubt = doubtOf('muzzleVelocityFps', velocityFps);
   if (doubt || !velocityFps) return doubt;
   const joules = joulesPerGrain({ ...load, velocityFps });
+  const inches = load.diameterInches || bulletsOfCartridge(load.cartridge)[0];
+  const [least, slow] =
+    inches && inches < BLACK_POWDER_INCHES
+      ? [LEAST_SMOKELESS_JOULES, SLOW_SMOKELESS_FPS]
+      : [LEAST_JOULES, SLOW_FPS];
   // Without a charge, nothing tells a slow load from a fast one in another unit.
   const isSlow =
     joules === undefined
-      ? velocityFps < SLOW_FPS && !RIMFIRE.test(normalizeChambering(load.cartridge))
-      : joules < LEAST_JOULES;
+      ? velocityFps < slow && !RIMFIRE.test(normalizeChambering(load.cartridge))
+      : joules < least;
   if (!isSlow) return undefined;
+  const isSubsonic = velocityFps < SLOW_FPS;
+  const slowFor = joules === undefined ? 'this calibre' : `${load.chargeGrains} gr of powder`;
   const beside =
-    joules === undefined ? 'as slow as a subsonic load' : `very slow for ${load.chargeGrains} gr of powder`;
-  return {
-    message: `${velocityFps} fps is ${beside}. Metres per second?`,
-    instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
-  };
+    isSubsonic && joules === undefined ? 'as slow as a subsonic load' : `very slow for ${slowFor}`;
+  return isSubsonic
+    ? {
+        message: `${velocityFps} fps is ${beside}. Metres per second?`,
+        instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
+      }
+    : { message: `${velocityFps} fps is ${beside}. Is it right?` };
 }
 
 export function chargeDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {

@@ -226,7 +226,11 @@ test('values that can’t belong together are asked about, though each could sta
     message: '920 fps is very slow for 41.5 gr of powder. Metres per second?',
     instead: '3018',
   });
+  expect(velocityDoubt(1372, CREEDMOOR)?.message).toBe(
+    '1372 fps is very slow for 41.5 gr of powder. Is it right?',
+  );
   const factory = { ...CREEDMOOR, chargeGrains: 0 };
+  expect(velocityDoubt(1372, factory)?.message).toBe('1372 fps is very slow for this calibre. Is it right?');
   expect(velocityDoubt(890, factory)?.instead).toBe('2920');
   expect(velocityDoubt(1070, { ...factory, cartridge: '.22 LR' })).toBeUndefined();
   expect(chargeDoubt(2.7, CREEDMOOR)).toEqual({

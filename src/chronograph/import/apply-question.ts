@@ -1,7 +1,9 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { storedText } from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { type Measured, withTies } from '../session/apply-doubts';
+import { savedBeforeText } from '../session/session-setup';
 import { visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
 import type { SaveMode } from './save-import';
@@ -16,13 +18,15 @@ export function applyQuestion(
   const load = visibleSetups(document).loads.find(({ id }) => id === targetLoadId);
   if (!load) return null;
   const { name, muzzleVelocityFps, bcG7 } = load;
+  const savedBefore = savedBeforeText(draft, document);
   if (mode === 'apply_mean_velocity') {
     const question = {
       title: 'Apply reviewed mean V0?',
-      message: `Change only ${name} from ${muzzleVelocityFps} fps to ${analysis.meanFps} fps? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
+      message: `Change only ${name} from ${storedText(muzzleVelocityFps, 'fps')} to ${storedText(analysis.meanFps, 'fps')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
-    return withTies(question, { facts: draft.facts }, load, document.rifles);
+    const { facts } = draft;
+    return withTies(question, { facts, savedBefore, velocities: analysis }, load, document.rifles);
   }
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;
   const question = {
@@ -30,7 +34,13 @@ export function applyQuestion(
     message: `Change only ${name} from G7 ${bcG7.toFixed(4)} to ${apparentG7Fit?.fittedBcG7?.toFixed(4)}? The fit evidence and previous value will be saved. Any existing solution stays visible and is marked as previous until recalculated.`,
     confirm: 'APPLY',
   };
-  return withTies(question, measuredIn(draft), load, document.rifles);
+  return withTies(question, { ...measuredIn(draft), savedBefore }, load, document.rifles);
+}
+
+/** What is asked before the same rounds are saved a second time; null for others. */
+export function saveAgainQuestion(document: LocalData, draft: ChronographImportDraft): Question | null {
+  const message = savedBeforeText(draft, document);
+  return message ? { title: 'Save these rounds again?', message, confirm: 'SAVE AGAIN' } : null;
 }
 
 /** What a pending import is tied to, with the air of its fit. */

@@ -18,6 +18,8 @@ import {
   labradarApparentG7Steps,
 } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
+import { misreadings, placesLeftOut } from '../left-out';
+import { analysisOf } from '../session-analysis';
 import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
 import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-export';
 
@@ -28,7 +30,11 @@ export interface ChronographImportDraft extends ReadExport {
   importedAt: string;
   /** The load that it will belong to, as the user chooses. */
   targetLoadId: string | null;
+  /** The places, among the raw velocities, of the rounds that don't count. */
+  leftOut: readonly number[];
   apparentG7Fit: ApparentG7FitResult | null;
+  /** Why there is none. */
+  fitProblem?: string;
   apparentG7Atmosphere?: ApparentG7Atmosphere;
   airOrigin?: AirOrigin;
 }
@@ -97,7 +103,12 @@ export function createChronographImport(ports: ImportPorts) {
       const answer = await fitDrag(labradarImport, apparentG7Atmosphere, goesOn);
       if (!answer) return null;
       if (answer.problem) read.analysis.report.push(answer.problem);
-      fitted = { apparentG7Fit: answer.fit, apparentG7Atmosphere, airOrigin };
+      fitted = {
+        apparentG7Fit: answer.fit,
+        fitProblem: answer.problem,
+        apparentG7Atmosphere,
+        airOrigin,
+      };
     }
     const destinations = chronographImportDestinations(documents.latest());
     return {
@@ -106,6 +117,7 @@ export function createChronographImport(ports: ImportPorts) {
       importedAt: nowIso(),
       targetLoadId: initialChronographImportLoadId(destinations),
       ...read,
+      leftOut: placesLeftOut(read.analysis),
       apparentG7Fit: null,
       ...fitted,
     };
@@ -170,6 +182,29 @@ export function createChronographImport(ports: ImportPorts) {
       if (draft) store.setState({ draft: { ...draft, targetLoadId } });
     },
 
+    /** Leaves a round out of the figures, or counts it again, by its place among the raw velocities. */
+    countRound(place: number, counts: boolean): void {
+      store.setState(({ draft }) => ({ draft: draft && withRound(draft, place, counts) }));
+    },
+
     discard: () => store.setState({ draft: null }),
   };
+}
+
+function withRound(draft: ChronographImportDraft, place: number, counts: boolean): ChronographImportDraft {
+  const others = draft.leftOut.filter((other) => other !== place);
+  const leftOut = counts ? others : [...others, place];
+  // Without any round there would be no figures.
+  if (leftOut.length === draft.analysis.rawVelocitiesFps.length) return draft;
+  const analysis = analysisOf(draft, leftOut);
+  const report = draft.fitProblem ? [...analysis.report, draft.fitProblem] : analysis.report;
+  return { ...draft, leftOut, analysis: { ...analysis, report } };
+}
+
+/** The places of the rounds that count and were probably misread. */
+export function misreadPlaces({ analysis, leftOut }: ChronographImportDraft): number[] {
+  const misread = misreadings(analysis);
+  return analysis.rawVelocitiesFps.flatMap((fps, place) =>
+    misread.includes(fps) && !leftOut.includes(place) ? place : [],
+  );
 }

@@ -6,7 +6,7 @@ import { localDateOnly } from '../../shared/times';
 import { measuredVelocityBeside, storedText } from '../../shared/units';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
-import { allRoundsLines, fitAlsoHolds, listedFps, spreadFps } from '../left-out';
+import { fitAlsoHolds, listedFps, otherFiguresLines, spreadFps } from '../left-out';
 import {
   createLabradarReportModel,
   type LabradarReportContext,
@@ -14,6 +14,7 @@ import {
   rememberedReport,
 } from '../report/report-model';
 import { roundsDoubt, tiesText } from '../session/apply-doubts';
+import { savedBeforeText } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   type GarminRoundLines,
@@ -22,6 +23,7 @@ import {
   garminSourceLines,
 } from '../shotview/shotview-lines';
 import { body, failure, muted, type StatusLine, success, warning } from '../status-line';
+import { robustVelocityFilter } from '../velocity-filter';
 import { measuredIn } from './apply-question';
 import { chronographImportDestinations, visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
@@ -31,6 +33,8 @@ import { bcDifferencePct } from './save-import';
 export interface ImportReview {
   destinations: { value: string; label: string }[];
   destination: StatusLine[];
+  /** Where the same rounds are in the record already. */
+  savedBefore: StatusLine[];
   /** A load is chosen: only then may the import be saved or applied. */
   canSave: boolean;
   /** The fit qualifies: only then is applying it offered at all. */
@@ -39,6 +43,7 @@ export interface ImportReview {
   figures: { label: string; value: string; note?: string }[];
   /** The velocities that count, and those that don't. */
   velocities: StatusLine[];
+  rounds: ReviewedRound[];
   garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
   apparentG7: StatusLine[];
   /** What the fit took, where the rounds may have flown in something else. */
@@ -47,11 +52,19 @@ export interface ImportReview {
   report: LabradarReportModel | null;
 }
 
+/** A round that the owner can leave out, or count again. */
+export interface ReviewedRound {
+  fps: number;
+  counts: boolean;
+  isMisread: boolean;
+}
+
 export function importReview(document: LocalData, draft: ChronographImportDraft): ImportReview {
   const { apparentG7Fit: fit, labradarImport, garminShotViewImport: garmin } = draft;
   const setups = visibleSetups(document);
   const load = setups.loads.find(({ id }) => id === draft.targetLoadId);
   const rifle = setups.rifles.find(({ id }) => id === load?.rifleId);
+  const savedBefore = savedBeforeText(draft, document);
   const context = {
     rifleName: rifle?.name,
     loadName: load?.name,
@@ -67,11 +80,13 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     destination: load
       ? destinationLines(draft, load, rifle)
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
+    savedBefore: savedBefore ? [warning(savedBefore)] : [],
     canSave: load !== undefined,
     offersG7: isQualifiedApparentG7Fit(fit),
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
+    rounds: reviewedRounds(draft),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
@@ -107,11 +122,11 @@ const tracksLine = ({ reportShotCount, joinedTrackCount, trackFileCount }: Labra
   );
 
 function figuresOf(
-  { analysis, garminShotViewImport: garmin, apparentG7Fit: fit, airOrigin }: ChronographImportDraft,
+  { analysis, leftOut, garminShotViewImport: garmin, apparentG7Fit: fit, airOrigin }: ChronographImportDraft,
   settings: DocumentSettings,
 ) {
   const labels = garmin
-    ? ['ALL-ROUND MEAN', 'RECOMPUTED SAMPLE SD', 'RECOMPUTED ES']
+    ? [leftOut.length > 0 ? 'MEAN' : 'ALL-ROUND MEAN', 'RECOMPUTED SAMPLE SD', 'RECOMPUTED ES']
     : ['CLEAN MEAN', 'SD', 'ES'];
   const values = [
     analysis.meanFps,
@@ -143,14 +158,23 @@ function velocityLines(
   { analysis, garminShotViewImport: garmin }: ChronographImportDraft,
   settings: DocumentSettings,
 ): StatusLine[] {
-  const accepted = listedFps(analysis.acceptedVelocitiesFps);
-  if (garmin) return [success(`PHYSICAL ROUNDS INCLUDED: ${accepted}`)];
   const ignored = analysis.rejectedVelocitiesFps;
   return [
-    success(`ACCEPTED: ${accepted}`),
-    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listedFps(ignored) : 'None'}`),
-    ...allRoundsLines(analysis, settings),
+    success(
+      `${garmin ? 'PHYSICAL ROUNDS INCLUDED' : 'ACCEPTED'}: ${listedFps(analysis.acceptedVelocitiesFps)}`,
+    ),
+    ...(garmin ? [] : [failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listedFps(ignored) : 'None'}`)]),
+    ...otherFiguresLines(analysis, settings),
   ];
+}
+
+function reviewedRounds({ analysis, leftOut }: ChronographImportDraft): ReviewedRound[] {
+  const usual = robustVelocityFilter(analysis.rawVelocitiesFps).accepted;
+  return analysis.rawVelocitiesFps.map((fps, place) => ({
+    fps,
+    counts: !leftOut.includes(place),
+    isMisread: !usual.includes(fps),
+  }));
 }
 
 function apparentG7Lines(
@@ -203,8 +227,7 @@ function pendingReport(
 ): LabradarReportModel {
   const { importedAt, fileName, analysis, apparentG7Fit } = draft;
   const key = importData.parserManifest?.parsedModelSha256.slice(0, 16) || importedAt;
-  // Another fit of the same rounds makes another report.
-  return rememberedReport(apparentG7Fit ?? importData, context, () =>
+  return rememberedReport(draft, context, () =>
     createLabradarReportModel({
       id: `pending-labradar-${key}`,
       sessionId: `pending-${key}`,

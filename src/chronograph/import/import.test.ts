@@ -99,13 +99,13 @@ test('with several loads the user chooses', async () => {
   const tab = importTab({ loads: [exampleLoad, { ...exampleLoad, id: 'load-2', name: 'Hunting load' }] });
   await tab.choose('report.csv', report.text);
   await tab.importChronograph('labradar');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   expect(tab.shown.at(-1)).toEqual({
     title: 'Choose import destination',
     message: 'Choose the exact destination rifle and load before saving or applying this chronograph import.',
   });
   tab.chooseLoad('load-2');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   expect(tab.sessions().map(({ loadId }) => loadId)).toEqual(['load-2']);
 });
 
@@ -114,7 +114,7 @@ test('a saved session is evidence of its load as it is today, and changes nothin
   for (const name of ['labradar-series.zip', 'shotview-session.csv']) {
     await tab.choose(name);
     await tab.importChronograph(name.startsWith('lab') ? 'labradar' : 'garmin');
-    tab.saveChronographImport('record_only');
+    tab.saveChronographImport();
     expect(tab.lastTitle()).toBe('Session saved');
     expect(tab.draft()).toBeNull();
   }
@@ -161,6 +161,53 @@ test('an apply asks first, changes one value and leaves its trace', async () => 
   ]);
 });
 
+test('a misread round is asked about, and can be left out before its mean is applied', async () => {
+  const speeds = [2671.2, 2668, 2675.5, 2669.9, 1372.4, 2672.8, 2666.1, 2674, 2670.3, 2673.1];
+  const tab = importTab();
+  await tab.choose('may.csv', ['#,Speed (FPS)', ...speeds.map((fps, i) => `${i + 1},${fps}`)].join('\n'));
+  await tab.importChronograph('garmin');
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.shown.at(-1)).toMatchObject({
+    title: 'Is 1372.4 fps a misreading?',
+    message: expect.stringMatching(/WITHOUT IT: mean 2671\.2 fps, SD 3 fps, ES 9\.4 fps.*to 2541\.3 fps\?/s),
+  });
+  tab.press('LEAVE IT OUT');
+  expect(tab.shown.at(-1)).toMatchObject({
+    title: 'Apply reviewed mean V0?',
+    message: expect.stringMatching(
+      /^ALL 10 ROUNDS: mean 2541\.3 fps.* leave out 1372\.4 fps.*to 2671\.2 fps\?/s,
+    ),
+  });
+  tab.press('APPLY');
+  expect(tab.load().muzzleVelocityFps).toBe(2671.2);
+  expect(tab.sessions()[0]).toMatchObject({ rejectedVelocitiesFps: [1372.4], extremeSpreadFps: 9.4 });
+});
+
+test('the same rounds are saved a second time only when the user says so', async () => {
+  const tab = importTab();
+  for (const name of ['may.csv', 'may (1).csv']) {
+    await tab.choose(name, shotView);
+    await tab.importChronograph('garmin');
+    tab.saveChronographImport();
+  }
+  expect(tab.sessions()).toHaveLength(1);
+  const told = expect.stringMatching(/^These rounds are saved already: Range rifle \/ Match load · saved /);
+  expect(tab.shown.at(-1)).toMatchObject({ title: 'Save these rounds again?', message: told });
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.shown.at(-1)).toMatchObject({ title: 'Save these rounds again?', message: told });
+  tab.press('APPLY ANYWAY');
+  expect(tab.sessions()).toHaveLength(2);
+});
+
+test('of one round alone, only the load can tell that it was misread', async () => {
+  const tab = importTab();
+  await tab.choose('one.csv', '#,Speed (FPS)\n1,1372.4');
+  await tab.importChronograph('garmin');
+  tab.countRound(0, false);
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.lastTitle()).toBe('Is this the velocity of this load?');
+});
+
 test('rounds of last May are fitted in their own air, not in that of today', async () => {
   const { environment, environmentProvenance } = createDefaultData();
   const winter = { temperatureC: -5, pressureHpa: 1030, windSpeedKmh: 0 };
@@ -175,7 +222,7 @@ test('rounds of last May are fitted in their own air, not in that of today', asy
     message: expect.stringContaining('fired on 01-05-2026; the fit took -5 °C and 1030 hPa, the air of'),
   });
   tab.press('CANCEL');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'apparent_g7');
   expect(tab.lastTitle()).toBe('Was this the air of the rounds?');
 
@@ -184,7 +231,7 @@ test('rounds of last May are fitted in their own air, not in that of today', asy
   expect(tab.draft()!.apparentG7Fit!.fittedBcG7).toBeCloseTo(0.255, 2);
   expect(Math.abs(inWinter - 0.255)).toBeGreaterThan(0.02);
   tab.confirmApply('apply_apparent_g7');
-  tab.press('APPLY');
+  tab.press('APPLY ANYWAY');
   expect(tab.lastTitle()).toBe('Apparent G7 applied');
   expect(tab.documents.latest().environment).toEqual(today.environment);
 });
@@ -208,7 +255,7 @@ test('a session that the phone could not store stays pending', async () => {
   await tab.choose('shotview-session.csv');
   await tab.importChronograph('garmin');
   tab.documents.refuseSaves(true);
-  tab.saveChronographImport('apply_mean_velocity');
+  tab.saveChronographImport();
   expect(tab.draft()).not.toBeNull();
   expect(tab.shown).toEqual([]);
 });

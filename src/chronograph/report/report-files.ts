@@ -4,6 +4,7 @@ import { escapeHtml } from '../../paper/markup';
 import type { WaysOut } from '../../paper/ways-out';
 import { XLSX_MIME } from '../../paper/workbook/workbook';
 import { fileNamePart } from '../../shared/file-name';
+import { nowIso } from '../../shared/times';
 import { withChosenUnits } from '../../shared/units';
 import { createLabradarReportHtml } from './report-html';
 import type { LabradarReportModel } from './report-model';
@@ -34,7 +35,7 @@ export function createReportFiles(waysOut: WaysOut, settings: () => DocumentSett
     });
 
   async function createLabradarReportXlsx(model: LabradarReportModel) {
-    const bytes = createLabradarReportXlsxBytes(model);
+    const bytes = createLabradarReportXlsxBytes(model, nowIso());
     const filename = labradarReportFilename(model, 'xlsx');
     const kept = await waysOut.keepFile({ fileName: filename, mediaType: XLSX_MIME, bytes });
     return { ...kept, filename, byteLength: bytes.length };

@@ -59,7 +59,7 @@ test('a saved session keeps its report until something in it changes', async () 
   const tab = importTab();
   await tab.choose('labradar-report.csv');
   await tab.importChronograph('labradar');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   const [session] = tab.sessions();
   const report = labradarReportModelFromSession(session!, { loadName: 'Match load' });
   expect(report).toMatchObject({ id: `labradar-report-${session!.id}`, sessionId: session!.id });

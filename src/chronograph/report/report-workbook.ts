@@ -36,12 +36,12 @@ const LOOK: WorkbookLook = {
 };
 
 /** The report as a spreadsheet, for the user to keep or send; the app never reads it back. */
-export const createLabradarReportXlsxBytes = (model: LabradarReportModel): Uint8Array =>
+export const createLabradarReportXlsxBytes = (model: LabradarReportModel, exportedAt?: string): Uint8Array =>
   workbookBytes({
     title: `TallowVane LabRadar ${model.sessionId}`,
     description: 'Immutable physical-round, raw-trace, fit-residual, manifest and calibration audit report',
     createdAt: model.generatedAt,
-    sheets: workbookSheets(model),
+    sheets: workbookSheets(model, exportedAt),
     look: LOOK,
   });
 

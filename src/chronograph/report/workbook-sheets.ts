@@ -7,9 +7,9 @@ import { fitEvidenceSheet, RESIDUAL_COLUMNS, summarySheet } from './workbook-fac
 import { type Column, table } from './workbook-table';
 
 /** Everything that the report holds, in ten sheets; nothing is left out and no number is made up. */
-export function workbookSheets(model: LabradarReportModel): WorkbookSheet[] {
+export function workbookSheets(model: LabradarReportModel, exportedAt = model.generatedAt): WorkbookSheet[] {
   return [
-    summarySheet(model),
+    summarySheet(model, exportedAt),
     physicalRounds(model),
     distanceStatistics(model),
     rawTrace(model),

@@ -12,6 +12,7 @@ import { createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
 import { body } from '../status-line';
+import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
 import { RoundAir } from './RoundAir';
 import { StatusLines } from './StatusLines';
@@ -53,13 +54,14 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
         imported evidence.
       </Text>
-      <StatusLines lines={[...review.destination, ...review.source]} />
+      <StatusLines lines={[...review.destination, ...review.savedBefore, ...review.source]} />
       <Stats>
         {review.figures.map((figure) => (
           <Stat key={figure.label} {...figure} />
         ))}
       </Stats>
       <StatusLines lines={review.velocities} />
+      <CountedRounds rounds={review.rounds} />
       <StatusLines lines={draft.analysis.report.map(body)} />
       {review.apparentG7.length > 0 && (
         <View ref={g7} style={styles.card}>
@@ -94,11 +96,7 @@ function Decision({ canSave, offersG7 }: Pick<Review, 'canSave' | 'offersG7'>) {
   const { saveChronographImport, confirmApply, discard } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
-      <Button
-        disabled={!canSave}
-        label="SAVE SESSION — RECORD ONLY"
-        onPress={() => saveChronographImport('record_only')}
-      />
+      <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
       <Button
         disabled={!canSave}
         label="APPLY MEAN V0 TO THIS LOAD"

@@ -30,6 +30,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
   return (
     <View style={styles.session}>
       <Text style={textStyles.cardTitle}>{card.title}</Text>
+      <Text style={textStyles.cardBody}>{card.setup}</Text>
       <Text style={textStyles.cardMeta}>{card.meta}</Text>
       <StatusLines lines={card.figures} />
       {card.garmin && (

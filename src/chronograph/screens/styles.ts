@@ -15,6 +15,7 @@ export const importStyles = StyleSheet.create({
   /** A card within a card has no frame of its own. */
   card: { backgroundColor: colors.canvas, borderRadius: 10, gap: 8, padding: 12 },
   round: { borderTopColor: colors.borderSubtle, borderTopWidth: 1, gap: 6, paddingTop: 10 },
+  rounds: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   roundTitle: { ...strong(16, 0, '700'), color: colors.text },
   decision: { gap: 10 },
 

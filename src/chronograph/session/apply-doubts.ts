@@ -6,11 +6,16 @@ import { numberOrNull } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import type { AirOrigin } from '../labradar/g7-evidence';
+import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
 
 /** What a measured value is tied to. */
 export interface Measured {
+  /** Of a mean: the rounds that it is made of. */
+  velocities?: Velocities & { meanFps?: number };
   facts: SessionFacts | undefined;
+  /** Where the same rounds are in the record already. */
+  savedBefore?: string;
   /** Of a fitted coefficient: the air that the fit took. */
   air?: { temperatureC: number; pressureHpa: number; origin: AirOrigin };
 }
@@ -20,6 +25,26 @@ const SAME_WEIGHT_GRAINS = 0.5;
 
 /** A scale is off by as much. */
 const SAME_CHARGE_GRAINS = 0.05;
+
+/** No other powder or barrel makes so much of a difference to a load. */
+const FAR_OFF = 0.1;
+
+/** Why a mean may not be the velocity of its load. */
+function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | null {
+  if (!velocities) return null;
+  const misread = misreadings(velocities);
+  if (misread.length > 0) {
+    // What it does to the figures is told beside them.
+    return { title: `Is ${listedFps(misread)} a misreading?`, message: '' };
+  }
+  const { meanFps = 0 } = velocities;
+  const { name, muzzleVelocityFps: knownFps } = load;
+  if (!knownFps || Math.abs(meanFps / knownFps - 1) <= FAR_OFF) return null;
+  return {
+    title: 'Is this the velocity of this load?',
+    message: `${storedText(meanFps, 'fps')} is far from the ${storedText(knownFps, 'fps')} that ${name} has.`,
+  };
+}
 
 interface RoundsDoubt {
   title: string;
@@ -78,12 +103,23 @@ export function withTies(
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
   const rifle = rifles.find(({ id }) => id === load.rifleId);
-  const otherRounds = roundsDoubt(measured, load);
+  const { savedBefore } = measured;
+  const doubts = [
+    meanDoubt(measured, load),
+    roundsDoubt(measured, load),
+    savedBefore ? { title: 'Save these rounds again?', message: savedBefore } : null,
+  ].filter((doubt) => doubt !== null);
   const isOtherAir = measured.air?.origin.isOfRounds === false;
   const pair = rifle && `For ${rifle.name} / ${load.name}.`;
-  const facts = [otherRounds?.message, tiesText(measured), question.message, pair].filter(Boolean);
-  const title = otherRounds?.title ?? (isOtherAir ? 'Was this the air of the rounds?' : question.title);
-  const isDoubtful = otherRounds !== null || isOtherAir;
+  const facts = [
+    ...otherFigures(measured.velocities ?? {}),
+    ...doubts.map(({ message }) => message),
+    tiesText(measured),
+    question.message,
+    pair,
+  ].filter(Boolean);
+  const title = doubts[0]?.title ?? (isOtherAir ? 'Was this the air of the rounds?' : question.title);
+  const isDoubtful = doubts.length > 0 || isOtherAir;
   return {
     title,
     message: facts.join('\n\n'),

@@ -4,6 +4,8 @@ import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
+import { storedText } from '../../shared/units';
+import { misreadings } from '../left-out';
 import { isOfDay } from '../session-facts';
 import { type Measured, withTies } from './apply-doubts';
 import {
@@ -23,12 +25,14 @@ import {
 } from './session-step';
 
 export function revertAction(sessionId: string, applied: ChronographCalibrationEvent): SessionAction {
-  const { value, unit, versionId } = applied.from;
-  const [goes, comes] = [applied.to, applied.from].map((side) => `${roundTo(side.value, 4)} ${unit}`);
+  const { unit, versionId } = applied.from;
+  const [goes, comes] = [applied.to, applied.from].map((side) =>
+    unit === 'fps' ? storedText(side.value, unit) : `${roundTo(side.value, 4)} ${unit}`,
+  );
   return {
     question: {
       title: 'Revert this chronograph calibration?',
-      message: `Restore ${value} ${unit} from profile version ${versionId}? Revert is blocked if this load has changed since Apply, and the original Apply remains in the audit.\n\n${goes} goes, ${comes} comes back.`,
+      message: `Restore ${comes} from profile version ${versionId}? Revert is blocked if this load has changed since Apply, and the original Apply remains in the audit.\n\n${goes} goes, ${comes} comes back.`,
       confirm: 'REVERT',
       isDestructive: true,
     },
@@ -55,7 +59,7 @@ export function revertAction(sessionId: string, applied: ChronographCalibrationE
           ...reverted,
           notice: {
             title: 'Calibration reverted',
-            message: `${value} ${unit} was restored and a versioned Revert event was appended.`,
+            message: `${comes} was restored and a versioned Revert event was appended.`,
           },
         };
       },
@@ -79,11 +83,12 @@ export function applyAction(
   if (!eligible) return { refusal: { title: 'Apply locked', message: reason } };
   const valueText =
     metric === 'mean_v0'
-      ? `${session.meanFps} fps`
+      ? storedText(session.meanFps ?? 0, 'fps')
       : `G7 ${session.apparentG7FitEvidence?.result.fittedBcG7?.toFixed(4)}`;
+  const canLeaveOut = metric === 'mean_v0' && misreadings(session).length > 0;
   const question = {
     title: metric === 'mean_v0' ? 'Apply saved reviewed mean V0?' : 'Apply saved private apparent G7?',
-    message: `Apply ${valueText} only to ${load.name}? The current value, exact source checksum and before/after profile version IDs will be preserved.`,
+    message: `Apply ${valueText} only to ${load.name}? The current value, exact source checksum and before/after profile version IDs will be preserved.${canLeaveOut ? ' To leave a round out first, edit this session in MY WORKSPACE.' : ''}`,
     confirm: 'APPLY',
   };
   return {
@@ -123,13 +128,12 @@ export function applyAction(
 }
 
 /** Fits of older releases took the air that stood on the SOLUTION tab when they were made. */
-function measuredBy(
-  { facts, labradarImport, apparentG7FitEvidence: fit }: EvidenceSession,
-  metric: CalibrationMetric,
-): Measured {
+function measuredBy(session: EvidenceSession, metric: CalibrationMetric): Measured {
+  const { facts, labradarImport, apparentG7FitEvidence: fit } = session;
   const firedOn = facts?.firedOn ?? labradarImport?.shots[0]?.date ?? '';
   const measured = { facts: { bulletWeightGrains: null, ...facts, firedOn } };
-  if (metric === 'mean_v0' || !fit) return measured;
+  if (metric === 'mean_v0') return { ...measured, velocities: session };
+  if (!fit) return measured;
   const { temperatureC, stationPressureHpa: pressureHpa } = fit.atmosphere;
   const origin = fit.airOrigin ?? { isOfRounds: isOfDay(firedOn, fit.fittedAt), foundAt: fit.fittedAt };
   return { ...measured, air: { temperatureC, pressureHpa, origin } };

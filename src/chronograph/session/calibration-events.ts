@@ -1,5 +1,6 @@
 import { loggedAt } from '../../document/items/lifecycle';
 import type { LoadProfile } from '../../records/record-types';
+import { roundCalculated } from '../../shared/numbers';
 import { requireIso, requireText } from '../../shared/record-integrity';
 import { type Eligibility, labradarCalibrationEligibility } from '../labradar/eligibility';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
@@ -27,7 +28,8 @@ export const METRICS: Readonly<Record<CalibrationMetric, Metric>> = {
     acknowledgement: 'APPLY MEAN V0',
     unit: 'fps',
     loadMember: 'muzzleVelocityFps',
-    measured: ({ meanFps }) => meanFps,
+    // What the user reads of it is what the load gets: an edited session keeps all decimals of its mean.
+    measured: ({ meanFps }) => (Number.isFinite(meanFps) ? roundCalculated(meanFps!, 1) : null),
   },
   apparent_g7: {
     name: 'apparent G7',
@@ -110,7 +112,11 @@ export function applyChronographCalibration({
   });
 }
 
-const parsedModelOf = ({ labradarImport, garminShotViewImport }: EvidenceSession): string =>
+/** Tells the same rounds again, whatever their file is called. */
+export const parsedModelOf = ({
+  labradarImport,
+  garminShotViewImport,
+}: Pick<EvidenceSession, 'labradarImport' | 'garminShotViewImport'>): string =>
   (garminShotViewImport ?? labradarImport)?.parserManifest?.parsedModelSha256 ?? '';
 
 /** Gives the load back the value that an apply replaced, unless the load has changed since. */

@@ -10,7 +10,7 @@ async function savedSession(name = 'labradar-report.csv') {
   const tab = importTab();
   await tab.choose(name);
   await tab.importChronograph(name.startsWith('labradar') ? 'labradar' : 'garmin');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   const { id } = tab.sessions()[0]!;
   const session = () => tab.sessions()[0]!;
   const active = () => activeChronographCalibrationEvents(session());

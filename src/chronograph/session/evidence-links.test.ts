@@ -25,7 +25,7 @@ async function outing(changes: Partial<LocalData> = {}) {
   });
   await tab.choose('shotview-session.csv');
   await tab.importChronograph('garmin');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   const session = () => tab.sessions()[0]!;
   const candidates = () => linkCandidatesOf(session(), tab.documents.latest());
   const links = () => activeChronographEvidenceLinks(session());
@@ -70,7 +70,8 @@ test('a session of an earlier profile version offers no later shots, and says ho
   tab.documents.update((document) => ({ ...document, loads: [exampleLoad] }));
   expect(note()).toMatch(/^2 Range Day shot\(s\) were fired with the profile version in force now/);
   await tab.importChronograph('garmin');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
+  tab.press('SAVE AGAIN');
   expect(tab.candidates()).toHaveLength(2);
   expect(note()).toBeNull();
 });

@@ -11,6 +11,7 @@ import {
   unlinkChronographEvidence,
 } from './evidence-links';
 import type { ChronographEvidenceLinkEvent, EvidenceSession } from './evidence-session';
+import { setupOf } from './session-setup';
 import { attempted, requireSession, type SessionAction } from './session-step';
 
 export interface LinkContext {
@@ -20,12 +21,11 @@ export interface LinkContext {
 
 /** The load and rifle that a session is bound to, while both are in use; null for one that can't be trusted. */
 export function chronographLinkContext(
-  { evidenceScope, evidenceScopeIntegrityError }: EvidenceSession,
-  { loads, rifles }: Pick<LocalData, 'loads' | 'rifles'>,
+  session: EvidenceSession,
+  document: Pick<LocalData, 'loads' | 'rifles'>,
 ): LinkContext | null {
-  if (!evidenceScope || evidenceScopeIntegrityError) return null;
-  const load = loads.find(({ id }) => id === evidenceScope.loadId);
-  const rifle = rifles.find(({ id }) => id === evidenceScope.rifleId);
+  if (!session.evidenceScope || session.evidenceScopeIntegrityError) return null;
+  const { load, rifle } = setupOf(session, document);
   return load && rifle && isPersonalItemVisible(load) && isPersonalItemVisible(rifle)
     ? { load, rifle }
     : null;

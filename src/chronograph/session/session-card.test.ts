@@ -10,7 +10,7 @@ test('a card stays the same until something on it changes, and its report until 
   const tab = importTab();
   await tab.choose('labradar-series.zip');
   await tab.importChronograph('labradar');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   const card = () => sessionCard(tab.sessions()[0]!, tab.documents.latest());
   const first = card();
   tab.documents.update((document) => ({
@@ -28,11 +28,31 @@ test('a card stays the same until something on it changes, and its report until 
   expect(card().report?.loadName).toBe('New name');
 });
 
+test('a session tells its rifle, load and day, also when its load is put away', async () => {
+  const tab = importTab();
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  tab.saveChronographImport();
+  const archived = { state: 'archived', archivedAt: '2026-06-01T08:00:00.000Z' };
+  tab.documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, lifecycle: archived }) as unknown as typeof load),
+  }));
+  const edited = { ...tab.sessions()[0]!, meanFps: 2671.2111111111108, extremeSpreadFps: 17.699999999999818 };
+  expect(sessionCard(edited, tab.documents.latest())).toMatchObject({
+    title: 'LABRADAR | 2671.2 fps',
+    setup: 'Range rifle / Match load · fired 01-05-2026',
+    figures: [{ text: expect.stringContaining('ES 17.7 fps') }, {}],
+    linkCandidates: [],
+    report: { rifleName: 'Range rifle', loadName: 'Match load' },
+  });
+});
+
 test('says what of a session is in its load, by the applies in force', async () => {
   const tab = importTab();
   await tab.choose('labradar-series.zip');
   await tab.importChronograph('labradar');
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   const card = (change: Partial<EvidenceSession> = {}) =>
     sessionCard({ ...tab.sessions()[0]!, ...change }, tab.documents.latest());
   const status = (change?: Partial<EvidenceSession>) =>
@@ -75,7 +95,7 @@ test('says once which other charges the notes of its shots tell of, before and a
   const told = `“46 gr” is written in the file, and ${load.name} has 42 gr.`;
   const review = importReview(tab.documents.latest(), tab.draft()!);
   expect(review.destination.at(-1)?.text).toBe(told);
-  tab.saveChronographImport('record_only');
+  tab.saveChronographImport();
   const { status } = sessionCard(tab.sessions()[0]!, tab.documents.latest());
   expect(status.filter(({ text }) => text === told)).toHaveLength(1);
 });

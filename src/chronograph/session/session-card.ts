@@ -3,9 +3,9 @@ import type { LocalData } from '../../document/local-data';
 import { linkedName } from '../../records/former-records';
 import type { RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
-import { listOf, textOf } from '../../shared/stored-values';
-import { withChosenUnits } from '../../shared/units';
-import { allRoundsLines, spreadFps } from '../left-out';
+import { listOf, numberOrNull, textOf } from '../../shared/stored-values';
+import { storedText, withChosenUnits } from '../../shared/units';
+import { otherFiguresLines, spreadFps } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
@@ -19,11 +19,14 @@ import type {
   ChronographEvidenceLinkEvent,
   EvidenceSession,
 } from './evidence-session';
-import { chronographLinkContext, laterShotsNote, linkCandidatesOf } from './link-actions';
+import { laterShotsNote, linkCandidatesOf } from './link-actions';
+import { setupOf, setupText } from './session-setup';
 
 /** What a saved session's card shows; the report is there for structured LabRadar sessions only. */
 export interface SessionCard {
   title: string;
+  /** What it was shot with, and when. */
+  setup: string;
   meta: string;
   figures: StatusLine[];
   /** What it is evidence for, and what of it is in its load. */
@@ -54,23 +57,27 @@ export function sessionCard(session: EvidenceSession, document: LocalData): Sess
 
 function createCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
   const { source, garminShotViewImport: garmin } = session;
-  const { load, rifle } = chronographLinkContext(session, document) ?? {};
+  const { load, rifle } = setupOf(session, document);
   const otherRounds = load && roundsDoubt(session, load);
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
-  const fps = (member: keyof EvidenceSession) => `${said(member)} fps`;
+  const fps = (member: keyof EvidenceSession) => {
+    const velocityFps = numberOrNull(session[member]);
+    return velocityFps === null ? '-' : storedText(velocityFps, 'fps');
+  };
   const spread = (member: 'standardDeviationFps' | 'extremeSpreadFps') =>
     spreadFps(session[member], session) === null ? '-' : fps(member);
   const linkCandidates = linkCandidatesOf(session, document);
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
     title: withChosenUnits(`${said('source').toUpperCase()} | ${fps('meanFps')}`, document.settings),
+    setup: setupText(session, document),
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
     figures: [
       muted(
         `SD ${spread('standardDeviationFps')} | ES ${spread('extremeSpreadFps')} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
       ),
-      ...allRoundsLines(session, document.settings),
+      ...otherFiguresLines(session, document.settings),
     ],
     status: [
       scopeLine(session, rifle),
@@ -145,7 +152,7 @@ function appliedLines(session: EvidenceSession): StatusLine[] {
   const lines = applied.map(({ metric, before, now, evidenceId }) =>
     success(
       metric === 'mean_v0'
-        ? `V0 APPLIED: ${before} → ${now} fps`
+        ? `V0 APPLIED: ${roundTo(before, 1)} → ${storedText(now, 'fps')}`
         : `G7 APPLIED: ${before.toFixed(4)} → ${now.toFixed(4)} · evidence ${evidenceId}`,
     ),
   );

@@ -45,6 +45,7 @@ export function tracedSessions(document: LocalData, loadIds: readonly string[]):
     analysis: labradarAnalysis(labradarImport),
     apparentG7Fit: fitLabradarApparentG7({ importData: labradarImport, atmosphere: SERIES_ATMOSPHERE }),
     apparentG7Atmosphere: SERIES_ATMOSPHERE,
+    leftOut: [],
   };
   return loadIds.map((targetLoadId) => {
     const saved = saveImport(document, { ...draft, targetLoadId }, 'record_only', { actorId: 'owner', at });

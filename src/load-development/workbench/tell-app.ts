@@ -59,6 +59,27 @@ export function tellQuestion({ session }: Core, sync: SyncDesk): () => void {
 /** One line on a small phone. */
 const QUESTION = 'Two phones differ: choose at the top of LOAD DEVELOPMENT.';
 
+/**
+ * A maximum that another phone has lowered a moment ago: whoever opens a page hears of it before they load, and whoever has saved a
+ * charge right after.
+ */
+export function lookWhileInUse(
+  { navigation, documents }: Pick<Core, 'navigation' | 'documents'>,
+  { lookSoon }: Pick<SyncDesk, 'lookSoon'>,
+): () => void {
+  const stops = [
+    navigation.subscribe((now, before) => {
+      if (now.tab !== before.tab || now.recordTab !== before.recordTab) lookSoon();
+    }),
+    documents.subscribe(({ document: { loads, reloadBatches } }, { document: before }) => {
+      if (loads !== before.loads || reloadBatches !== before.reloadBatches) lookSoon();
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
 interface Unsettled {
   /** What the screen shows may not be what is stored. */
   isUnread(): boolean;

@@ -46,23 +46,31 @@ export const isOtherThanBatch = (batch: ReloadRecordBatch, fieldKey: string, val
   isLoaded(batch.powderChargeGrains ?? 0) &&
   roundTo(value, 3) !== roundTo(batch.powderChargeGrains!, 3);
 
-/**
- * A batch whose own charge was corrected, with the copy that the app keeps among its values. One that says something else
- * was measured, and stays.
- */
-export function withChargeCopied(
-  batch: ReloadRecordBatch,
-  before: ReloadRecordBatch | null,
+const chargeOfSheet = ({ cells }: ReloadRecordBatch) =>
+  cells.find(({ fieldKey }) => fieldKey === POWDER_CHARGE_KEY);
+
+/** Whether the form's two fields for the charge of the whole batch mean one: nobody has said that they differ. */
+function hasOneCharge(batch: ReloadRecordBatch): boolean {
+  const cell = chargeOfSheet(batch);
+  if (!cell || batch.template.layout !== 'basic_summary') return false;
+  return !isFilled(cell) || chargeInGrains(batch, Number(cell.proposed)) === batch.powderChargeGrains;
+}
+
+/** After one of the two was edited: the other follows, unless they differed when the editing began. */
+export function withOneCharge(
+  edited: ReloadRecordBatch,
+  before: ReloadRecordBatch,
+  opened: ReloadRecordBatch,
 ): ReloadRecordBatch {
-  const charge = before?.powderChargeGrains ?? null;
-  const isCopy = ({ cells }: ReloadRecordBatch) =>
-    cells.some(({ fieldKey, proposed }) => fieldKey === POWDER_CHARGE_KEY && proposed === charge);
-  return charge !== null &&
-    charge !== batch.powderChargeGrains &&
-    FORMS_WITH_COPY.includes(batch.template.id) &&
-    [before!, batch].every(isCopy)
-    ? enterReloadBatchNumber(batch, POWDER_CHARGE_KEY, batch.powderChargeGrains)
-    : batch;
+  if (!hasOneCharge(opened)) return edited;
+  const [cell, former] = [edited, before].map(chargeOfSheet);
+  const { powderChargeGrains: charge } = edited;
+  if (cell !== former) {
+    const measured = readNumberOrNull(cell?.proposed);
+    return measured === null ? edited : { ...edited, powderChargeGrains: chargeInGrains(edited, measured) };
+  }
+  const isCopied = charge !== null && charge !== before.powderChargeGrains && cell && isFilled(cell);
+  return isCopied ? enterReloadBatchNumber(edited, POWDER_CHARGE_KEY, charge) : edited;
 }
 
 /**

@@ -77,6 +77,18 @@ export const withLoadedAt = (batch: ReloadRecordBatch, loadedAt: string): Reload
   displayNumber: reloadBatchDisplayNumber(loadedAt, batch.id),
 });
 
+/** The same batch as another record, with names of its own for all its parts. */
+export const asNewBatch = (batch: ReloadRecordBatch, id: string, at: string): ReloadRecordBatch => ({
+  ...withLoadedAt({ ...batch, id }, batch.loadedAt),
+  pages: batch.pages.map((page) => ({
+    ...page,
+    id: reloadPageId(id, page.pageIndex),
+    rows: page.rows.map((row) => ({ ...row, id: reloadRowId(id, row.pageIndex, row.rowIndex) })),
+  })),
+  createdAt: at,
+  updatedAt: at,
+});
+
 const emptyCells = ({ fields }: ReloadWorksheetTemplate): ReloadCell[] =>
   fields.map(({ key }) => emptyReloadCell(key));
 

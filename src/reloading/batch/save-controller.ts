@@ -76,6 +76,14 @@ export class ReloadBatchSaveController {
     return stored;
   }
 
+  /** The editor's copy holds what the stored batch says, beside edits that are still to be saved. */
+  meetExternal({ id, updatedAt }: Base): void {
+    this.base = { id, updatedAt };
+    this.ownSavedUpdatedAt = null;
+    this.version += 1;
+    this.change({ conflict: false, error: null });
+  }
+
   /** The editor drops its edits and shows the stored batch. */
   reloadExternal(stored: ReloadRecordBatch): ReloadRecordBatch {
     this.version += 1;

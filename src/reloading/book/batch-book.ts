@@ -2,6 +2,7 @@ import type { DocumentStore } from '../../document/document-store';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
+import { asNewBatch } from '../batch/create-batch';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import {
@@ -39,6 +40,13 @@ export function createBatchBook(ports: BatchBookPorts) {
 
   const openForEntry = (entryBatchId: string) => desk.setState({ entryBatchId, reviewBatchId: null });
 
+  function openBatch(batchId: string): void {
+    const batch = findRecordBatch(documents.latest(), batchId);
+    if (!batch) return;
+    if (hasImportedReloadEvidence(batch)) desk.setState({ reviewBatchId: batchId, entryBatchId: null });
+    else openForEntry(batchId);
+  }
+
   return {
     ...desk,
     photo,
@@ -64,11 +72,16 @@ export function createBatchBook(ports: BatchBookPorts) {
     /** Edits that the app's end cut off: they are there when the batch is opened. */
     hasUnsavedEdits: (batchId: string): boolean => hasKeptEdits(ports.unsavedForms, batchId),
 
-    openBatch(batchId: string): void {
-      const batch = findRecordBatch(documents.latest(), batchId);
-      if (!batch) return;
-      if (hasImportedReloadEvidence(batch)) desk.setState({ reviewBatchId: batchId, entryBatchId: null });
-      else openForEntry(batchId);
+    openBatch,
+
+    /** What was typed into a batch that was deleted for good meanwhile. */
+    saveAsNew(batchId: string): void {
+      const editor = editors.get(batchId);
+      if (!editor) return;
+      const batch = asNewBatch(editor.getState().batch, makeId('reload'), nowIso());
+      if (!documents.commit((document) => withRecordBatch(document, batch))) return;
+      void editor.reload();
+      openBatch(batch.id);
     },
 
     closeBatch: () => desk.setState({ entryBatchId: null, reviewBatchId: null }),

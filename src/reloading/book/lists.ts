@@ -26,6 +26,14 @@ export function activeBatches(document: LocalData): ReloadBatchRow[] {
   return batchRows(document).filter((row) => row.loadId === load?.id && isPersonalItemVisible(row));
 }
 
+/** Those of loads that were put away, alone or with their rifle: none of these can be made active to see them. */
+export function batchesPutAway(document: LocalData): ReloadBatchRow[] {
+  const rifles = new Set(document.rifles.filter(isPersonalItemVisible).map(({ id }) => id));
+  const loads = document.loads.filter((load) => rifles.has(load.rifleId) && isPersonalItemVisible(load));
+  const inUse = new Set(loads.map(({ id }) => id));
+  return batchRows(document).filter((row) => !inUse.has(row.loadId) && isPersonalItemVisible(row));
+}
+
 /** Of the active load, or of all loads when none is active. */
 export function trashedBatches(document: LocalData): ReloadBatchRow[] {
   const load = activeLoad(document);

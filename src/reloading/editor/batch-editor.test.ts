@@ -1,7 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { copyOf } from '../../document/join/keep-both';
+import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
+import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
-import { setManualReloadBatchValue } from '../batch/manual-entry';
+import { setManualReloadBatchValue, setManualReloadRoundValue } from '../batch/manual-entry';
 import { findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
@@ -19,6 +22,10 @@ const headerInput = (header: readonly BatchInput[], key: string) =>
   header.find((input) => input.key === key)!;
 const lot = headerInput(ENTRY_HEADER, 'lot');
 const quantity = headerInput(ENTRY_HEADER, 'intendedRoundCount');
+
+/** By the clock of another phone, which is fast. */
+const aheadOf = ({ updatedAt }: ReloadRecordBatch) =>
+  nowAfter(updatedAt, new Date(Date.now() + 60_000).toISOString());
 
 function open(problems: BatchProblems = entryProblems, batch = newBatch()) {
   const { documents, refuseWrites } = reloadersDocuments([batch]);
@@ -39,9 +46,9 @@ function open(problems: BatchProblems = entryProblems, batch = newBatch()) {
     refuseWrites,
     text: (input: BatchInput) => inputText(editor.getState(), input),
     /** Another phone's version comes in. */
-    arrive: (notes: string) =>
+    arrive: (changes: Partial<ReloadRecordBatch>) =>
       documents.update((current) =>
-        withRecordBatch(current, { ...stored(), notes, updatedAt: `2099-01-01 ${notes}` }),
+        withRecordBatch(current, { ...stored(), ...changes, updatedAt: aheadOf(stored()) }),
       ),
   };
 }
@@ -82,7 +89,9 @@ test.each([
 test.each([
   ['the copy that the quick form made follows', '43.5', '', '43.6'],
   ['what was measured stays', '43.4', '', '43.4 to 43.6'],
-  ['so does what is measured now', '43.5', '43.4', '43.4 to 43.6'],
+  ['so does what differs from it already', '43.4', '43.3', '43.3 to 43.6'],
+  ['typed as a measurement, it is the batch’s own', '43.5', '43.3', '43.3'],
+  ['the same where only the load’s charge stood', '', '43.3', '43.3'],
 ])('a batch’s corrected charge: %s', async (_case, kept, typed, told) => {
   const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 43.5 });
   const { editor, stored } = open(entryProblems, setManualReloadBatchValue(quick, 'powder_charge', kept));
@@ -91,13 +100,24 @@ test.each([
     editor.type(headerInput(ENTRY_HEADER, 'powderChargeGrains'), text);
   if (typed) {
     editor.type(entryValueInput(field, null), typed);
-    const doubt = editor.judge(entryValueInput(field, null));
-    expect(doubt?.message).toBe(
-      `The batch’s powder charge above is 43.6 gr. Were some rounds weighed with ${typed} gr?`,
-    );
+    const { message } = editor.judge(entryValueInput(field, null))!;
+    const differs = `The batch’s powder charge above is 43.6 gr. Were some rounds weighed with ${typed} gr?`;
+    expect(message === differs).toBe(told.includes(' to '));
   }
   expect(await editor.save()).toBe(true);
   expect(loadedChargeText(stored())).toBe(told);
+});
+
+test('too much powder is asked about once, whichever of a batch’s two fields it was typed into', () => {
+  const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 41.5 });
+  const { editor } = open(entryProblems, quick);
+  const field = QUICK_BATCH_TEMPLATE.fields.find(({ key }) => key === 'powder_charge')!;
+  const fields = [headerInput(ENTRY_HEADER, 'powderChargeGrains'), entryValueInput(field, null)];
+  const doubts = () => fields.map((input) => editor.judge(input)?.message);
+  editor.type(fields[1]!, '47.1');
+  expect(doubts()).toEqual([expect.stringContaining('more powder'), expect.stringContaining('more powder')]);
+  editor.confirm(fields[1]!.key, '47.1');
+  expect(doubts()).toEqual([undefined, undefined]);
 });
 
 test('a charge is judged beside the batch’s load, and each round beside what the batch was said to hold', () => {
@@ -208,30 +228,67 @@ test('a value far from those of the other rounds is asked about, until it is con
   expect(editor.judge(slip)).toBeUndefined();
 });
 
-test('another phone’s version is shown at once, or stops the saving of edits', async () => {
-  const { editor, arrive, stored } = open();
-  arrive('first');
+test('what two people enter in one batch meets, also where both write notes', async () => {
+  const { editor, arrive, stored, text } = open();
+  arrive({ notes: 'first' });
   expect(editor.getState().batch.notes).toBe('first');
 
   editor.type(lot, 'Mine');
-  arrive('second');
-  expect(editor.getState()).toMatchObject({ batch: { lot: 'Mine' }, save: { conflict: true } });
+  editor.type(coal, '71.2');
+  editor.type(headerInput(ENTRY_HEADER, 'notes'), 'first\nNew primers');
+  const second = { pageIndex: 1, rowIndex: 1, fieldKey: 'coal' };
+  arrive({ ...setManualReloadRoundValue(stored(), second, '71.4'), notes: 'first\nWindy' });
+  expect(editor.getState().save).toMatchObject({ dirty: true, conflict: false });
+  expect(text(coal)).toBe('71.2');
+  expect(await editor.save()).toBe(true);
+  expect(stored()).toMatchObject({ lot: 'Mine', notes: 'first\nWindy\nNew primers' });
+  expect([1, 2].map((round) => cellOfRound(stored(), round).proposed)).toEqual([71.2, 71.4]);
+  expect(stored().aggregate.measuredRoundCount).toBe(2);
+});
+
+test('what two phones saved at once meets in the worksheet that is still open', async () => {
+  const { editor, documents, stored } = open();
+  const before = stored();
+  editor.type(coal, '71.2');
+  expect(await editor.save()).toBe(true);
+  const mine = documents.latest().reloadBatches[0]!;
+  documents.update((current) => {
+    const theirs = withRecordBatch(current, { ...before, notes: 'Windy', updatedAt: aheadOf(stored()) });
+    const copy = copyOf(mine, 'mark');
+    return { ...theirs, reloadBatches: [...theirs.reloadBatches, copy] };
+  });
+  expect(editor.getState()).toMatchObject({ batch: { notes: 'Windy' }, save: { dirty: true } });
+  expect(await editor.save()).toBe(true);
+  expect(stored().notes).toBe('Windy');
+  expect(cellOfRound(stored(), 1).proposed).toBe(71.2);
+});
+
+test.each([
+  ['mine', '71.2'],
+  ['theirs', '71.4'],
+] as const)('of one value that both have changed, the user takes %s', async (stands, value) => {
+  const { editor, arrive, stored, reopen } = open();
+  editor.type(coal, '71.2');
+  editor.type(lot, 'Mine');
+  arrive(setManualReloadRoundValue(stored(), { ...FIRST, fieldKey: 'coal' }, '71.4'));
   expect(await editor.save()).toBe(false);
-  expect(stored()).toMatchObject({ lot: 'Lot 1', notes: 'second' });
-  await editor.reload();
-  expect(editor.getState()).toMatchObject({ batch: stored(), save: { dirty: false, conflict: false } });
+  const clash = { label: 'Round 1, COAL (mm)', mine: '71.2', theirs: '71.4' };
+  expect([editor, reopen()].map(({ clashes }) => clashes())).toEqual([[clash], [clash]]);
+  editor.settle(stands);
+  expect(await editor.save()).toBe(true);
+  expect(stored().lot).toBe('Mine');
+  expect(cellOfRound(stored(), 1).raw).toBe(value);
 });
 
 test('a version that arrives when a save has just begun is not written over', async () => {
   const { editor, arrive, stored } = open();
   editor.type(lot, 'Mine');
   const save = editor.save();
-  arrive('theirs');
-  const reload = editor.reload();
+  arrive({ notes: 'theirs' });
   expect(await save).toBe(false);
-  await reload;
   expect(stored()).toMatchObject({ lot: 'Lot 1', notes: 'theirs' });
-  expect(editor.getState().batch).toBe(stored());
+  expect(await editor.save()).toBe(true);
+  expect(stored()).toMatchObject({ lot: 'Mine', notes: 'theirs' });
 });
 
 test('a refused save keeps the edits and says why', async () => {
@@ -248,7 +305,7 @@ test('a refused save keeps the edits and says why', async () => {
 test('a file is added once, to the batch as it is stored by now', () => {
   const { documents, arrive, stored } = open();
   const report = { id: 'report', kind: 'pdf', uri: 'file:///r.pdf', createdAt: '', caption: null } as const;
-  arrive('newer');
+  arrive({ notes: 'newer' });
   recordBatchArtifact(documents, 'reload-1', report);
   recordBatchArtifact(documents, 'reload-1', { ...report, id: 'again' });
   expect(stored()).toMatchObject({ notes: 'newer', artifactRefs: [report] });
@@ -271,8 +328,8 @@ test('edits that the app’s end cut off are back, and give way to nothing that 
   const reopened = reopen();
   expect(cellOfRound(reopened.getState().batch, 1).proposed).toBe(71.2);
   expect(reopened.getState().save).toMatchObject({ dirty: true, conflict: false });
-  arrive('theirs');
-  expect(reopen().getState().save.conflict).toBe(true);
+  arrive({ notes: 'theirs' });
+  expect(reopen().getState()).toMatchObject({ batch: { notes: 'theirs' }, save: { dirty: true } });
   await reopened.reload();
   expect(reopen().getState().save.dirty).toBe(false);
 });

@@ -4,15 +4,17 @@ import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
-import { nowIso } from '../../shared/times';
+import { nowAfter, nowIso } from '../../shared/times';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { withChargeCopied } from '../batch/charge';
+import { withOneCharge } from '../batch/charge';
+import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
-import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
-import type { BatchInput } from './inputs';
+import { batchRows, findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
+import { type BatchInput, placeKey } from './inputs';
+import { type Clash, meetEdits } from './meet-edits';
 import { chargeDoubt, knownForBatch, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
@@ -37,6 +39,9 @@ export interface BatchEditorPorts {
   unsavedForms: UnsavedForms;
 }
 
+/** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
+const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
+
 const keptName = (batchId: string): string => `reload-batch ${batchId}`;
 
 export const hasKeptEdits = (unsavedForms: UnsavedForms, batchId: string): boolean =>
@@ -47,12 +52,23 @@ function keptEdits(kept: unknown) {
   const batch = normalizeReloadRecordBatch(kept.batch);
   const typed = listOf(kept.typed) as TypedText[];
   const confirmed = Object.entries(membersOf(kept.confirmed));
-  return batch && { basedOn: textOf(kept.basedOn), batch, typed: byKey(typed), confirmed };
+  if (!batch) return null;
+  // Older releases kept no base: whatever differs then counts as changed by both.
+  const blank = {
+    lot: '',
+    notes: '',
+    intendedRoundCount: null,
+    powderChargeGrains: null,
+    cells: [],
+    pages: [],
+  };
+  const base = normalizeReloadRecordBatch(kept.base ?? { ...batch, ...blank });
+  return { basedOn: textOf(kept.basedOn), base, batch, typed: byKey(typed), confirmed };
 }
 
 /**
  * The editor of one batch, for entry as for review: it holds the working copy, saves it, takes in what arrives from
- * elsewhere, and stops before one version would replace another unseen.
+ * elsewhere, and asks where two people have changed the same value.
  */
 export function createBatchEditor(
   { documents, unsavedForms }: BatchEditorPorts,
@@ -66,6 +82,11 @@ export function createBatchEditor(
     updatedAt: kept?.basedOn ?? opened.updatedAt,
   });
   if (kept) controller.markDirty();
+  /** The stored batch that the working copy began with. */
+  let base = kept?.base ?? opened;
+  /** The same before anything was saved here. */
+  let met = base;
+  let isOpen = false;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
   const store = createStore<BatchEditorState>(() => ({
@@ -80,6 +101,7 @@ export function createBatchEditor(
       save.dirty
         ? {
             basedOn: controller.basedOn,
+            base,
             batch,
             typed: [...typed.values()],
             confirmed: Object.fromEntries(confirmed),
@@ -105,7 +127,7 @@ export function createBatchEditor(
     const { batch } = store.getState();
     const document = documents.latest();
     const grains = input.powderGrains?.(input.read(text));
-    const ofBatch = input.key === 'powderChargeGrains' ? 0 : batch.powderChargeGrains;
+    const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
     return grains
       ? (chargeDoubt(grains, knownIn(document), ofBatch) ?? otherBulletDoubt(grains, batch, document))
       : undefined;
@@ -124,10 +146,44 @@ export function createBatchEditor(
     return isKnown && doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
   }
 
+  /** Two phones saved at once: what was saved here lies in a copy now, and must not vanish from the open form. */
+  const isSavedApart = () =>
+    batchRows(documents.latest()).some(
+      ({ copyOf, updatedAt }) => copyOf === opened.id && updatedAt === base.updatedAt,
+    );
+
   function takeStored(): void {
     const stored = storedBatch();
+    const isWorkedOn = isOpen || controller.snapshot.dirty;
+    if (stored && isWorkedOn && stored.updatedAt !== base.updatedAt && isSavedApart()) {
+      base = met;
+      controller.markDirty();
+    }
     const arrived = stored && controller.receiveExternal(stored);
+    if (stored?.updatedAt === controller.basedOn) base = stored;
+    if (arrived) met = arrived;
     show(arrived ? { batch: arrived } : {});
+    if (clashes().length === 0) settle();
+  }
+
+  const versions = (theirs: ReloadRecordBatch) => ({ base, mine: store.getState().batch, theirs });
+
+  /** What was changed here and elsewhere, each time to something else. */
+  function clashes(): Clash[] {
+    const stored = controller.snapshot.conflict && storedBatch();
+    return stored ? meetEdits(versions(stored)).clashes : [];
+  }
+
+  /** Brings the edits together with what has arrived; of a value that both have changed, one of them stands. */
+  function settle(stands?: 'mine' | 'theirs'): void {
+    const { conflict, saving } = controller.snapshot;
+    const stored = conflict && !saving && storedBatch();
+    if (!stored) return;
+    const { batch } = meetEdits(versions(stored), stands);
+    controller.meetExternal(stored);
+    base = stored;
+    met = stored;
+    show({ batch });
   }
 
   // Also while it is off the screen: it must show at once what is there when it comes back.
@@ -146,13 +202,14 @@ export function createBatchEditor(
     const { dirty, conflict } = controller.snapshot;
     const stored = isStored && !dirty && !conflict && storedBatch();
     show(stored ? { batch: stored } : {});
+    if (clashes().length === 0) settle();
     return isStored;
   }
 
   const persist = (batch: ReloadRecordBatch) => persistRecordBatch(documents, batch);
   const copyToSave = () => ({
-    ...withChargeCopied(store.getState().batch, storedBatch()),
-    updatedAt: nowIso(),
+    ...store.getState().batch,
+    updatedAt: nowAfter(base.updatedAt),
   });
   const isBlocked = () => problemsOf(store.getState()).length > 0;
 
@@ -169,7 +226,7 @@ export function createBatchEditor(
     type(input: BatchInput, text: string): void {
       const { batch, typed } = store.getState();
       confirmed.delete(input.key);
-      const edited = input.enter(batch, text);
+      const edited = withOneCharge(input.enter(batch, text), batch, base);
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
       edit(edited, withTyped(typed, edited, input, text));
@@ -189,7 +246,8 @@ export function createBatchEditor(
     judge(input: BatchInput): FieldProblem | undefined {
       const state = store.getState();
       const text = inputText(state, input);
-      const isConfirmed = confirmed.get(input.key) === text;
+      const keys = CHARGE_OF_BATCH.includes(input.key) ? CHARGE_OF_BATCH : [input.key];
+      const isConfirmed = keys.some((key) => confirmed.get(key) === text);
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
       if (problem || isConfirmed) return problem;
@@ -206,15 +264,24 @@ export function createBatchEditor(
     async reload(): Promise<void> {
       await controller.settled();
       const stored = storedBatch();
-      if (stored) show({ batch: controller.reloadExternal(stored), typed: new Map() });
-      else unsavedForms.keep(name, null);
+      if (!stored) return unsavedForms.keep(name, null);
+      base = stored;
+      met = stored;
+      show({ batch: controller.reloadExternal(stored), typed: new Map() });
     },
+
+    clashes,
+    settle,
 
     /** For as long as the editor is on the screen; call what it returns when it goes. */
     open(): () => void {
       controller.mount();
+      isOpen = true;
       takeStored();
-      return () => controller.unmount();
+      return () => {
+        isOpen = false;
+        controller.unmount();
+      };
     },
 
     /** Nobody will open it again. */

@@ -20,7 +20,7 @@ import {
   pageReferenceInput,
   placeKey,
   type ReferenceInputs,
-  type RoundPlace,
+  roundNumber,
   roundReferenceInput,
   textInput,
 } from './inputs';
@@ -79,9 +79,6 @@ export function roundsOfPage({ pageIndex }: ReloadWorksheetPage): [first: number
   const last = pageIndex * RELOAD_WORKSHEET_ROWS_PER_PAGE;
   return [last - RELOAD_WORKSHEET_ROWS_PER_PAGE + 1, last];
 }
-
-export const roundNumber = ({ pageIndex, rowIndex }: RoundPlace): number =>
-  (pageIndex - 1) * RELOAD_WORKSHEET_ROWS_PER_PAGE + rowIndex + 1;
 
 export function entryProblems(state: BatchEditorState): string[] {
   const unreadable = firstUnreadable(state.batch);

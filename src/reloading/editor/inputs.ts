@@ -9,6 +9,7 @@ import { isFilled, type ReloadCell } from '../batch/cell';
 import { withLoadedAt } from '../batch/create-batch';
 import { readTextOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
+import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
 
 export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBatch, Value> {
   /** How much powder the value puts into a round, in grains: that is judged beside the batch's load. */
@@ -139,6 +140,10 @@ const withPage = (
 /** Where a cell is: in a round, or among the values of the whole batch. */
 export type RoundPlace = Pick<ReloadRoundRow, 'pageIndex' | 'rowIndex'>;
 export type CellPlace = RoundPlace | null;
+
+/** Counted through the whole batch. */
+export const roundNumber = ({ pageIndex, rowIndex }: RoundPlace): number =>
+  (pageIndex - 1) * RELOAD_WORKSHEET_ROWS_PER_PAGE + rowIndex + 1;
 
 export const placeKey = (place: CellPlace, fieldKey: string): string =>
   place ? `${place.pageIndex}.${place.rowIndex} ${fieldKey}` : `batch ${fieldKey}`;

@@ -13,10 +13,12 @@ import { reloadingStyles as styles } from './styles';
 
 interface BatchCardProps extends ItemActions {
   row: ReloadBatchRow;
-  isPhotoTarget: boolean;
+  isPhotoTarget?: boolean;
+  /** Of a batch whose load isn't the active one: its rounds can be read and written, but take no photos. */
+  loadName?: string;
 }
 
-export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
+export function BatchCard({ row, isPhotoTarget, loadName, onLifecycle }: BatchCardProps) {
   const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
   const { title, lines, notes, opensFor } = batchCardTexts(row);
   const otherBullet = useDocument(({ loads }) =>
@@ -30,7 +32,7 @@ export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
         {title}
       </Text>
-      {lines.map((line) => (
+      {[...(loadName ? [loadName] : []), ...lines].map((line) => (
         <Text key={line} style={textStyles.cardBody}>
           {line}
         </Text>
@@ -55,12 +57,14 @@ export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
             onPress={() => openBatch(row.id)}
             style={buttonStyles.buttonGrow}
           />
-          <Button
-            label="PHOTO TARGET"
-            onPress={() => choosePhotoTarget(row.id)}
-            style={buttonStyles.buttonGrow}
-            variant="secondary"
-          />
+          {!loadName && (
+            <Button
+              label="PHOTO TARGET"
+              onPress={() => choosePhotoTarget(row.id)}
+              style={buttonStyles.buttonGrow}
+              variant="secondary"
+            />
+          )}
         </View>
       )}
       <Button

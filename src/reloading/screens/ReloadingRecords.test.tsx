@@ -250,3 +250,38 @@ test.each([
   await screen.findByText(/Reloading photo retained|Form identification required/);
   screen.getByRole('button', { name: 'CHOOSE' });
 });
+
+test('the worksheet of an archived load can still be opened', async () => {
+  const { documents } = openPage(newBatch({ lot: 'Lot 7' }));
+  act(() =>
+    documents.update((document) => ({
+      ...document,
+      activeLoadId: '',
+      loads: document.loads.map((load) => ({
+        ...load,
+        lifecycle: { ...load.lifecycle!, state: 'archived', archivedAt: load.updatedAt },
+      })),
+    })),
+  );
+  screen.getByText('Batches of archived loads');
+  screen.getByText('Match');
+  expect(screen.queryByRole('button', { name: 'PHOTO TARGET' })).toBeNull();
+  await press('EDIT IN APP');
+  type('Lot / batch name', 'Lot 7, fired 3 times');
+  await press('SAVE BATCH OFFLINE');
+  expect(findRecordBatch(documents.latest(), 'reload-1')?.lot).toBe('Lot 7, fired 3 times');
+});
+
+test('what was typed into a batch that was deleted for good is saved as a new one', async () => {
+  const { documents } = openPage(newBatch({ lot: 'Lot 7' }));
+  await press('EDIT IN APP');
+  type('COAL (mm)', '71.2');
+  act(() => documents.update((document) => ({ ...document, reloadBatches: [] })));
+  await press('SAVE AS A NEW BATCH');
+  const [row] = documents.latest().reloadBatches;
+  expect(row!.id).not.toBe('reload-1');
+  const saved = findRecordBatch(documents.latest(), row!.id)!;
+  expect(saved.lot).toBe('Lot 7');
+  expect(cellOfRound(saved, 1).proposed).toBe(71.2);
+  expect(isDisabled('BATCH SAVED OFFLINE')).toBe(true);
+});

@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
@@ -10,7 +11,7 @@ import { useFormPage } from '../../ui/form/FormPage';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { Title } from '../../ui/Title';
-import { activeBatches, photoDestinations } from '../book/lists';
+import { activeBatches, batchesPutAway, photoDestinations } from '../book/lists';
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
 import { BatchCard } from './BatchCard';
@@ -33,15 +34,17 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
   const desk = useStore(book);
   const { entryBatchId, reviewBatchId } = desk;
   const load = activeLoad(document);
-  const ofLoad = (batchId: string | null) => {
+  const putAway = useMemo(() => batchesPutAway(document), [document]);
+  const ofPage = (batchId: string | null) => {
     const editor = book.editorOf(batchId);
-    return editor?.getState().batch.loadId === load?.id ? editor : undefined;
+    const isHere = editor?.getState().batch.loadId === load?.id || putAway.some(({ id }) => id === batchId);
+    return isHere ? editor : undefined;
   };
   const top = useScrolledTo(entryBatchId);
   const list = useScrolledTo(reviewBatchId);
   const page = useFormPage();
-  const entered = ofLoad(entryBatchId);
-  if (load && entered) {
+  const entered = ofPage(entryBatchId);
+  if (entered) {
     return (
       <View ref={top}>
         <DirectEntry editor={entered} key={entryBatchId} />
@@ -52,6 +55,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
   const { chosen: photoTarget } = photoDestinations(document, desk);
   return (
     <View ref={top} style={styles.page}>
+      {shown && <Review editor={ofPage(reviewBatchId)} key={reviewBatchId} />}
       {!load && <Empty text="Create or select a load profile before recording a reloading batch." />}
       {load && (
         <>
@@ -60,7 +64,6 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
             onShowBatches={() => list.current && page?.scrollTo(list.current)}
           />
           <NewBatch document={document} load={load} {...actions} />
-          {shown && <Review editor={ofLoad(reviewBatchId)} key={reviewBatchId} />}
           <View ref={list} style={styles.page}>
             {batches.length === 0 && <Empty text="No reloading batches for this load yet." />}
             <FewAtFirst items={batches}>
@@ -68,6 +71,20 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
             </FewAtFirst>
           </View>
         </>
+      )}
+      {putAway.length > 0 && (
+        <Section eyebrow="LOADS PUT AWAY" title="Batches of archived loads">
+          <FewAtFirst few={3} items={putAway}>
+            {(row) => (
+              <BatchCard
+                key={row.id}
+                loadName={document.loads.find(({ id }) => id === row.loadId)?.name ?? 'Deleted load'}
+                row={row}
+                {...actions}
+              />
+            )}
+          </FewAtFirst>
+        </Section>
       )}
       <TrashedBatches document={document} {...actions} />
       <TrashedPhotoReviews document={document} {...actions} />

@@ -182,6 +182,7 @@ export function startApp({ world, clock, service, folder, chamberings, drawer }:
     restore,
     told,
     appState: { current: () => 'active', add: () => () => {} },
+    clock: { monotonicMs: world.nowMs },
     isOnline: () => phone.weather !== OFFLINE,
     chamberingOf: (rifleId) => chamberings.get(rifleId),
   });

@@ -24,8 +24,6 @@ export interface BatchFormTexts {
   saving: string;
   unsaved: string;
   saved: string;
-  /** Another version of the batch was stored while this one held unsaved edits. */
-  conflict: string;
   close: string;
   /** In its place while something is unsaved; without it, closing asks whether to give that up. */
   saveAndClose?: string;
@@ -125,8 +123,11 @@ interface BarProps extends Pick<BatchFormProps, 'editor' | 'texts' | 'onClose'> 
 
 const GONE = 'This batch was deleted for good while it was open.';
 
+const said = (text: string): string => (text ? `“${text}”` : 'nothing');
+
 function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const { dialogs } = useCore().platform;
+  const { saveAsNew } = useSubject(createReloading);
   const { id } = editor.getState().batch;
   const isGone = useDocument((document) => !findBatchRow(document, id));
   const { dirty, conflict, saving, error } = useStore(
@@ -135,14 +136,10 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   );
   const problems = useStore(editor, (state) => editor.problems(state).join('\n'));
   const isBlocked = useIsLocked() || problems !== '';
-  const told = [problems, error, conflict && texts.conflict, isGone && GONE].filter(Boolean);
+  const told = [problems, error, isGone && GONE].filter(Boolean);
   const giveUp = (then: () => void) => askToDiscard(dialogs, () => void editor.reload().then(then));
 
   function wayOut(): SaveBarProps['cancel'] {
-    if (conflict) {
-      const label = 'DISCARD MY CHANGES / RELOAD SAVED BATCH';
-      return { label, disabled: saving, onPress: () => giveUp(() => {}) };
-    }
     if (texts.saveAndClose && !isGone) {
       const label = saving ? 'SAVING…' : dirty ? texts.saveAndClose : texts.close;
       return {
@@ -154,10 +151,27 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
     return { label: texts.close, onPress: () => (dirty ? giveUp(onClose) : onClose()) };
   }
 
+  if (conflict && !saving) {
+    const told = editor
+      .clashes()
+      .map(({ label, mine, theirs }) => `${label}: ${said(mine)} here, ${said(theirs)} saved`);
+    return {
+      error: `Somebody else has changed the same value. Which one is right?\n${told.join('\n')}`,
+      save: { label: 'KEEP MINE', onPress: () => editor.settle('mine') },
+      cancel: { label: 'TAKE THE SAVED', onPress: () => editor.settle('theirs') },
+    };
+  }
+  if (isGone) {
+    return {
+      error: told.join('\n'),
+      save: { label: 'SAVE AS A NEW BATCH', disabled: isBlocked, onPress: () => saveAsNew(id) },
+      cancel: wayOut(),
+    };
+  }
   return {
     save: {
       label: saving ? texts.saving : dirty ? texts.unsaved : texts.saved,
-      disabled: isBlocked || conflict || !dirty,
+      disabled: isBlocked || !dirty,
       onPress: () => void (form.check() && editor.save()),
     },
     cancel: wayOut(),

@@ -7,14 +7,8 @@ import { textStyles } from '../../../ui/styles/text';
 import { Title } from '../../../ui/Title';
 import { appendManualReloadRoundsPage } from '../../batch/manual-entry';
 import type { BatchEditor } from '../../editor/batch-editor';
-import {
-  ENTRY_HEADER,
-  ENTRY_REFERENCES,
-  entryValueInput,
-  roundNumber,
-  roundsOfPage,
-} from '../../editor/entry-form';
-import type { RoundPlace } from '../../editor/inputs';
+import { ENTRY_HEADER, ENTRY_REFERENCES, entryValueInput, roundsOfPage } from '../../editor/entry-form';
+import { type RoundPlace, roundNumber } from '../../editor/inputs';
 import type { ReloadWorksheetLayout } from '../../worksheet/template';
 import { reloadingStyles as styles } from '../styles';
 import { useDeafMoment } from '../use-deaf-moment';
@@ -28,8 +22,6 @@ const TEXTS: BatchFormTexts = {
   saving: 'SAVING BATCH OFFLINE',
   unsaved: 'SAVE BATCH OFFLINE',
   saved: 'BATCH SAVED OFFLINE',
-  conflict:
-    'A newer saved batch arrived. Your entries are retained and saving is blocked until you reload it.',
   close: 'CLOSE SAVED BATCH',
   saveAndClose: 'SAVE AND CLOSE',
 };

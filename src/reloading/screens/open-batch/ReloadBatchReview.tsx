@@ -29,8 +29,6 @@ const TEXTS: BatchFormTexts = {
   saving: 'SAVING REVIEW…',
   unsaved: 'SAVE REVIEW OFFLINE',
   saved: 'REVIEW SAVED OFFLINE',
-  conflict:
-    'A newer saved batch arrived. Your review edits are retained and saving is blocked until you reload it.',
   close: 'CLOSE BATCH REVIEW',
 };
 

@@ -102,3 +102,18 @@ test('a look at a server that knows the phone is one request', async () => {
   await phone.synchronise();
   expect(requests).toHaveLength(2);
 });
+
+test('whoever opens a page hears of a plan that another phone has changed a moment ago', async () => {
+  const first = await ownerPhone();
+  await openWorkspace(first);
+  await first.synchronise();
+  const second = await ownerPhone(first);
+  await second.synchronise();
+  await writePlan(first);
+  await first.synchronise();
+  second.time.pass(30_000);
+  const plans = () => second.workbench.getState().snapshot.plans.length;
+  const before = plans();
+  second.core.navigation.goTo({ tab: 'records', recordTab: 'loads' });
+  await vi.waitUntil(() => plans() > before);
+});

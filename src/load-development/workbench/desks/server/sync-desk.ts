@@ -4,6 +4,7 @@ import type { LoadDevelopmentRequest } from '../../../../account/development-ses
 import type { DevelopmentSyncState } from '../../../../account/development-session/sync-state';
 import { LOOK_EVERY_MS } from '../../../../account/record-sync/automatic-sync';
 import type { AppState } from '../../../../platform/app-state';
+import type { Clock } from '../../../../platform/clock';
 import { errorText } from '../../../../shared/error-text';
 import { storageTrace } from '../../../../shared/trace';
 import {
@@ -26,6 +27,7 @@ export interface SyncPorts extends Omit<ExchangePorts, 'ownerUserId' | 'reposito
   workbench: Workbench;
   restore: Pick<OwnerRestore, 'getState' | 'subscribe' | 'isRestoring'>;
   appState: AppState;
+  clock: Pick<Clock, 'monotonicMs'>;
   connection: Pick<DevelopmentSession, 'getState' | 'subscribe' | 'reconnect'>;
   isOnline(): boolean;
   /** Where the rest of the app reads how it stands. */
@@ -63,9 +65,12 @@ const AT_REST: SyncDeskState = {
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
 
+/** What was heard this long ago is still new. */
+const RECENT_MS = 10_000;
+
 /** Keeps the workbench and the server in step for as long as there is a connection. */
 export function createSyncDesk(ports: SyncPorts) {
-  const { workbench, restore, timers, appState, connection } = ports;
+  const { workbench, restore, timers, appState, clock, connection } = ports;
   const { ownerUserId, repository } = workbench;
   const exchange = createExchange({ ...ports, ownerUserId, repository });
   const tell = syncReports(ports.told);
@@ -76,6 +81,7 @@ export function createSyncDesk(ports: SyncPorts) {
   let attempted = 0;
   let awaited: Awaited[] = [];
   let failures = 0;
+  let heardMs = Number.NEGATIVE_INFINITY;
   let lastFollowUp: string | null = null;
   let isShowingPulled = false;
   let isUnderWay = false;
@@ -182,6 +188,7 @@ export function createSyncDesk(ports: SyncPorts) {
     const { deviceId, workspaceProblems, notices, elsewhere } = exchanged;
     store.setState({ workspaceProblems, notices, elsewhere, conflict: null });
     answerWaiting(null);
+    heardMs = clock.monotonicMs();
     const moved = await attempt.untimed(() => exchange.files(api, exchanged, attempt));
     // What was entered meanwhile goes at once. The next attempt also moves the files that are left, and says how it stands.
     if (attempt.isFollowed()) return;
@@ -274,6 +281,12 @@ export function createSyncDesk(ports: SyncPorts) {
     ...store,
 
     retry,
+
+    /** Somebody may be about to load by what other phones say is published. */
+    lookSoon(): void {
+      const isRecent = clock.monotonicMs() - heardMs < RECENT_MS;
+      if (!isRecent && !isUnderWay && failures === 0) attemptAgain(true);
+    },
 
     /** Ends with the next pass that begins, and fails with a sentence when that does. */
     async passNow(): Promise<void> {

@@ -1,0 +1,131 @@
+import { isSameContent } from '../../shared/same-content';
+import { textOf } from '../../shared/stored-values';
+import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
+import { emptyReloadCell, type ReloadCell } from '../batch/cell';
+import { withLoadedAt } from '../batch/create-batch';
+import { manualReloadCellText } from '../batch/manual-entry';
+import { normalizeReloadRecordBatch } from '../batch/repair-batch';
+import { labelWithUnit } from '../worksheet/fields';
+import { roundNumber } from './inputs';
+
+/** A value that both have changed, each to something else. */
+export interface Clash {
+  label: string;
+  mine: string;
+  theirs: string;
+}
+
+interface Versions<Value> {
+  /** What both began with. */
+  base: Value;
+  mine: Value;
+  theirs: Value;
+}
+
+const HEADER = {
+  lot: 'Lot / batch name',
+  intendedRoundCount: 'Quantity',
+  powderChargeGrains: 'Batch powder charge',
+  handwrittenBatchNumber: 'Batch reference',
+} as const;
+
+/** What two people have made of one batch, value by value; where both changed the same one, `stands` says whose stays. */
+export function meetEdits(
+  { base, mine, theirs }: Versions<ReloadRecordBatch>,
+  stands: 'mine' | 'theirs' = 'mine',
+): { batch: ReloadRecordBatch; clashes: Clash[] } {
+  const clashes: Clash[] = [];
+
+  function meet<Value>(
+    label: string,
+    values: Versions<Value>,
+    tell: (value: Value) => string = textOf,
+  ): Value {
+    if (isSameContent(values.mine, values.base)) return values.theirs;
+    if (isSameContent(values.theirs, values.base)) return values.mine;
+    if (isSameContent(values.mine, values.theirs)) return values.mine;
+    clashes.push({ label, mine: tell(values.mine), theirs: tell(values.theirs) });
+    return values[stands];
+  }
+
+  const each = <Value>(take: (batch: ReloadRecordBatch) => Value): Versions<Value> => ({
+    base: take(base),
+    mine: take(mine),
+    theirs: take(theirs),
+  });
+
+  const template = meet(
+    'Form',
+    each((batch) => batch.template),
+    ({ name }) => name,
+  );
+  const meetCells = (
+    place: string,
+    cellsIn: (batch: ReloadRecordBatch) => readonly ReloadCell[] = () => [],
+  ) =>
+    template.fields.map((field) =>
+      meet(
+        place + labelWithUnit(field),
+        each(
+          (batch) => cellsIn(batch).find((cell) => cell.fieldKey === field.key) ?? emptyReloadCell(field.key),
+        ),
+        manualReloadCellText,
+      ),
+    );
+
+  function meetRow(row: ReloadRoundRow): ReloadRoundRow {
+    const rowIn = ({ pages }: ReloadRecordBatch) => pages[row.pageIndex - 1]?.rows[row.rowIndex];
+    const place = `Round ${roundNumber(row)}, `;
+    return {
+      ...row,
+      handwrittenRoundNumber: meet(
+        `${place}reference`,
+        each((batch) => rowIn(batch)?.handwrittenRoundNumber ?? null),
+      ),
+      cells: meetCells(place, (batch) => rowIn(batch)?.cells ?? []),
+    };
+  }
+
+  const meetPage = (page: ReloadWorksheetPage): ReloadWorksheetPage => ({
+    ...page,
+    handwrittenPageNumber: meet(
+      `Page ${page.pageIndex} reference`,
+      each(({ pages }) => pages[page.pageIndex - 1]?.handwrittenPageNumber ?? null),
+    ),
+    rows: page.rows.map(meetRow),
+  });
+
+  const header = Object.entries(HEADER).map(([member, label]) => [
+    member,
+    meet<unknown>(
+      label,
+      each((batch) => batch[member as keyof typeof HEADER]),
+    ),
+  ]);
+  const { pages } = theirs.pages.length < mine.pages.length ? mine : theirs;
+  const batch: ReloadRecordBatch = {
+    ...theirs,
+    ...Object.fromEntries(header),
+    notes: bothNotes(each(({ notes }) => notes)),
+    template,
+    cells: meetCells('', ({ cells }) => cells),
+    pages: pages.map(meetPage),
+  };
+  const dated = withLoadedAt(
+    batch,
+    meet(
+      'Date loaded',
+      each(({ loadedAt }) => loadedAt),
+    ),
+  );
+  // What follows from the rounds is worked out anew.
+  return { batch: normalizeReloadRecordBatch(dated) ?? dated, clashes };
+}
+
+/** Neither note takes the other's place. */
+function bothNotes({ base, mine, theirs }: Versions<string>): string {
+  if (mine === base) return theirs;
+  if (theirs === base) return mine;
+  const known = theirs.split('\n');
+  return [...known, ...mine.split('\n').filter((line) => !known.includes(line))].join('\n');
+}
