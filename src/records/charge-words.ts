@@ -32,6 +32,12 @@ export const weightsIn = (text: string): WrittenCharge[] => [
   ...spelledOutIn(text),
 ];
 
+/** "Three grams" are as much as a rifle takes. */
+const GRAMS = [
+  [/(?<!\p{L})(?:two|zwei|twee|deux|dos|två)\s+gram/iu, 2],
+  [/(?<!\p{L})(?:three|drei|drie|trois|tres|tre)\s+gram/iu, 3],
+] as const;
+
 /** How people begin to write these in words, in the languages of those who have tried. */
 const TENS = (
   [
@@ -51,9 +57,12 @@ const TENS = (
 
 /** Nobody can tell how much "forty-something grains" is: it counts as the most that it may mean. */
 const spelledOutIn = (text: string): WrittenCharge[] =>
-  TENS.flatMap(({ tens, words }) => {
+  [
+    ...TENS.map(({ tens, words }) => [words, tens + 9.9] as const),
+    ...GRAMS.map(([words, grams]) => [words, grams * GRAINS_PER_GRAM] as const),
+  ].flatMap(([words, grains]) => {
     const [shown] = text.match(words) ?? [];
-    return shown ? [{ shown, grains: tens + 9.9 }] : [];
+    return shown ? [{ shown, grains }] : [];
   });
 
 /** Nobody loads a rifle with fewer grains. */
@@ -62,7 +71,9 @@ const FEWEST_GRAINS = 5;
 /** "2.8 gr" may be meant as grams: in some languages that is their short form. */
 function weighedIn(unit: string, weight: number): number[] {
   const [, grains] = UNITS.find(([written]) => new RegExp(`^(?:${written})$`, 'iu').test(unit))!;
-  return grains === 1 && weight < FEWEST_GRAINS ? [weight, weight * GRAINS_PER_GRAM] : [weight * grains];
+  if (grains === 1 && weight < FEWEST_GRAINS) return [weight, weight * GRAINS_PER_GRAM];
+  // "2.950 mg" has its thousands parted: nobody writes decimals of a milligram.
+  return [weight * grains * (/^m/i.test(unit) && weight < 10 ? 1000 : 1)];
 }
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
@@ -70,6 +81,7 @@ const decimal = (number: string): number => Number(number.replace(',', '.'));
 /** "42½" and "42 1/2" are 42.5, and so are "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 const inDecimals = (text: string): string =>
   text
+    .replace(/(\d)\s+(?:(?:and|en|und|et|y)\s+)?(?:(?:a|an|een|ein)\s+)?hal(?:f|b|ve)(?!\p{L})/giu, '$1.5')
     .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
     .replace(/(\d)['’·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
@@ -122,6 +134,22 @@ const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?)`);
 const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefined =>
   inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
+const EXTRA = `(?:${MORE}|(?:add|another|up|extra|zus[aä]tzlich)(?!\\p{L}))`;
+const SOME_MORE = new RegExp(
+  `${EXTRA}\\s*(?:\\p{L}+\\s+)?(${DIGITS}[\\s.-]*${UNIT})|(${DIGITS}[\\s.-]*${UNIT})\\s*${EXTRA}`,
+  'giu',
+);
+
+/** "+1.5 gr" and "1.5 gr more", where that makes too much of what the rounds have. */
+const tooMuchMore = (words: string, most: number, { loaded = 0 }: Beside): string | undefined =>
+  loaded > 0
+    ? [...inDecimals(words).matchAll(SOME_MORE)]
+        .map(([shown]) => shown.trim())
+        .find((shown) =>
+          isAbove(loaded + Math.min(...weightsIn(shown).map(({ grains }) => grains)), most, HOT),
+        )
+    : undefined;
+
 /** The numbers that may mean more powder than this. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] =>
   numbersIn(words).filter((number) => isAbove(decimal(number), most, upTo));
@@ -131,6 +159,8 @@ interface Beside {
   powder?: string;
   /** Nothing says that the words are about a charge: a bare number may be anything. */
   onlyWithUnit?: boolean;
+  /** What the rounds hold that the words are about, in grains. */
+  loaded?: number;
   /** What is spelled out may be less: its owner can be asked, and not refused. */
   onlyInDigits?: boolean;
 }
@@ -168,7 +198,9 @@ function chargeIn(
 
 /** What reads like more than this, or than any maximum. */
 export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
-  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown ?? pastMaximum(words, beside);
+  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown ??
+  pastMaximum(words, beside) ??
+  tooMuchMore(words, most, beside);
 
 /** Grams that were typed as grains have more digits than anybody can weigh. */
 export const isSameCharge = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05;

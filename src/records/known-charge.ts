@@ -135,10 +135,11 @@ const weighed = (grains: number): string => `${Number(grains.toFixed(2))} gr`;
 
 type Beside = Omit<KnownBesideWords, 'ofLoad'>;
 
-const besideWords = ({ bulletWeightGrains: bulletGrains, powder, onlyWithUnit }: Beside) => ({
+const besideWords = ({ bulletWeightGrains: bulletGrains, powder, onlyWithUnit, loaded }: Beside) => ({
   bulletGrains,
   powder,
   onlyWithUnit,
+  loaded,
 });
 
 const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
@@ -192,6 +193,8 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
 interface KnownBesideWords
   extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'> {
   published?: Pick<Published, 'mostGrains'>;
+  /** What the rounds hold, where the words may also tell of others. */
+  loaded?: number;
 }
 
 const writtenBeside = (charge: string | undefined, compared: string): Doubt | undefined =>
@@ -216,14 +219,14 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
 
 /** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
 export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
-  moreWrittenDoubt(name, known) ??
+  moreWrittenDoubt(name, { ...known, loaded: known.ofLoad }) ??
   (known.ofLoad > 0
     ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
     : undefined);
 
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  moreWrittenDoubt(notes, { ...known, ofLoad: 0 });
+  moreWrittenDoubt(notes, { ...known, ofLoad: 0, loaded: known.ofLoad });
 
 /** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
