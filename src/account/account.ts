@@ -189,16 +189,19 @@ export function createAccount(core: Core) {
     documents.latest().pendingSync ||
     ['queued', 'error', 'conflict'].includes(developmentSync.getState().state);
 
+  /** Nobody waits longer for a weak signal. */
+  async function briefly(exchange: () => Promise<void>): Promise<void> {
+    const tooLate = new Promise<void>((resolve) => timers.after(ANSWER_WITHIN_MS, resolve));
+    await Promise.race([exchange().catch(() => {}), tooLate]);
+  }
+
   async function doubtOfSigningOut(): Promise<SignOutDoubt | null> {
     // Before the notice is accepted the record is closed anyway: there is nothing to warn of.
     if (session.getState().authPhase === 'legalGate') return null;
     // What was heard last may be minutes old, and reception ends on the way to the range.
     if (session.token() !== null) await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
     if (session.token() !== null && !session.getState().transportOnline) return 'unreachable';
-    if (documents.latest().pendingSync && documents.latest().settings.autoSync) {
-      const tooLate = new Promise<void>((resolve) => timers.after(ANSWER_WITHIN_MS, resolve));
-      await Promise.race([sync.upload().catch(() => {}), tooLate]);
-    }
+    if (documents.latest().pendingSync && documents.latest().settings.autoSync) await briefly(sync.upload);
     return isUnsent() ? 'unsent' : null;
   }
 
@@ -259,6 +262,11 @@ export function createAccount(core: Core) {
     formerAccounts,
     uploadProblem: sync.uploadProblem,
     serverRevision: sync.serverRevision,
+
+    /** Brings what others have entered before something is done that can't be taken back. */
+    async hearOthers(): Promise<void> {
+      if (session.getState().transportOnline) await briefly(sync.look);
+    },
 
     async signIn(): Promise<void> {
       const form = signInForm.getState();

@@ -57,6 +57,18 @@ beforeEach(() => {
   deletePrivateFile.mockReset().mockResolvedValue({ status: 'deleted' });
 });
 
+test('who deletes for good reads what another phone changed in it meanwhile', async () => {
+  document = trashed(document, 'reloadBatch', 'dopeRecord');
+  const [batch] = document.reloadBatches;
+  const lifecycle = { ...batch!.lifecycle!, unseen: '2026-05-03T00:00:00.000Z' };
+  document = { ...document, reloadBatches: [{ ...batch!, lifecycle }] };
+  await actions.confirmEmptyTrash();
+  await actions.confirmPermanentDeletion(own('reloadBatch'));
+  await actions.confirmPermanentDeletion(own('dopeRecord'));
+  const told = /Another phone changed this .*: Lot 1\.\n\n/;
+  expect(shown.map(({ message }) => told.test(message ?? ''))).toEqual([true, true, false]);
+});
+
 describe('one item', () => {
   test('is put away once the user agrees', async () => {
     answers = ['Cancel', 'Move to Trash'];

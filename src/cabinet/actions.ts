@@ -1,5 +1,7 @@
 import { isConfirmed, type Notice, type Question } from '../core/asking';
-import type { PersonalItemRef } from '../document/items/kinds';
+import { findItem } from '../document/items/items';
+import { type PersonalItemRef, personalItemLabel } from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { ownerNames } from '../document/owner-addresses';
 import { accountLocalDataKey } from '../document/storage/document-storage';
@@ -125,6 +127,13 @@ export function createCabinetActions(ports: CabinetPorts) {
     );
   }
 
+  /** The names of records that another phone has changed while they were put away here. */
+  const changedUnseen = (targets: readonly PersonalItemRef[]): string[] =>
+    targets.flatMap((target) => {
+      const item = findItem(documents.latest(), target);
+      return item && lifecycleOf(item).unseen ? personalItemLabel(target.kind, { ...item }) : [];
+    });
+
   return {
     /** Fails with a sentence when the action can't be planned. Returns before the user has answered. */
     applyLifecycleChange(target: PersonalItemRef, action: LifecycleAction): void {
@@ -184,7 +193,8 @@ export function createCabinetActions(ports: CabinetPorts) {
         },
         plan: (document, account) =>
           planEmptyCabinetTrash(document, { ...account, startingRevision: nextRevision(document) }),
-        reviews: emptyTrashReviews,
+        reviews: (trashPlan) =>
+          emptyTrashReviews(trashPlan, changedUnseen(trashPlan.items.map(({ target }) => target))),
         apply: (document, trashPlan, account) =>
           applyEmptyCabinetTrash(document, trashPlan, {
             ...account,
@@ -221,7 +231,7 @@ export function createCabinetActions(ports: CabinetPorts) {
             ...account,
             revision: nextRevision(document),
           }),
-        reviews: deletionReviews,
+        reviews: (deletionPlan) => deletionReviews(deletionPlan, changedUnseen([deletionPlan.target])),
         apply: (document, deletionPlan, account) =>
           permanentlyDeletePersonalItem(document, deletionPlan, {
             ...account,

@@ -1,9 +1,11 @@
 import { recordFacts } from '../calibration/shots/shot-texts';
-import { findItem } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
+import { linkedName, purposeOf } from '../records/former-records';
 import { chargeAndVelocity } from '../records/load-words';
+import type { ReloadBatchRow } from '../reloading/batch/batch-row';
+import { batchWords } from '../reloading/batch/batch-words';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
 import { distanceText } from '../shared/units';
 
@@ -42,7 +44,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     facts(load, data) {
       const [charge, velocity] = chargeAndVelocity(load, data.settings);
       // A closed card has one line, and loads of one name differ in their charge.
-      return [charge, nameOf(data, 'rifle', load.rifleId), load.cartridge, load.bullet, velocity];
+      return [charge, linkedName(data, 'rifle', load.rifleId), load.cartridge, load.bullet, velocity];
     },
     words: ({ powder, primer, brass }) => [powder, primer, brass],
   },
@@ -52,7 +54,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'parts',
     createLabel: 'ADD PART',
     facts: ({ categoryCode, manufacturer, model }) => [partKind(textOf(categoryCode)), manufacturer, model],
-    words: ({ partNumber }) => [partNumber],
+    words: ({ partNumber, values }) => [partNumber, ...listOf(values).map((value) => membersOf(value).value)],
   },
   equipment: {
     title: 'Reloading equipment',
@@ -67,7 +69,13 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Settings',
     emptyName: 'settings',
     createLabel: 'ADD SETTING',
-    facts: ({ equipmentId, value, unit }, data) => [nameOf(data, 'equipment', equipmentId), value, unit],
+    facts: ({ equipmentId, value, unit, ...links }, data) => [
+      // Nobody may set a tool by what was meant for another load, and a closed card has one line.
+      purposeOf(data, links),
+      linkedName(data, 'equipment', equipmentId),
+      value,
+      unit,
+    ],
     words: ({ recordedAt }) => [recordedAt],
   },
   reloadBatch: {
@@ -76,7 +84,12 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'batches',
     createLabel: 'ADD BATCH',
     facts: ({ loadedAt, rounds }) => [loadedAt, rounds && `${rounds} rounds`],
-    words: ({ loadId, powder, bullet }, data) => [nameOf(data, 'load', loadId), powder, bullet],
+    words: (batch, data) => [
+      linkedName(data, 'load', batch.loadId),
+      batch.powder,
+      batch.bullet,
+      ...batchWords(batch as ReloadBatchRow),
+    ],
   },
   dopeRecord: {
     title: 'DOPE records',
@@ -90,9 +103,9 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       // Of one distance there are many, and a closed card has one line.
       ...recordFacts(record, data),
       record.observedAt,
-      nameOf(data, 'load', record.loadId),
+      linkedName(data, 'load', record.loadId),
     ],
-    words: ({ rifleId }, data) => [nameOf(data, 'rifle', rifleId)],
+    words: ({ rifleId }, data) => [linkedName(data, 'rifle', rifleId)],
   },
   chronographSession: {
     title: 'Chronograph sessions',
@@ -105,7 +118,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       const days = firedOn ? [`fired on ${textOf(firedOn)}`, `recorded ${textOf(capturedAt)}`] : [capturedAt];
       return [...days, source];
     },
-    words: ({ loadId, report }, data) => [nameOf(data, 'load', loadId), ...listOf(report)],
+    words: ({ loadId, report }, data) => [linkedName(data, 'load', loadId), ...listOf(report)],
   },
 };
 
@@ -115,9 +128,3 @@ export const CABINET_KINDS: readonly CabinetKind[] = (Object.keys(KINDS) as Cabi
     ...KINDS[kind],
   }),
 );
-
-/** The name of a linked record, whether it is active or not. */
-function nameOf(data: LocalData, kind: PersonalItemKind, id: unknown): unknown {
-  const item = findItem(data, { kind, id: textOf(id) });
-  return item && membersOf(item).name;
-}

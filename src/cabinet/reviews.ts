@@ -44,13 +44,19 @@ export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
     : { title: `Restore ${count} selected record(s)?`, message, confirm: 'RESTORE SELECTED' };
 }
 
-export function emptyTrashReviews(plan: EmptyTrashPlan): Question[] {
+/** A name alone doesn't tell that there is something new to be read. */
+const unseenText = (changed: readonly string[]): string | false =>
+  changed.length > 0 &&
+  `Another phone changed this while it was moved to Trash, so read it first: ${changed.join(', ')}.`;
+
+export function emptyTrashReviews(plan: EmptyTrashPlan, changed: readonly string[] = []): Question[] {
   const labels = emptyTrashLabels(plan);
   return [
     {
       title: `Review Empty Trash (${labels.length})`,
       message: paragraphs(
         listed(labels),
+        unseenText(changed),
         'Only these cabinet records are in scope. Active and archived records are excluded. Linked history remains and no dependent record is cascaded.',
       ),
       confirm: 'CONTINUE',
@@ -68,7 +74,7 @@ export function emptyTrashReviews(plan: EmptyTrashPlan): Question[] {
   ];
 }
 
-export function deletionReviews(plan: PermanentDeletionPlan): Question[] {
+export function deletionReviews(plan: PermanentDeletionPlan, changed: readonly string[] = []): Question[] {
   const { targetLabel, dependencies, preservedAuditReferences, attachments } = plan;
   const facts = [
     dependencies.length > 0
@@ -86,6 +92,7 @@ export function deletionReviews(plan: PermanentDeletionPlan): Question[] {
       title: 'Review permanent deletion',
       message: paragraphs(
         targetLabel,
+        unseenText(changed),
         facts.join('\n'),
         'The live item will be removed and cannot be restored.',
       ),

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
 import { COLLECTION_OF_KIND } from '../document/items/kinds';
+import { storedBatchFromRecord } from '../reloading/batch/batch-row';
+import { setManualReloadBatchValue, setManualReloadRoundValue } from '../reloading/batch/manual-entry';
+import { newBatch } from '../reloading/testing/batches';
 import { CABINET_KINDS } from './cabinet-kinds';
 import { EDIT_KINDS } from './edit/form-table';
 import { LATER, own, TIME, trashed, workspace } from './testing/workspace';
@@ -14,7 +17,7 @@ test('lists each kind with its facts, links and selection', () => {
     ['Loads', 'Match load: Match rifle · 6.5 Creedmoor · 2600\u00a0fps'],
     ['Parts and components', 'H4350: powder'],
     ['Reloading equipment', 'Press: Press'],
-    ['Equipment settings', 'Die position: Press · 3.5'],
+    ['Equipment settings', 'Die position: Match load · Press · 3.5'],
     ['Reload batches', 'Lot 1: '],
     ['DOPE records', '600 m DOPE: Match load'],
     ['Chronograph sessions', 'May.csv: '],
@@ -73,6 +76,21 @@ test.each(writtenTexts)('finds a %s by its %s, whatever the order of words', (ki
   const document = workspace({ [collection]: [{ ...workspace()[collection][0], [key]: written }] });
   const found = (query: string) => buildPersonalItemCabinet(document, { kinds: [kind], query }).length;
   expect([found('qx4471 anschütz'), found('qx4472')]).toEqual([1, 0]);
+});
+
+test('finds a batch by the lots on its sheets and by its printed number, not by its measurements', () => {
+  const empty = newBatch({ intendedRoundCount: 12 });
+  const named = setManualReloadBatchValue(empty, 'remark', 'Powder RL16 2231');
+  const batch = setManualReloadRoundValue(
+    named,
+    { pageIndex: 1, rowIndex: 0, fieldKey: 'remark' },
+    'HDY 2203981',
+  );
+  const measured = setManualReloadBatchValue(batch, 'coal', '71.25');
+  const document = workspace({ reloadBatches: [storedBatchFromRecord(measured)] });
+  const found = (query: string) => buildPersonalItemCabinet(document, { query }).length;
+  const printed = batch.displayNumber.split('-').at(-1)!;
+  expect(['rl-16 2231', 'hdy2203981', printed, '71.25', 'rl16 2232'].map(found)).toEqual([1, 1, 1, 0, 0]);
 });
 
 test('counts what hangs on an item, and what of it is in use', () => {

@@ -23,8 +23,8 @@ export interface CabinetItem {
   label: string;
   /** One line of facts, joined by " · ". */
   detail: string;
-  /** What a search looks through. */
-  words: readonly unknown[];
+  /** What a search looks through; the sheets of years take long to read. */
+  words(): readonly unknown[];
   state: LifecycleState;
   createdAt: string;
   updatedAt: string;
@@ -48,7 +48,7 @@ export interface CabinetOptions {
 }
 
 /** Most records are never searched, and then with every key. */
-const searchTextOf = remembered(({ words }: CabinetItem) => searchable(words));
+const searchTextOf = remembered(({ words }: CabinetItem) => searchable(words()));
 
 /** Whether a record says all that was typed into a search. */
 export function foundBy(typed: string): (item: CabinetItem) => boolean {
@@ -69,10 +69,8 @@ export function buildPersonalItemCabinet(
         const members = membersOf(item);
         const label = personalItemLabel(kind, members);
         const detail = facts(members, data).filter(Boolean).map(textOf).join(' · ');
-        const others = words?.(members, data) ?? [];
-        items.push(
-          cabinetItem(data, kind, item, { label, detail, words: [label, detail, members.notes, ...others] }),
-        );
+        const allWords = () => [label, detail, members.notes, ...(words?.(members, data) ?? [])];
+        items.push(cabinetItem(data, kind, item, { label, detail, words: allWords }));
       }
       return { kind, title, items: items.filter(foundBy(query)).sort(latestFirst) };
     })

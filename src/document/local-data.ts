@@ -5,6 +5,7 @@ import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { PairInUse } from '../records/active-pair';
 import type { ChronographSession } from '../records/chronograph-session';
+import type { FormerRecord } from '../records/former-records';
 import type { PublishedCharge } from '../records/published-charges';
 import type {
   ComponentRecord,
@@ -58,6 +59,7 @@ export interface DocumentParts {
   activeLoadId: string;
   lastPair: PairInUse | null;
   publishedCharges: PublishedCharge[];
+  formerRecords: FormerRecord[];
   components: ComponentRecord[];
   reloadingEquipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];

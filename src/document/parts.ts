@@ -12,6 +12,7 @@ import {
   reloadingEquipment,
   rifles,
 } from '../records/document-parts';
+import { formerRecords } from '../records/former-records';
 import { publishedCharges } from '../records/published-charges';
 import {
   reloadBatches,
@@ -39,6 +40,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   activeLoadId,
   lastPair,
   publishedCharges,
+  formerRecords,
   components,
   reloadingEquipment,
   equipmentSettings,

@@ -6,6 +6,7 @@ import type { KeptDocument, WaysOut } from '../paper/ways-out';
 import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
 import type { Files } from '../platform/files';
+import { linkedName } from '../records/former-records';
 import { errorText } from '../shared/error-text';
 import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
@@ -31,10 +32,12 @@ export interface ExportPorts {
 }
 
 /** What reports and tables say of the load that they are of. Another one may be in use by then. */
-function setupNames({ loads, rifles }: LocalData, loadId: string) {
+function setupNames(document: LocalData, loadId: string) {
+  const { loads, rifles } = document;
   const load = loads.find(({ id }) => id === loadId);
   const rifle = rifles.find(({ id }) => id === load?.rifleId);
-  return { rifleName: rifle?.name, loadName: load?.name, cartridgeName: load?.cartridge };
+  const loadName = load?.name ?? linkedName(document, 'load', loadId);
+  return { rifleName: rifle?.name, loadName, cartridgeName: load?.cartridge };
 }
 
 /** How forms, reports and tables leave the app. Each fails with the sentence that the user is to read. */

@@ -9,18 +9,14 @@ import {
 import { chooseFields, fieldsGivenUp } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
 import type { OverruledEdit } from '../../document/join/overruled-edits';
+import { saysTheSame } from '../../document/join/record-copies';
 import type { Side } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
+import { formerRecord } from '../../records/former-records';
 import { settleOfKind } from '../../records/lower-charge';
 import { fieldsOfKind } from '../../records/record-fields';
 import { replacedValues } from '../../records/replaced-values';
-import { isSameContent } from '../../shared/same-content';
-
-/** A copy without its times: a record of old may have got them when it was read, on each phone its own. */
-const timeless = ({ createdAt, updatedAt, lifecycle, logged, fieldTimes, ...said }: PersonalRecord) => said;
-
-const saysTheSame = (a: PersonalRecord, b: PersonalRecord) =>
-  contentMark(a) === contentMark(b) || isSameContent(timeless(a), timeless(b));
+import { putAwayUnseen } from './put-away-unseen';
 
 /** The joined record as it would be had every choice between the two copies fallen the other way. */
 function withLosers(
@@ -45,14 +41,17 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     const others = itemsById(server[collection]);
     const kept = itemsById(joined[collection]);
     const copied = new Set([...kept.values()].map(({ copyOf }) => copyOf));
-    return own.flatMap((item) => {
+    const gone = putAwayUnseen(kind, {
+      own,
+      others: server[collection],
+      kept,
+      changedBy,
+      deletedEdit: ({ id }) => formerRecord(joined, { kind, id })?.editedAt,
+    });
+    const givenWay = own.flatMap((item) => {
       const other = others.get(item.id);
       const now = kept.get(item.id);
       const changer = changedBy(contentMark(item), other ? contentMark(other) : '');
-      if (!now && changer === 'local') {
-        const name = personalItemLabel(kind, { ...item });
-        return `“${name}” was deleted for good on another phone, and what you changed in it here went with it.`;
-      }
       if (!now || !other || copied.has(item.id) || saysTheSame(item, other)) return [];
       const fields = fieldsOfKind(kind);
       if (fields && changer === 'remote') {
@@ -72,5 +71,6 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const name = personalItemLabel(kind, { ...now });
       return `“${name}” was changed on two phones, and the later change counts. Look through it in MY WORKSPACE.`;
     });
+    return [...gone, ...givenWay];
   });
 }

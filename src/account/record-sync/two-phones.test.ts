@@ -31,6 +31,12 @@ const withSettings = (settings: object) => (document: LocalData) => ({
 const toldOn = ({ document }: Owned) =>
   document().overruledEdits.map((edit) => overruledText(document(), edit));
 
+function trashForGood(one: Owned, kind: PersonalItemKind, world: World): void {
+  const hand = { world, now: one.app.nowIso(), accountId: 'account-1', serverRevision: 2 };
+  one.move(kind, 'd', 'trash');
+  one.edit((document) => deleteForGood(document, hand as Hand));
+}
+
 /** Two phones that hold the same record. */
 async function pair(kind: PersonalItemKind, id: string, members: object, clockOfB = 0) {
   const home = household();
@@ -48,18 +54,53 @@ async function pair(kind: PersonalItemKind, id: string, members: object, clockOf
 }
 
 test.each([
-  ['archive', 'archived'],
-  ['trash', 'trashed'],
-] as const)('an edit is not undone by another phone’s %s', async (action, state) => {
-  const { world, a, b, settle } = await pair('dopeRecord', 'd', { notes: 'old' });
-  for (const { phone } of [a, b]) phone.weather = OFFLINE;
-  a.put('dopeRecord', 'd', { notes: 'edited on a' });
-  await world.pass(MINUTE);
-  b.move('dopeRecord', 'd', action);
+  ['dopeRecord', 'archive', 'archived', 'editor'],
+  ['reloadBatch', 'trash', 'trashed', 'editor'],
+  ['reloadBatch', 'trash', 'trashed', 'mover'],
+  ['load', 'archive', 'archived', 'mover'],
+  ['load', 'trash', 'trashed', 'editor'],
+] as const)(
+  'a %s keeps the edit that another phone’s %s didn’t know of, and both phones tell where it is',
+  async (kind, action, state, firstOnline) => {
+    const { world, a, b, settle } = await pair(kind, 'd', { notes: 'old' });
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    a.put(kind, 'd', { notes: 'edited on a' });
+    await world.pass(MINUTE);
+    b.move(kind, 'd', action);
+    const first = firstOnline === 'editor' ? a : b;
+    first.phone.weather = FAIR;
+    await first.sync();
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find(kind, 'd')).toMatchObject({ notes: 'edited on a', lifecycle: { state } });
+      expect(toldOn(one)).toEqual([expect.stringContaining('was changed on one phone while another one')]);
+    }
+  },
+);
+
+test('who puts away what the other phone has changed, knowing the change, is told nothing', async () => {
+  const { world, a, b, settle } = await pair('reloadBatch', 'd', { notes: 'old' });
+  a.put('reloadBatch', 'd', { notes: 'edited on a' });
   await settle();
-  for (const one of [a, b]) {
-    expect(one.find('dopeRecord', 'd')).toMatchObject({ notes: 'edited on a', lifecycle: { state } });
-  }
+  b.move('reloadBatch', 'd', 'archive');
+  await settle();
+  a.put('reloadBatch', 'd', { notes: 'edited in the archive' });
+  await settle();
+  trashForGood(b, 'reloadBatch', world);
+  await settle();
+  expect(a.find('reloadBatch', 'd')).toBeUndefined();
+  expect([a, b].map(toldOn)).toEqual([[], []]);
+});
+
+test('both phones hear of an edit that went unseen with a record deleted for good', async () => {
+  const { world, a, b, settle } = await pair('reloadBatch', 'd', { notes: 'old' });
+  b.phone.weather = OFFLINE;
+  a.put('reloadBatch', 'd', { notes: 'edited on a' });
+  await world.pass(MINUTE);
+  trashForGood(b, 'reloadBatch', world);
+  await settle();
+  expect(toldOn(b)).toEqual([expect.stringContaining('another phone had changed in it went with it')]);
+  expect(toldOn(a)).toEqual([expect.stringContaining('what you changed in it here went with it')]);
 });
 
 test.each([
@@ -297,11 +338,7 @@ test.each([
   ],
   [
     'deleted for good there',
-    (one: Owned, world: World) => {
-      const hand = { world, now: one.app.nowIso(), accountId: 'account-1', serverRevision: 2 };
-      one.move('dopeRecord', 'd', 'trash');
-      one.edit((document) => deleteForGood(document, hand as Hand));
-    },
+    (one: Owned, world: World) => trashForGood(one, 'dopeRecord', world),
     '“200 m DOPE” was deleted for good on another phone',
   ],
 ])('who changed a record that was %s is told', async (_, change, sentence) => {

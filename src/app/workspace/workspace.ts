@@ -33,11 +33,11 @@ const NOTHING_OPEN: WorkspaceState = { editorTarget: null };
 export function createWorkspace(core: Core) {
   const { documents, session, navigation, request, alert, platform } = core;
   const { files, dialogs } = platform;
-  const { signInForm, serverRevision } = core.subject(createAccount);
+  const { signInForm, serverRevision, hearOthers } = core.subject(createAccount);
   const state = createStore<WorkspaceState>(() => NOTHING_OPEN);
   session.onAccountChange(() => state.setState(NOTHING_OPEN));
 
-  const cabinet = createCabinetActions({
+  const actions = createCabinetActions({
     documents,
     dialogs,
     verifiedAccountId: () => session.getState().verifiedAccountId,
@@ -52,6 +52,13 @@ export function createWorkspace(core: Core) {
       if (isOpen) state.setState({ editorTarget: null });
     },
   });
+  const cabinet = {
+    ...actions,
+    /** Another phone may have changed what is about to be deleted for good. */
+    confirmEmptyTrash: () => hearOthers().then(actions.confirmEmptyTrash),
+    confirmPermanentDeletion: (target: PersonalItemRef) =>
+      hearOthers().then(() => actions.confirmPermanentDeletion(target)),
+  };
 
   return {
     ...state,

@@ -3,7 +3,10 @@ import { profileVersion } from '../../calibration/testing/ledger-fixture';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { baselineOf, editForm, untouched } from '../edit/edit-form';
+import { withEntries } from '../edit/update-item';
 import { ANNA, LATER, own, trashed, workspace } from '../testing/workspace';
+import { buildPersonalItemCabinet } from '../view-model';
 import {
   type DeletionOptions,
   type PermanentDeletionPlan,
@@ -29,6 +32,23 @@ test('a deleted rifle is gone for good, and only the rifle', () => {
 
   const olderCopy = { ...data, rifles: document.rifles };
   expect(normalizePersonalItemData(olderCopy, ANNA).rifles).toEqual([]);
+});
+
+test('what belonged to a deleted record goes on saying to which', () => {
+  const document = trashed(workspace(), 'load');
+  const { data } = carriedOut(document, planFor(document, 'load'));
+  const gone = 'Match load · 6.5 Creedmoor (deleted)';
+  const [setting] = buildPersonalItemCabinet(data, { kinds: ['equipmentSetting'] });
+  expect(setting?.items[0]?.detail).toBe(`${gone} · Press · 3.5`);
+  const batch = editForm(data, own('reloadBatch'), baselineOf(data, own('reloadBatch')));
+  expect(batch?.context?.value).toBe(gone);
+
+  // Its value can still be corrected, and another phone that is sent all this says the same.
+  const form = untouched(baselineOf(data, own('equipmentSetting')));
+  const draft = { ...form.draft, value: '4' };
+  const edited = withEntries(data, own('equipmentSetting'), { ...form, draft });
+  const received = normalizePersonalItemData(JSON.parse(JSON.stringify(edited)), ANNA);
+  expect(received.equipmentSettings[0]).toMatchObject({ value: '4', loadId: 'load' });
 });
 
 test('tells what is linked, what the history says, and which files there are', () => {

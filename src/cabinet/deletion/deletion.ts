@@ -5,6 +5,7 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import { personalItemAccountScopeHash, personalItemIdHashForScope } from '../../document/items/tombstones';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { withFormer } from '../../records/former-records';
 import { recordFingerprint, requireIso } from '../../shared/record-integrity';
 import { isSameContent } from '../../shared/same-content';
 import { sha256Text } from '../../shared/sha256';
@@ -127,7 +128,8 @@ export function permanentlyDeletePersonalItem(
 /** The first half of a deletion: the item is gone, but an older copy could still bring it back. */
 export function withoutItem(document: LocalData, { target, deletedAt }: PermanentDeletionPlan): LocalData {
   const remaining = itemsOf(document, target.kind).filter(({ id }) => id !== target.id);
-  return { ...withItems(document, target.kind, remaining), updatedAt: deletedAt, pendingSync: true };
+  const known = withFormer(document, target, deletedAt);
+  return { ...withItems(known, target.kind, remaining), updatedAt: deletedAt, pendingSync: true };
 }
 
 /** The second half: the deletions last, and are seen to have taken the items and nothing of the calibration history. */

@@ -9,8 +9,9 @@ import type { Stored } from '../../shared/stored-values';
 import { seenIn } from '../../ui/form/chosen-units';
 import { fieldsIn } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
-import { baselineOf, editFor, editForm, editorFieldsChanged, withEntry } from './edit-form';
+import { baselineOf, editFor, editForm, editorFieldsChanged, untouched, withEntry } from './edit-form';
 import type { Draft } from './fields';
+import { withEntries } from './update-item';
 
 function read(kind: PersonalItemKind, entries: Draft, document: LocalData = workspace()) {
   const item = getPersonalItem(document, own(kind)) as unknown as Stored;
@@ -171,6 +172,14 @@ describe('what an equipment setting is used with', () => {
     expect(read('equipmentSetting', rifleOnly, document)).toMatchObject({ rifleId: 'rifle-2', loadId: null });
     const general = enter(other, 'linkMode', 'general');
     expect(read('equipmentSetting', general, document)).toMatchObject({ rifleId: null, loadId: null });
+  });
+
+  test('one that names only its load, as the form for settings writes it, can be corrected', () => {
+    const [stored] = document.equipmentSettings;
+    const made = { ...document, equipmentSettings: [{ ...stored!, rifleId: null }] };
+    const form = untouched(baselineOf(made, setting));
+    const edited = withEntries(made, setting, { ...form, draft: { ...form.draft, value: '23.8' } });
+    expect(edited.equipmentSettings).toMatchObject([{ value: '23.8', rifleId: 'rifle', loadId: 'load' }]);
   });
 
   test('offers what is in use, and what is chosen already', () => {

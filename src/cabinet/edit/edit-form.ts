@@ -150,7 +150,9 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
 export function baselineOf(document: LocalData, target: PersonalItemRef): Draft {
   const item = storedItem(document, target);
   if (!item) return {};
-  return Object.fromEntries(fieldsOf(target.kind, item).map((field) => [field.key, field.load(item)]));
+  return Object.fromEntries(
+    fieldsOf(target.kind, item).map((field) => [field.key, field.load(item, document)]),
+  );
 }
 
 /** What the user typed into an item, and what would stand there had nobody typed anything. */

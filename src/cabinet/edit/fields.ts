@@ -21,6 +21,8 @@ export type Draft = Readonly<Record<string, string>>;
 
 /** A field of the editor, and what it depends on. Problems are judged beside the item as it is stored, doubts as it is typed. */
 export interface EditField extends LoadedField<Stored> {
+  /** The text that the form begins with; what other records say comes from the document. */
+  load(item: Stored, document?: LocalData): string;
   /** The field is a choice among what the document holds. */
   optionsFrom?(document: LocalData, draft: Draft): readonly FormOption[];
   isShown?(draft: Draft): boolean;

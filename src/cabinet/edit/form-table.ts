@@ -4,6 +4,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
+import { linkedName } from '../../records/former-records';
 import { moreThanKnown, nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import {
   bulletDoubt,
@@ -71,7 +72,7 @@ export interface EditKind {
 }
 
 const nameOf = (document: LocalData, kind: PersonalItemKind, id: unknown): string =>
-  firstText((findItem(document, { kind, id: textOf(id) }) as Stored | undefined)?.name, `Unknown ${kind}`);
+  linkedName(document, kind, id) || `Unknown ${kind}`;
 
 const LOAD_CONTEXT: EditKind['context'] = {
   label: 'Load',

@@ -1,32 +1,39 @@
-import { findItem } from '../../document/items/items';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { formerRecord, linkedName } from '../../records/former-records';
 import { nameAmong } from '../../records/load-words';
 import { type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
 import { choice, type Draft, type EditField } from './fields';
 
-const nameOfRifle = (document: LocalData, id: string): string =>
-  textOf((findItem(document, { kind: 'rifle', id }) as Stored | undefined)?.name);
+const loadIn = ({ loads }: LocalData, loadId: unknown) => loads.find(({ id }) => id === loadId);
 
 /** What is in use, and what is chosen already whatever became of it. */
 function offered<Item extends { id: string }>(items: readonly Item[], chosenId?: string): Item[] {
   return items.filter((item) => item.id === chosenId || isPersonalItemVisible(item));
 }
 
-const rifleOptions = ({ rifles }: LocalData, { rifleId }: Draft): FormOption[] =>
-  offered(rifles, rifleId).map(({ id, name, make, model, caliber }) => ({
+/** What was deleted for good stays chosen until its owner chooses something else. */
+const formerOption = (document: LocalData, kind: 'rifle' | 'load', id = ''): FormOption[] =>
+  formerRecord(document, { kind, id }) ? [{ value: id, label: linkedName(document, kind, id) }] : [];
+
+const rifleOptions = (document: LocalData, { rifleId }: Draft): FormOption[] => [
+  ...formerOption(document, 'rifle', rifleId),
+  ...offered(document.rifles, rifleId).map(({ id, name, make, model, caliber }) => ({
     value: id,
     label: name,
     hint: [make, model, caliber].filter(Boolean).join(' '),
-  }));
+  })),
+];
 
-const loadOptions = (document: LocalData, { loadId }: Draft): FormOption[] =>
-  offered(document.loads, loadId).map((load) => ({
+const loadOptions = (document: LocalData, { loadId }: Draft): FormOption[] => [
+  ...formerOption(document, 'load', loadId),
+  ...offered(document.loads, loadId).map((load) => ({
     value: load.id,
     label: nameAmong(document.loads, load),
-    hint: `${nameOfRifle(document, load.rifleId) || 'Unknown rifle'} · ${load.cartridge}`,
-  }));
+    hint: `${linkedName(document, 'rifle', load.rifleId) || 'Unknown rifle'} · ${load.cartridge}`,
+  })),
+];
 
 /** What an equipment setting is used with: anything, one rifle, or one load with its rifle. */
 export const SETTING_LINKS: readonly EditField[] = [
@@ -51,7 +58,9 @@ export const SETTING_LINKS: readonly EditField[] = [
     label: 'Rifle',
     optionsFrom: rifleOptions,
     isShown: ({ linkMode }) => linkMode === 'rifle',
-    load: ({ rifleId }) => textOf(rifleId),
+    // A load may have gone to another rifle since, and the form for settings notes only the load.
+    load: ({ rifleId, loadId }, document) =>
+      textOf(document && loadIn(document, loadId)?.rifleId) || textOf(rifleId),
     read: (chosen) => chosen || null,
   },
   {
@@ -59,7 +68,7 @@ export const SETTING_LINKS: readonly EditField[] = [
     label: 'Load',
     optionsFrom: loadOptions,
     isShown: ({ linkMode }) => linkMode === 'load',
-    alsoSets: (loadId, { loads }) => ({ rifleId: loads.find(({ id }) => id === loadId)?.rifleId ?? '' }),
+    alsoSets: (loadId, document) => ({ rifleId: loadIn(document, loadId)?.rifleId ?? '' }),
     load: ({ loadId }) => textOf(loadId),
     read: (chosen) => chosen || null,
   },
@@ -73,13 +82,13 @@ export function readSettingLinks({ linkMode, rifleId, loadId, ...values }: Store
   };
 }
 
-export function settingLinkProblem(
-  { rifleId, loadId }: Stored,
-  { rifles, loads }: LocalData,
-): string | undefined {
-  const load = loads.find(({ id }) => id === loadId);
-  if (loadId && !load) return 'The selected load no longer exists.';
-  if (load && load.rifleId !== rifleId) return 'The selected load must be linked to its own rifle.';
-  const isKnownRifle = rifles.some(({ id }) => id === rifleId);
-  return rifleId && !isKnownRifle ? 'The selected rifle no longer exists.' : undefined;
+export function settingLinkProblem({ rifleId, loadId }: Stored, document: LocalData): string | undefined {
+  const load = loadIn(document, loadId);
+  // The rifle itself may be gone: its load can still be used, and what is said of it corrected.
+  if (load) {
+    return load.rifleId === rifleId ? undefined : 'The selected load must be linked to its own rifle.';
+  }
+  const isKnown = (kind: 'rifle' | 'load', id: unknown) => !id || linkedName(document, kind, id) !== '';
+  if (!isKnown('load', loadId)) return 'The selected load no longer exists.';
+  return isKnown('rifle', rifleId) ? undefined : 'The selected rifle no longer exists.';
 }

@@ -30,6 +30,11 @@ export function CabinetHead({ cabinet, onCreate, onSearch }: CabinetHeadProps) {
       </View>
       <FirstSteps onCreate={onCreate} />
       <Search cabinet={cabinet} onSearch={onSearch} />
+      {cabinet.elsewhere !== '' && (
+        <Text aria-live="polite" style={styles.elsewhere} testID="cabinet-found-elsewhere">
+          {cabinet.elsewhere}
+        </Text>
+      )}
       <StateFilter cabinet={cabinet} />
       <KindFilter cabinet={cabinet} />
       {cabinet.filter.state === 'trashed' && <TrashNotice cabinet={cabinet} />}

@@ -49,6 +49,22 @@ test('words and kinds narrow the list, and leave the counts of the filters', asy
   screen.getByText('No archived loads');
 });
 
+test('a search tells what it finds in the archive and in Trash', () => {
+  const { show } = openCabinet();
+  const [karoo, ridge, veld, berm] = rifles;
+  const [archivedAt, trashedAt] = ['2026-05-01', '2026-05-02'];
+  show({
+    ...record,
+    rifles: [{ ...karoo!, archivedAt }, { ...ridge!, trashedAt }, { ...veld!, trashedAt }, berm!],
+  });
+  search('karoo');
+  screen.getByText('Found only: 1 archived.');
+  search('arms');
+  screen.getByText('Also found: 1 archived, 2 in Trash.');
+  search('berm');
+  expect(screen.queryByText(/found/i)).toBeNull();
+});
+
 test('a record by which somebody would load too much says so in the list', () => {
   const { id: rifleId, caliber: cartridge } = exampleRifle;
   const load = { ...exampleLoad, powder: 'N 140', powderChargeGrains: 41.5 };

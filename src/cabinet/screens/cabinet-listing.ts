@@ -2,6 +2,8 @@ import type { LifecycleState, PersonalItemKind, PersonalItemRef } from '../../do
 import { CABINET_KINDS, type CabinetKind } from '../cabinet-kinds';
 import { type CabinetItem, type CabinetSection, foundBy } from '../view-model';
 
+import { STATE_ROWS } from './cabinet-states';
+
 export interface CabinetFilter {
   state: LifecycleState;
   kind: PersonalItemKind | 'all';
@@ -22,6 +24,19 @@ export function listCabinet(sections: readonly CabinetSection[], filter: Cabinet
     ...row,
     data: (sections.find(({ kind }) => kind === row.kind)?.items ?? []).filter(isListed),
   }));
+}
+
+/** Where else something matches a search: who looks for a recalled lot must not take an empty list for the answer. */
+export function foundElsewhere(sections: readonly CabinetSection[], filter: CabinetFilter): string {
+  if (filter.search.trim() === '') return '';
+  const countIn = (state: LifecycleState) =>
+    listCabinet(sections, { ...filter, state }).flatMap(({ data }) => data).length;
+  const places = STATE_ROWS.filter(({ state }) => state !== filter.state).flatMap(({ state, place }) => {
+    const count = countIn(state);
+    return count > 0 ? `${count} ${place}` : [];
+  });
+  if (places.length === 0) return '';
+  return `${countIn(filter.state) > 0 ? 'Also found' : 'Found only'}: ${places.join(', ')}.`;
 }
 
 export type CabinetCounts = Record<

@@ -34,6 +34,7 @@ export const cabinetStyles = StyleSheet.create({
   firstSteps: { flexDirection: 'row', gap: 10 },
   help: { ...quietButton, minHeight: minimumTouchTarget, minWidth: 86 },
   helpText: { ...body(15, 21), color: colors.text },
+  elsewhere: { ...strong(15, 0, '800'), color: colors.warningText },
   searchClear: { ...center, minHeight: minimumTouchTarget, paddingHorizontal: 14 },
   filter: { gap: 6 },
   filterLabel: { ...strong(11, 1, '800'), color: colors.textMuted },

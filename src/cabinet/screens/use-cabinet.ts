@@ -4,7 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { buildPersonalItemCabinet, type CabinetItem } from '../view-model';
-import { type CabinetFilter, countCabinet, itemKey, listCabinet } from './cabinet-listing';
+import { type CabinetFilter, countCabinet, foundElsewhere, itemKey, listCabinet } from './cabinet-listing';
 import { STATE_ROWS } from './cabinet-states';
 
 export type BulkAction = 'trash' | 'restore';
@@ -33,6 +33,7 @@ export function useCabinet(data: LocalData, actions: CabinetActions) {
   const sections = useMemo(() => buildPersonalItemCabinet(data, { states }), [data]);
   const counts = useMemo(() => countCabinet(sections), [sections]);
   const listed = useMemo(() => listCabinet(sections, filter), [sections, filter]);
+  const elsewhere = useMemo(() => foundElsewhere(sections, filter), [sections, filter]);
   const visible = useMemo(
     () =>
       new Map(listed.flatMap(({ data: items }) => items.map((item) => [itemKey(item.ref), item] as const))),
@@ -73,6 +74,7 @@ export function useCabinet(data: LocalData, actions: CabinetActions) {
     changeFilter,
     counts,
     listed,
+    elsewhere,
     selected,
     selection,
     allNamesShown,

@@ -1,5 +1,6 @@
 import { calibrationActorId } from '../../calibration/ledger/step';
 import type { LocalData } from '../../document/local-data';
+import { linkedName } from '../../records/former-records';
 import type { RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { listOf, numberOrNull, textOf } from '../../shared/stored-values';
@@ -94,7 +95,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
       source === 'labradar' && session.labradarImport
         ? labradarReportModelFromSession(session, {
             rifleName: rifle?.name,
-            loadName: load?.name,
+            loadName: load?.name ?? linkedName(document, 'load', session.loadId),
             cartridgeName: load?.cartridge,
             generatedAt: session.updatedAt || session.createdAt,
             generatedBy,

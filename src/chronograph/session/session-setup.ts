@@ -1,5 +1,6 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { linkedName } from '../../records/former-records';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { textOf } from '../../shared/stored-values';
 import { parsedModelOf } from './calibration-events';
@@ -18,11 +19,13 @@ export function setupOf(
 }
 
 /** "Range rifle / Match load · fired 14-05-2026" */
-export function setupText(session: EvidenceSession, setups: Setups): string {
-  const { load, rifle } = setupOf(session, setups);
+export function setupText(session: EvidenceSession, document: LocalData): string {
+  const { load, rifle } = setupOf(session, document);
+  const rifleName = rifle?.name ?? linkedName(document, 'rifle', session.evidenceScope?.rifleId);
+  const loadName = load?.name ?? linkedName(document, 'load', session.loadId);
   const firedOn = textOf(session.facts?.firedOn) || textOf(session.labradarImport?.shots[0]?.date);
   const day = firedOn ? `fired ${firedOn}` : `saved ${textOf(session.capturedAt)}`;
-  return [[rifle?.name, load?.name].filter(Boolean).join(' / '), day].filter(Boolean).join(' · ');
+  return [[rifleName, loadName].filter(Boolean).join(' / '), day].filter(Boolean).join(' · ');
 }
 
 /** Says that the rounds of a file are in the record already; empty where they aren't. */

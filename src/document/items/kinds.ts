@@ -33,6 +33,8 @@ export interface PersonalItemLifecycle {
   restoreTo: 'active' | 'archived';
   /** When somebody last changed what the record says: moving it stamps its `updatedAt` too. */
   editedAt?: string;
+  /** Another phone's edit, by its time, that whoever archived the record or moved it to Trash hadn't seen. */
+  unseen?: string;
 }
 
 /** The same for a record that keeps a log: an entry in it stamps `updatedAt`, and changes nothing that was said. */

@@ -1,3 +1,4 @@
+import { isSameContent } from '../../shared/same-content';
 import type { PersonalRecord } from '../items/kinds';
 import { editedAtOf, lifecycleOf, withLifecycleOf } from '../items/lifecycle';
 import { contentMark, placeMark } from './lineage';
@@ -51,6 +52,12 @@ function preferEntity<Item extends RecordCopy>(local: Item, remote: Item): Item 
 const laterEdit = <Item extends PersonalRecord>(local: Item, remote: Item): Item =>
   editTime(remote) > editTime(local) ? remote : local;
 
+/** A copy without its times: a record of old may have got them when it was read, on each phone its own. */
+const timeless = ({ createdAt, updatedAt, lifecycle, logged, fieldTimes, ...said }: PersonalRecord) => said;
+
+export const saysTheSame = (a: PersonalRecord, b: PersonalRecord): boolean =>
+  contentMark(a) === contentMark(b) || isSameContent(timeless(a), timeless(b));
+
 /**
  * One record of two copies. What it says and where it stands are two things: each goes by who changed it, and only
  * when both phones did do the times decide, or whoever knows more of what was edited.
@@ -69,15 +76,15 @@ export function joinRecordCopies<Item extends PersonalRecord>(
   return placedLike(content, mover === 'both' ? preferEntity(local, remote) : sides[mover]);
 }
 
-function placedLike<Item extends PersonalRecord>(
-  content: Item,
-  { lifecycle, ...times }: PersonalRecord,
-): Item {
+function placedLike<Item extends PersonalRecord>(content: Item, moved: PersonalRecord): Item {
+  const { lifecycle, ...times } = moved;
   if (!lifecycle || lifecycle === content.lifecycle) return content;
   const editedAt = editedAtOf(content);
-  const moved = withLifecycleOf(content, { ...times, lifecycle: { ...lifecycle, editedAt } });
+  const isPutAwayUnseen = lifecycle.state !== 'active' && !saysTheSame(content, moved);
+  const unseen = isPutAwayUnseen && { unseen: editedAt };
+  const placed = withLifecycleOf(content, { ...times, lifecycle: { ...lifecycle, editedAt, ...unseen } });
   return {
-    ...moved,
+    ...placed,
     updatedAt: timeOf(lifecycle.changedAt) > timeOf(editedAt) ? lifecycle.changedAt : editedAt,
   };
 }

@@ -4,6 +4,7 @@ import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowIso } from '../../shared/times';
 import type { FormOption } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
+import { purposeOf } from '../former-records';
 import { nameAmong } from '../load-words';
 import { RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
@@ -147,7 +148,9 @@ function findSetting({ equipmentSettings }: LocalData, id: string) {
   return equipmentSettings.find((setting) => setting.id === id);
 }
 
-function linksOf({ appliesTo }: EquipmentSettingForm): Pick<EquipmentSettingRecord, 'rifleId' | 'loadId'> {
+function linksOf({
+  appliesTo,
+}: Pick<EquipmentSettingForm, 'appliesTo'>): Pick<EquipmentSettingRecord, 'rifleId' | 'loadId'> {
   const [, kind, linkedId = null] = /^(rifle|load):(.*)$/.exec(appliesTo) ?? [];
   return { rifleId: kind === 'rifle' ? linkedId : null, loadId: kind === 'load' ? linkedId : null };
 }
@@ -178,3 +181,11 @@ export const settingLinkChoices = remembered(({ rifles, loads }: LocalData): For
     })),
   ];
 });
+
+/** The same with what a setting is for already, whatever became of that. */
+export function linkChoicesWith(appliesTo: string, document: LocalData): FormOption[] {
+  const choices = settingLinkChoices(document);
+  const chosen = purposeOf(document, linksOf({ appliesTo }));
+  const isOffered = chosen === '' || choices.some(({ value }) => value === appliesTo);
+  return isOffered ? choices : [...choices, { value: appliesTo, label: chosen }];
+}

@@ -1,10 +1,12 @@
+import type { LocalData } from '../../document/local-data';
 import { personalListNormalizer, type WithEvery } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { localDateOnly } from '../../shared/times';
-import type { EquipmentRecord, EquipmentSettingRecord, LoadProfile, RifleProfile } from '../record-types';
+import { formerRecord } from '../former-records';
+import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 
 export const normalizeEquipment = personalListNormalizer((stored): WithEvery<EquipmentRecord> | null => {
   const name = textOf(stored.name);
@@ -20,14 +22,11 @@ export const normalizeEquipment = personalListNormalizer((stored): WithEvery<Equ
   };
 });
 
-interface Linkable {
-  rifles: readonly RifleProfile[];
-  loads: readonly LoadProfile[];
-}
+type Linkable = Pick<LocalData, 'rifles' | 'loads' | 'formerRecords'>;
 
-/** A setting outlives its rifle and load; only the link to them ends. */
+/** A setting outlives its rifle and load, and goes on saying which one it was made for: it never suits every other. */
 export const normalizeEquipmentSettings = personalListNormalizer(
-  (stored, _position, { rifles, loads }: Linkable): WithEvery<EquipmentSettingRecord> | null => {
+  (stored, _position, document: Linkable): WithEvery<EquipmentSettingRecord> | null => {
     const equipmentId = textOf(stored.equipmentId);
     const title = textOf(stored.title);
     const value = textOf(stored.value);
@@ -35,8 +34,8 @@ export const normalizeEquipmentSettings = personalListNormalizer(
     return {
       id: idOf(stored, 'equipment-setting'),
       equipmentId,
-      rifleId: linkTo(rifles, stored.rifleId),
-      loadId: linkTo(loads, stored.loadId ?? stored.profileId),
+      rifleId: linkTo(document, 'rifle', stored.rifleId),
+      loadId: linkTo(document, 'load', stored.loadId ?? stored.profileId),
       title,
       value,
       unit: textOf(stored.unit),
@@ -45,15 +44,16 @@ export const normalizeEquipmentSettings = personalListNormalizer(
       ...recordTimes(stored),
     };
   },
-  ({ rifleId, loadId }, { rifles, loads }) =>
-    (rifleId === null || idsOf(rifles).has(rifleId)) && (loadId === null || idsOf(loads).has(loadId)),
+  ({ rifleId, loadId }, document) =>
+    rifleId === linkTo(document, 'rifle', rifleId) && loadId === linkTo(document, 'load', loadId),
 );
 
 type Identified = readonly { id: string }[];
 
-function linkTo(items: Identified, stored: unknown): string | null {
+function linkTo(document: Linkable, kind: 'rifle' | 'load', stored: unknown): string | null {
   const id = firstText(stored);
-  return idsOf(items).has(id) ? id : null;
+  const items = kind === 'rifle' ? document.rifles : document.loads;
+  return id && (idsOf(items).has(id) || formerRecord(document, { kind, id })) ? id : null;
 }
 
 const idsOf = remembered((items: Identified): ReadonlySet<string> => new Set(items.map(({ id }) => id)));

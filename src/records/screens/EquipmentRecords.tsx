@@ -10,17 +10,17 @@ import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { linkedName, purposeOf } from '../former-records';
 import {
   EQUIPMENT_CATEGORIES,
   EQUIPMENT_FIELDS,
   emptyEquipmentForm,
   emptySettingForm,
   equipmentSaving,
+  linkChoicesWith,
   SETTING_FIELDS,
-  settingLinkChoices,
   settingSaving,
 } from '../forms/equipment-form';
-import { nameAmong } from '../load-words';
 import { ChargeNotice } from './ChargeNotice';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
@@ -118,7 +118,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
             <Text style={recordStyles.warning}>REGISTER EQUIPMENT FIRST</Text>
           )}
           <ChoiceRow
-            choices={settingLinkChoices(document)}
+            choices={linkChoicesWith(setting.form.appliesTo, document)}
             label="Applies to"
             onChange={(appliesTo) => settingForm.change({ ...setting.form, appliesTo })}
             value={setting.form.appliesTo}
@@ -132,14 +132,10 @@ export function EquipmentRecords(screen: RecordScreenProps) {
 }
 
 const SettingCards = memo(function SettingCards({ document }: { document: LocalData }) {
-  const { equipmentSettings, reloadingEquipment, rifles, loads } = document;
-  const settings = equipmentSettings.filter(isPersonalItemVisible);
+  const settings = document.equipmentSettings.filter(isPersonalItemVisible);
   if (settings.length === 0) return <Empty text="No standard settings recorded yet." />;
-  const nameOf = (records: readonly { id: string; name: string }[], wantedId: string | null) =>
-    records.find(({ id }) => id === wantedId)?.name;
   return settings.map((setting) => {
-    const { id, title, value, unit, equipmentId, recordedAt, loadId, rifleId, notes } = setting;
-    const load = loads.find((each) => each.id === loadId);
+    const { id, title, value, unit, equipmentId, recordedAt, notes } = setting;
     return (
       <View key={id} style={cardStyles.recordCard}>
         <Text style={textStyles.cardTitle}>
@@ -147,8 +143,8 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
           {unit && ` ${unit}`}
         </Text>
         <Text style={textStyles.cardMeta}>
-          {nameOf(reloadingEquipment, equipmentId) ?? 'Removed equipment'} | {recordedAt} |{' '}
-          {(load && nameAmong(loads, load)) ?? nameOf(rifles, rifleId) ?? 'General'}
+          {linkedName(document, 'equipment', equipmentId) || 'Removed equipment'} | {recordedAt} |{' '}
+          {purposeOf(document, setting) || 'General'}
         </Text>
         {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
         <ChargeNotice document={document} item={setting} kind="equipmentSetting" />

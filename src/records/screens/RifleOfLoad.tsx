@@ -6,6 +6,7 @@ import { FewAtFirst } from '../../ui/FewAtFirst';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { textStyles } from '../../ui/styles/text';
 import { activeRifle } from '../active-pair';
+import { linkedName } from '../former-records';
 import type { LoadForm } from '../forms/load-form';
 import { isOfFormerBarrel, loadForRifle, loadSaving, pinnedRifle } from '../forms/load-saving';
 import { nameOfForm, PUT_AWAY, seenFrom } from '../forms/record-form';
@@ -38,7 +39,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfL
 
   function whose() {
     if (!inUse || !pinned) {
-      const owner = name || 'a rifle that was deleted for good';
+      const owner = name || linkedName(document, 'rifle', rifleId) || 'a rifle that was deleted for good';
       return isOpen ? '' : `${load ? `“${load}”` : 'The load that you began'} is for ${owner}.`;
     }
     return isOpen

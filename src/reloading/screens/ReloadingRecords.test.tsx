@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import type { LocalData } from '../../document/local-data';
+import type { LocalData, StoredRecord } from '../../document/local-data';
 import type { Databases } from '../../platform/database';
 import { renderIn } from '../../testing/render-in';
 import { scratchDatabases } from '../../testing/scratch-databases';
@@ -133,6 +133,18 @@ test('rounds are typed in, counted at once, and saved when all of them can be re
   await press('SAVE AND CLOSE');
   screen.getByText('COAL 71.3 | CBTO - | bump - mm');
   expect(findRecordBatch(documents.latest(), 'reload-1')!.pages).toHaveLength(2);
+});
+
+test('an open batch tells that another phone has put it away', async () => {
+  const { documents } = openPage(newBatch());
+  await press('EDIT IN APP');
+  expect(screen.queryByText(/^This batch is/)).toBeNull();
+  const trashedAt = '2026-05-02T06:00:00.000Z';
+  const put = (row: StoredRecord) => ({ ...row, trashedAt });
+  await act(async () =>
+    documents.update((current) => ({ ...current, reloadBatches: current.reloadBatches.map(put) })),
+  );
+  screen.getByText(/^This batch is in Trash, with all that you save here/);
 });
 
 test('a doubtful value is asked about until it is answered, also after the app’s end', async () => {

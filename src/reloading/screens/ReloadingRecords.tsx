@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
 import { activeLoad } from '../../records/active-pair';
+import { linkedName } from '../../records/former-records';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
@@ -78,7 +79,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
             {(row) => (
               <BatchCard
                 key={row.id}
-                loadName={document.loads.find(({ id }) => id === row.loadId)?.name ?? 'Deleted load'}
+                loadName={linkedName(document, 'load', row.loadId) || 'Deleted load'}
                 row={row}
                 {...actions}
               />

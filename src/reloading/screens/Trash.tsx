@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { linkedName } from '../../records/former-records';
 import { Button, buttonStyles } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Section } from '../../ui/Section';
@@ -53,7 +54,7 @@ export function TrashedPhotoReviews({ document, ...actions }: TrashProps) {
         {({ id, loadId, status, createdAt }) => (
           <TrashedItem
             key={id}
-            line={described(document.loads.find((load) => load.id === loadId)?.name, status)}
+            line={described(linkedName(document, 'load', loadId), status)}
             restoreLabel="RESTORE PHOTO REVIEW"
             target={{ kind: 'reloadPhotoDraft', id }}
             title={`Photo review · ${createdAt.slice(0, 10)}`}

@@ -17,6 +17,7 @@ import {
 } from '../../editor/inputs';
 import { createReloading } from '../../reloading';
 import { MaximumNotice } from '../MaximumNotice';
+import { PutAwayNotice } from '../PutAwayNotice';
 
 /** What the form says of its work, by what it is for. */
 export interface BatchFormTexts {
@@ -109,6 +110,7 @@ function Docked({
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
+      <PutAwayNotice batchId={editor.getState().batch.id} />
       <MaximumNotice batchId={editor.getState().batch.id} />
       {children}
     </Form>

@@ -1,0 +1,91 @@
+import { listPart } from '../document/items/item-part';
+import { findItem, requireItem } from '../document/items/items';
+import { type PersonalItemKind, type PersonalItemRef, personalItemLabel } from '../document/items/kinds';
+import { editedAtOf } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import { preferStored } from '../shared/prefer-stored';
+import { remembered } from '../shared/remembered';
+import { listOf, membersOf, textOf } from '../shared/stored-values';
+import { nameAmong } from './load-words';
+import type { LoadProfile } from './record-types';
+
+/** What is still known of a record that was deleted for good. */
+export interface FormerRecord {
+  /** Its kind and id. */
+  id: string;
+  /** What it was called, and its cartridge: whoever was made for it outlives it. Empty for a kind that nobody names. */
+  name: string;
+  /** Its last edit that was known where it was deleted. */
+  editedAt: string;
+  /** When it was deleted for good. */
+  updatedAt: string;
+}
+
+const isFormerRecord = (stored: unknown): stored is FormerRecord => {
+  const { id, name, editedAt, updatedAt } = membersOf(stored);
+  return textOf(id) !== '' && [id, name, editedAt, updatedAt].every((text) => typeof text === 'string');
+};
+
+export const formerRecords = listPart<FormerRecord>((stored) =>
+  preferStored(stored, listOf(stored).filter(isFormerRecord)),
+);
+
+const keyOf = ({ kind, id }: PersonalItemRef): string => `${kind}:${id}`;
+
+const byId = remembered(
+  (records: readonly FormerRecord[]): ReadonlyMap<string, FormerRecord> =>
+    new Map(records.map((record) => [record.id, record])),
+);
+
+type Known = Pick<LocalData, 'formerRecords'>;
+
+export const formerRecord = (document: Known, record: PersonalItemRef): FormerRecord | undefined =>
+  byId(document.formerRecords).get(keyOf(record));
+
+/** The kinds that others are made for, and what tells one from its namesakes. */
+const CARTRIDGES: Readonly<Partial<Record<PersonalItemKind, string>>> = {
+  rifle: 'caliber',
+  load: 'cartridge',
+  equipment: '',
+};
+
+function nameOf(document: LocalData, record: PersonalItemRef): string {
+  const item = findItem(document, record);
+  if (!item) return '';
+  return record.kind === 'load'
+    ? nameAmong(document.loads, item as LoadProfile)
+    : textOf(membersOf(item).name);
+}
+
+/** The document that still knows of a record once it is deleted for good. */
+export function withFormer(document: LocalData, record: PersonalItemRef, deletedAt: string): LocalData {
+  const item = requireItem(document, record);
+  const cartridge = CARTRIDGES[record.kind];
+  const names =
+    cartridge === undefined
+      ? []
+      : [
+          nameOf(document, record) || personalItemLabel(record.kind, { ...item }),
+          textOf(membersOf(item)[cartridge]),
+        ];
+  const former = {
+    id: keyOf(record),
+    name: names.filter(Boolean).join(' · '),
+    editedAt: editedAtOf(item),
+    updatedAt: deletedAt,
+  };
+  return { ...document, formerRecords: [...document.formerRecords, former] };
+}
+
+/** What a record is called that another one was made for, whatever became of it; empty when nobody knows. */
+export function linkedName(document: LocalData, kind: PersonalItemKind, id: unknown): string {
+  const record = { kind, id: textOf(id) };
+  const former = formerRecord(document, record)?.name;
+  return nameOf(document, record) || (former ? `${former} (deleted)` : '');
+}
+
+/** What a tool's setting is for; empty for one that holds for every load. */
+export const purposeOf = (
+  document: LocalData,
+  { loadId, rifleId }: { loadId?: unknown; rifleId?: unknown },
+): string => linkedName(document, 'load', loadId) || linkedName(document, 'rifle', rifleId);
