@@ -79,7 +79,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       // What the other phone has changed meanwhile may stand there, or what the person saw.
       const known = typed[key] ?? before?.texts[key] ?? found[key] ?? '';
       // A new load takes another one's velocity along only with its charge, and a new rifle no other one's zero.
-      if (id === null && (key === 'velocity' || key === 'zero') && !(key in typed)) return [key, text];
+      const isMeasured = key === 'velocity' || key === 'zero';
+      if (id === null && isMeasured && (typed[key] ?? found[key]) === found[key]) return [key, text];
       return [key, key in typed || text !== found[key] ? known : text];
     });
     const entry = {
