@@ -1,11 +1,12 @@
 import { describe, expect, test } from 'vitest';
+import { ensureManualComponent } from '../components';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
 import { draftOf, saveDraft } from './record-form';
 import { emptyRifleForm, type RifleForm, rifleFormOf } from './rifle-form';
-import { type RiflePartRole, removeRiflePart, selectRiflePart } from './rifle-parts';
+import { type RiflePartRole, removeRiflePart, selectPersonalPart, selectRiflePart } from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
 import {
   chooseManualClickIncrement,
@@ -250,6 +251,22 @@ test('the next rifle, typed over a published one, has none of its parts; a scope
   expect(rolesOfNext({ name: 'Second Veld', barrel: '650' })).toEqual(all);
   expect(rolesOfNext({ name: 'Savage', make: 'Savage' })).toEqual(['scope', 'reticle']);
   expect(rolesOfNext({ caliber: '.223 Rem', scope: '' })).toEqual([]);
+});
+
+test('one’s own scope takes the place of the one that was typed', () => {
+  const documents = memoryDocuments();
+  const saved = saveDraft(draftOf({ ...named, scope: 'Old 10x' }), rifleSaving, documents);
+  const { component, components } = ensureManualComponent(
+    { components: [] },
+    { categoryCode: 'scope', name: 'New 12x' },
+  );
+  documents.update((document) => ({ ...document, components: [...document.components, ...components] }));
+  const { form } = selectPersonalPart(saved.form, 'scope', component!);
+  saveDraft({ ...saved, form }, rifleSaving, documents);
+  expect(documents.latest().rifles[0]).toMatchObject({
+    scope: 'New 12x',
+    componentAttachments: [{ role: 'scope', componentId: component!.id }],
+  });
 });
 
 test('a scope that was typed leaves the parts of the rifle with its name', () => {

@@ -8,7 +8,7 @@ import { catalogAdjustmentFromReference, clickText } from '../scope-click';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
 import type { RifleForm } from './rifle-form';
-import { clickInForce, returnToManualScope, withPublishedClick } from './rifle-scope';
+import { clickInForce, enterRifleText, returnToManualScope, withPublishedClick } from './rifle-scope';
 
 export type RiflePartRole = Exclude<CatalogRole, 'projectile'>;
 
@@ -53,7 +53,7 @@ function ownClickNews(before: RifleForm, after: RifleForm): string | undefined {
 export function removeRiflePart(form: RifleForm, role: RiflePartRole): RifleForm {
   if (role === 'scope') return returnToManualScope(form);
   const { [role]: _, ...catalogReferences } = form.catalogReferences;
-  const without = { ...selectPersonalPart(form, role, undefined), catalogReferences };
+  const without = { ...withPart(form, role), catalogReferences };
   return role === 'turret' ? withPublishedClick(without) : without;
 }
 
@@ -109,12 +109,18 @@ export function matchingParts(
   return visibleComponents.filter(({ categoryCode }) => categories.includes(categoryCode));
 }
 
+const withPart = (form: RifleForm, role: RiflePartRole, component?: ComponentRecord): RifleForm => ({
+  ...form,
+  componentAttachments: replaceAttachment(form.componentAttachments, role, component?.id),
+});
+
 /** Attaches one of the user's own parts in this role; without one the role is left empty. */
 export function selectPersonalPart(
   form: RifleForm,
   role: RiflePartRole,
   component: ComponentRecord | undefined,
-): RifleForm {
-  const componentAttachments = replaceAttachment(form.componentAttachments, role, component?.id);
-  return { ...form, componentAttachments };
+): FormChange<RifleForm> {
+  // A save attaches the scope that is named.
+  const named = role === 'scope' && component ? enterRifleText(form, 'scope', component.name) : { form };
+  return { ...named, form: withPart(named.form, role, component) };
 }

@@ -50,6 +50,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
   const setting = settingForm.draft;
   // A tool that was put away is no choice any more. A setting that was opened may have lost its own.
   const hasTool = tools.some(({ id }) => id === setting.form.equipmentId);
+  const isToolBegun = !tool.isStored && toolForm.isChanged && tool.form.name.trim() !== '';
   const isBlank = !setting.isStored && !settingForm.isChanged;
   if (!hasTool && tools[0] && isBlank) settingForm.followUse(emptySettingForm(tools[0].id));
   return (
@@ -116,6 +117,11 @@ export function EquipmentRecords(screen: RecordScreenProps) {
             />
           ) : (
             <Text style={recordStyles.warning}>REGISTER EQUIPMENT FIRST</Text>
+          )}
+          {isToolBegun && (
+            <Text style={recordStyles.warning}>
+              {`“${tool.form.name.trim()}” above isn’t saved yet. Add it first if this setting is for it.`}
+            </Text>
           )}
           <ChoiceRow
             choices={linkChoicesWith(setting.form.appliesTo, document)}

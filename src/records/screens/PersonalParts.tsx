@@ -4,6 +4,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { textStyles } from '../../ui/styles/text';
+import type { FormChange } from '../forms/record-form';
 import type { RifleForm } from '../forms/rifle-form';
 import {
   matchingParts,
@@ -20,7 +21,7 @@ interface PersonalPartsProps {
   document: LocalData;
   role: PersonalPartRole;
   onChooseRole: (role: PersonalPartRole) => void;
-  onChange: (form: RifleForm) => void;
+  onChange: (change: FormChange<RifleForm>) => void;
 }
 
 /** Attaches parts that the user has recorded before. */

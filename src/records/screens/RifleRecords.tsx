@@ -131,7 +131,7 @@ export function RifleRecords(screen: RecordScreenProps) {
                 <PersonalParts
                   document={document}
                   form={form}
-                  onChange={change}
+                  onChange={recordForm.take}
                   onChooseRole={setPartRole}
                   role={partRole}
                 />
