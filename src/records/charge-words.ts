@@ -5,20 +5,23 @@ import { LETTER } from '../shared/words';
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
 /** How a weight's unit is written, and how many grains it has. Scales for kitchens and gems know others than powder scales. */
-const UNITS: readonly [written: string, grains: number][] = [
-  ['mg|mil+igram\\p{L}*', GRAINS_PER_GRAM / 1000],
-  ['cg|[cz]entigram\\p{L}*', GRAINS_PER_GRAM / 100],
-  ['dg|de[cz]igram\\p{L}*', GRAINS_PER_GRAM / 10],
-  ['kg|kilogram\\p{L}*', GRAINS_PER_GRAM * 1000],
-  ['cts?|[ck]ara+ts?', GRAINS_PER_GRAM / 5],
-  ['dwt|pennyweights?', 24],
-  ['gms?|gram\\p{L}*|г|g', GRAINS_PER_GRAM],
-  ['oz|ounces?', GRAINS_PER_POUND / 16],
-  ['lbs?', GRAINS_PER_POUND],
+const UNITS: readonly [written: RegExp, grains: number][] = [
+  [/mg|mil+igram\p{L}*/u, GRAINS_PER_GRAM / 1000],
+  [/cg|[cz]entigram\p{L}*/u, GRAINS_PER_GRAM / 100],
+  [/dg|de[cz]igram\p{L}*/u, GRAINS_PER_GRAM / 10],
+  [/kg|kilogram\p{L}*/u, GRAINS_PER_GRAM * 1000],
+  [/cts?|[ck]ara+ts?/u, GRAINS_PER_GRAM / 5],
+  [/dwt|pennyweights?/u, 24],
+  [/gms?|gram\p{L}*|г|g/u, GRAINS_PER_GRAM],
+  [/oz|ounces?/u, GRAINS_PER_POUND / 16],
+  [/lbs?/u, GRAINS_PER_POUND],
   // Also a "Gran", "grein" or "гр" of elsewhere.
-  ['gr(?:[aeã][iío]?[no]\\p{L}*|ns?|s)?|гр\\p{L}*|gn', 1],
+  [/gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn/u, 1],
 ];
-const UNIT = `(${UNITS.map(([written]) => written).join('|')})(?![\\p{L}\\d])`;
+const GRAINS_OF_UNIT = UNITS.map(
+  ([written, grains]) => [new RegExp(`^(?:${written.source})$`, 'iu'), grains] as const,
+);
+const UNIT = `(${UNITS.map(([written]) => written.source).join('|')})(?!${LETTER}|\\d)`;
 const DIGITS = /\d+(?:[.,]\d+)?/.source;
 const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
 
@@ -70,7 +73,7 @@ const FEWEST_GRAINS = 5;
 
 /** "2.8 gr" may be meant as grams: in some languages that is their short form. */
 function weighedIn(unit: string, weight: number): number[] {
-  const [, grains] = UNITS.find(([written]) => new RegExp(`^(?:${written})$`, 'iu').test(unit))!;
+  const [, grains] = GRAINS_OF_UNIT.find(([written]) => written.test(unit))!;
   if (grains === 1 && weight < FEWEST_GRAINS) return [weight, weight * GRAINS_PER_GRAM];
   // "2.950 mg" has its thousands parted: nobody writes decimals of a milligram.
   return [weight * grains * (/^m/i.test(unit) && weight < 10 ? 1000 : 1)];
@@ -122,8 +125,8 @@ const MORE =
 const GAP = /[^\p{L}\d]{0,3}/u.source;
 
 const pastMaximumBy = (amount: string) => {
-  const before = `${amount}\\s*${MORE}(?:\\s+\\p{L}+){0,3}?\\s+${MAXIMUM}`;
-  const after = `${MAXIMUM}${GAP}(?:\\p{L}+${GAP})?${MORE}\\s*(?:\\p{L}+\\s+){0,3}?${amount}`;
+  const before = `${amount}\\s*${MORE}(?:\\s+${LETTER}+){0,3}?\\s+${MAXIMUM}`;
+  const after = `${MAXIMUM}${GAP}(?:${LETTER}+${GAP})?${MORE}\\s*(?:${LETTER}+\\s+){0,3}?${amount}`;
   return new RegExp(`${before}|${after}`, 'iu');
 };
 const SOME_GRAINS = `(?:(?:\\d\\/)?${DIGITS}[\\s.-]*)?${UNIT}`;
@@ -134,9 +137,9 @@ const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?)`);
 const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefined =>
   inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
-const EXTRA = `(?:${MORE}|(?:add|another|up|extra|zus[aä]tzlich)(?!\\p{L}))`;
+const EXTRA = `(?:${MORE}|(?:add|another|up|extra|zus[aä]tzlich)(?!${LETTER}))`;
 const SOME_MORE = new RegExp(
-  `${EXTRA}\\s*(?:\\p{L}+\\s+)?(${DIGITS}[\\s.-]*${UNIT})|(${DIGITS}[\\s.-]*${UNIT})\\s*${EXTRA}`,
+  `${EXTRA}\\s*(?:${LETTER}+\\s+)?(${DIGITS}[\\s.-]*${UNIT})|(${DIGITS}[\\s.-]*${UNIT})\\s*${EXTRA}`,
   'giu',
 );
 

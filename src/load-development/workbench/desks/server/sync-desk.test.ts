@@ -63,20 +63,6 @@ test('what is saved while a look waits for a slow server isn’t told as synchro
   await vi.waitUntil(() => getState().state === 'synchronized');
 });
 
-test('SYNC NOW brings what another phone has planned, too', async () => {
-  const first = await ownerPhone();
-  await openWorkspace(first);
-  await first.synchronise();
-  const second = await ownerPhone(first);
-  await second.synchronise();
-  await writePlan(first);
-  await first.synchronise();
-  const plans = () => second.workbench.getState().snapshot.plans.length;
-  const before = plans();
-  await second.account.syncNow();
-  await vi.waitUntil(() => plans() > before);
-});
-
 test('a failed attempt is told as the last one, and the next follows by itself', async () => {
   const phone = await ownerPhone();
   await openWorkspace(phone);
@@ -107,6 +93,7 @@ test('a look at a server that knows the phone is one request', async () => {
 });
 
 test.each([
+  ['presses SYNC NOW', ({ account }: OwnerPhone) => account.syncNow()],
   ['opens a page', ({ core }: OwnerPhone) => core.navigation.goTo({ tab: 'records', recordTab: 'loads' })],
   [
     'prints targets',
