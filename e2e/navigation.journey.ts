@@ -34,6 +34,33 @@ test('the back button goes through the visited places and asks before it closes 
   await page.getByText(/Press BACK again to close/).waitFor();
 });
 
+test('the second tap of a double one hits nothing that came to lie beneath it', async () => {
+  const { address } = await startServer();
+  const page = await openApp(address);
+  await signIn(page);
+  await page.evaluate(() => {
+    const hits: string[] = [];
+    Object.assign(window, { hits });
+    const note = ({ target }: MouseEvent) => {
+      const part = (target as Element).closest('[role=button], [role=tab]');
+      if (part) hits.push(part.getAttribute('aria-label') ?? part.textContent);
+    };
+    document.addEventListener('click', note, true);
+  });
+  const tabs = ['MY WORKSPACE', 'LOAD DEVELOPMENT', 'TARGET LIBRARY', 'IMPORT', 'DEVICES', 'SETTINGS'];
+  for (const tab of tabs) {
+    await page.getByLabel('Open app menu').click();
+    const item = page.getByRole('tab', { name: tab, exact: true });
+    await item.click({ trial: true });
+    const { x, y } = (await item.boundingBox())!;
+    await page.mouse.click(x + 100, y + 20);
+    await page.waitForTimeout(150);
+    await page.mouse.click(x + 100, y + 20);
+  }
+  const hits = await page.evaluate(() => (window as unknown as { hits: string[] }).hits);
+  expect(hits).toEqual(tabs.flatMap((tab) => ['Open app menu', tab]));
+});
+
 test('a browser that answers late is no second tab', async () => {
   const { address } = await startServer();
   const phone = await newPhone();

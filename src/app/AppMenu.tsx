@@ -1,15 +1,13 @@
-import { Modal, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../core/core-context';
 import { createLoadDevelopment } from '../load-development/load-development';
+import { Overlay } from '../ui/Overlay';
 import { strong, title } from '../ui/styles/type';
 import { Title } from '../ui/Title';
 import { outdoorColors as colors, outdoorLayout } from '../ui/theme';
 import { ShortcutButton } from './ShortcutButton';
 import { TAB_NAMES, TABS } from './tabs';
-
-/** The browser's modal takes the back button only after its own animation. */
-const animationType = Platform.OS === 'web' ? 'none' : 'fade';
 
 export function AppMenu() {
   const { navigation, subject, alert } = useCore();
@@ -35,7 +33,7 @@ export function AppMenu() {
   }
 
   return (
-    <Modal animationType={animationType} onRequestClose={back} transparent visible={open}>
+    <Overlay animationType="fade" onRequestClose={back} transparent visible={open}>
       <View style={styles.navigationBackdrop}>
         {/* A press beside the menu closes it; for screen readers there is the button. */}
         <Pressable aria-hidden onPress={close} style={StyleSheet.absoluteFill} tabIndex={-1} />
@@ -71,7 +69,7 @@ export function AppMenu() {
           </ScrollView>
         </View>
       </View>
-    </Modal>
+    </Overlay>
   );
 }
 

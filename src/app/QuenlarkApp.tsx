@@ -13,6 +13,7 @@ import type { Platform } from '../platform/platform';
 import { errorText } from '../shared/error-text';
 import { AboveKeyboard } from '../ui/AboveKeyboard';
 import { DialogHost } from '../ui/DialogHost';
+import { SecondTapGuard } from '../ui/SecondTapGuard';
 import { pageStyles } from '../ui/styles/page';
 import { ToastHost } from '../ui/ToastHost';
 import { AppErrorBoundary } from './AppErrorBoundary';
@@ -63,6 +64,7 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
           </AboveKeyboard>
           <ToastHost />
           <DialogHost />
+          <SecondTapGuard />
         </SafeAreaView>
       </SafeAreaProvider>
     </CoreContext>

@@ -1,4 +1,5 @@
 import { Alert } from 'react-native';
+import { ignoreSecondTap } from '../shared/second-tap';
 
 export interface DialogButton {
   label: string;
@@ -22,7 +23,14 @@ export interface Dialogs {
 
 export const dialogs: Dialogs = {
   show({ title, message, buttons, dismissable = false, onDismiss }) {
-    const nativeButtons = buttons?.map(({ label, look, onPress }) => ({ text: label, style: look, onPress }));
+    const nativeButtons = (buttons ?? [{ label: 'OK' }]).map(({ label, look, onPress }) => ({
+      text: label,
+      style: look,
+      onPress() {
+        ignoreSecondTap();
+        onPress?.();
+      },
+    }));
     Alert.alert(title, message, nativeButtons, { cancelable: dismissable, onDismiss });
   },
 };

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { Modal } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
 import { AboveKeyboard } from './AboveKeyboard';
+import { Overlay } from './Overlay';
 import { pageStyles } from './styles/page';
 
 export interface FullPageProps {
@@ -15,12 +15,12 @@ export interface FullPageProps {
 /** A page over everything else, clear of the phone's own bars. */
 export function FullPage({ label, onBack, children }: FullPageProps) {
   return (
-    <Modal accessibilityLabel={label} animationType="slide" onRequestClose={onBack} visible>
+    <Overlay accessibilityLabel={label} animationType="slide" onRequestClose={onBack}>
       <SafeAreaProvider>
         <SafeAreaView style={pageStyles.app}>
           <AboveKeyboard>{children}</AboveKeyboard>
         </SafeAreaView>
       </SafeAreaProvider>
-    </Modal>
+    </Overlay>
   );
 }

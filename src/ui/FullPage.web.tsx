@@ -1,12 +1,12 @@
-import { Modal, View } from 'react-native';
+import { View } from 'react-native';
 import type { FullPageProps } from './FullPage';
+import { Overlay } from './Overlay';
 import { pageStyles } from './styles/page';
 
-/** The browser's modal takes Escape only after its own animation, so it has none. */
 export function FullPage({ label, onBack, children }: FullPageProps) {
   return (
-    <Modal accessibilityLabel={label} animationType="none" onRequestClose={onBack} visible>
+    <Overlay accessibilityLabel={label} onRequestClose={onBack}>
       <View style={pageStyles.app}>{children}</View>
-    </Modal>
+    </Overlay>
   );
 }

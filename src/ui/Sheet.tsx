@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { Modal, Platform, Pressable, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Platform, Pressable, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Overlay } from './Overlay';
 import { textStyles } from './styles/text';
 import { title } from './styles/type';
 import { Title } from './Title';
@@ -16,19 +17,10 @@ interface SheetProps {
   children: ReactNode;
 }
 
-/** The browser's modal takes Escape and the focus only after its own animation, so its style fades instead. */
-const animationType = Platform.OS === 'web' ? 'none' : 'fade';
-
-/** A white sheet over everything else: nothing behind it can be pressed, read out or reached with Tab. */
+/** A white sheet over everything else. */
 export function Sheet({ eyebrow, title, onClose, closeLabel = 'Close', children }: SheetProps) {
   return (
-    <Modal
-      accessibilityLabel={title}
-      animationType={animationType}
-      onRequestClose={onClose}
-      transparent
-      visible
-    >
+    <Overlay accessibilityLabel={title} animationType="fade" onRequestClose={onClose} transparent>
       <View style={styles.dropdownOverlay}>
         {/* Before the scrim that lies under it, so that it is read, and takes the focus, first. */}
         <View style={styles.dropdownSheet} tabIndex={-1}>
@@ -53,20 +45,12 @@ export function Sheet({ eyebrow, title, onClose, closeLabel = 'Close', children 
           <View style={styles.dropdownScrim} />
         )}
       </View>
-    </Modal>
+    </Overlay>
   );
 }
 
-/** Deaf at first: the second tap of a double one must not answer a question that nobody has read. */
 const browserFadeIn = Platform.select({
-  web: {
-    animationDuration: '300ms',
-    animationKeyframes: {
-      '0%': { opacity: 0, pointerEvents: 'none' },
-      '70%': { opacity: 1 },
-      '99%': { pointerEvents: 'none' },
-    },
-  } as ViewStyle,
+  web: { animationDuration: '200ms', animationKeyframes: { '0%': { opacity: 0 } } } as ViewStyle,
 });
 
 const styles = StyleSheet.create({

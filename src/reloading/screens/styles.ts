@@ -60,7 +60,6 @@ export const reloadingStyles = StyleSheet.create({
   },
   badgeFinal: { backgroundColor: colors.surfaceRaised, color: colors.text },
   badgePending: { backgroundColor: colors.primary, color: colors.warningOnStrong },
-  deaf: { pointerEvents: 'none' },
   /** A doubtful value that the user has judged. */
   judged: {
     alignItems: 'center',

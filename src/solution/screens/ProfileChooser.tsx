@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { Modal, Platform, Pressable, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import { loadNotice } from '../../records/known-charge';
 import { chargeAndVelocity } from '../../records/load-words';
@@ -9,6 +9,7 @@ import { recordStyles } from '../../records/screens/styles';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
 import { FormPage, useFormPage } from '../../ui/form/FormPage';
+import { Overlay } from '../../ui/Overlay';
 import { onceDrawn } from '../../ui/once-drawn';
 import { cardStyles } from '../../ui/styles/card';
 import { fieldStyles } from '../../ui/styles/field';
@@ -28,9 +29,6 @@ export interface ProfileChoice {
   onCreateRifle: () => void;
   onCreateLoad: (rifleId: string) => void;
 }
-
-/** The browser's modal takes Escape and the focus only after its own animation, so its style slides instead. */
-const animationType = Platform.OS === 'web' ? 'none' : 'slide';
 
 /** First the rifle, then one of its loads: only the load decides, so looking at another rifle changes nothing. */
 export function ProfileChooser({
@@ -62,7 +60,7 @@ export function ProfileChooser({
   }
 
   return (
-    <Modal accessibilityLabel="Choose rifle and load" animationType={animationType} onRequestClose={onClose}>
+    <Overlay accessibilityLabel="Choose rifle and load" animationType="slide" onRequestClose={onClose}>
       <View style={styles.chooser}>
         <View style={styles.chooserHeader}>
           <View style={disclosureStyles.disclosureCopy}>
@@ -106,7 +104,7 @@ export function ProfileChooser({
           </View>
         </FormPage>
       </View>
-    </Modal>
+    </Overlay>
   );
 }
 

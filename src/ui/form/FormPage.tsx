@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, type Ref, use, useImperativeHandle, useRef, useState } from 'react';
 import { Dimensions, ScrollView, View } from 'react-native';
 import { useStore } from 'zustand';
+import { ignoreSecondTap } from '../../shared/second-tap';
 import { pageStyles } from '../styles/page';
 import { useEvent } from '../use-event';
 import { useKeyboardShown } from '../use-keyboard-shown';
@@ -40,6 +41,7 @@ const SPACE_BELOW = 44;
 const FOLLOWED_EVERY_MS = 100;
 
 export interface FormPageHandle {
+  /** For a page that has just come. */
   scrollToTop(): void;
 }
 
@@ -70,6 +72,7 @@ export function FormPage({ children, ref }: FormPageProps) {
   };
   useImperativeHandle(ref, () => ({
     scrollToTop() {
+      ignoreSecondTap();
       letGo();
       scroll.current?.scrollTo({ y: 0, animated: false });
     },

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { ignoreSecondTap } from '../../../shared/second-tap';
 import { Button } from '../../../ui/Button';
 import { QuietLine } from '../../../ui/QuietLine';
 import { textStyles } from '../../../ui/styles/text';
@@ -11,7 +12,6 @@ import { ENTRY_HEADER, ENTRY_REFERENCES, entryValueInput, roundsOfPage } from '.
 import { type RoundPlace, roundNumber } from '../../editor/inputs';
 import type { ReloadWorksheetLayout } from '../../worksheet/template';
 import { reloadingStyles as styles } from '../styles';
-import { useDeafMoment } from '../use-deaf-moment';
 import { BatchExports } from './BatchExports';
 import { BatchFields } from './BatchFields';
 import { BatchForm, type BatchFormTexts, useEditedBatch, useIsLocked } from './BatchForm';
@@ -108,11 +108,9 @@ function BatchValues() {
 function RoundValues() {
   const { editor } = useEditedBatch();
   const isLocked = useIsLocked();
-  const [isDeaf, beDeaf] = useDeafMoment();
   function addPage() {
-    if (isDeaf) return;
     // The new page's head comes to lie beneath the finger.
-    beDeaf();
+    ignoreSecondTap();
     editor.change((batch) => appendManualReloadRoundsPage(batch));
   }
   return (
@@ -125,7 +123,7 @@ function RoundValues() {
           'Each page contains 12 app-entry rows. Add another page whenever you need more rounds; exports include every page and every row.',
         ]}
       />
-      <View style={[styles.stack, isDeaf && styles.deaf]}>
+      <View style={styles.stack}>
         <BatchPages
           headOf={(page) => {
             const [first, last] = roundsOfPage(page);

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { ignoreSecondTap } from '../../../shared/second-tap';
 import { textOf } from '../../../shared/stored-values';
 import { useFormState } from '../../../ui/form/Form';
 import { textStyles } from '../../../ui/styles/text';
@@ -8,7 +9,6 @@ import { cellAt } from '../../editor/inputs';
 import { reviewBadge } from '../../editor/review-form';
 import type { PlacedValue } from '../../photo/to-check';
 import { reloadingStyles as styles } from '../styles';
-import { useDeafMoment } from '../use-deaf-moment';
 import { useEditedBatch } from './BatchForm';
 import { ReviewCell, valueTitle } from './ReviewCell';
 import { useReview } from './review-context';
@@ -17,10 +17,9 @@ import { useReview } from './review-context';
 export function ToCheck() {
   const { editor } = useEditedBatch();
   const { toCheck, atHand } = useReview();
-  const [isDeaf, beDeaf] = useDeafMoment();
   function goOn(from: number) {
     // The next value moves up beneath the finger.
-    beDeaf();
+    ignoreSecondTap();
     const { batch } = editor.getState();
     const next = [...toCheck.slice(from + 1), ...toCheck.slice(0, from)].find(
       ({ place, field }) => cellAt(batch, place, field.key)?.review === 'unreviewed',
@@ -34,7 +33,7 @@ export function ToCheck() {
   );
   if (toCheck.length === 0) return null;
   return (
-    <View style={[styles.stack, isDeaf && styles.deaf]}>
+    <View style={styles.stack}>
       <Text accessibilityRole="header" style={styles.subheading}>
         {left > 0 ? `COMPARE WITH THE PHOTO: ${left}` : 'DOUBTFUL VALUES: ALL COMPARED'}
       </Text>
