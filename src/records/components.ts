@@ -102,19 +102,25 @@ function withKnownValues(
   return [...own, ...told];
 }
 
-/** Records the parts of a rifle or load as the user's own and attaches each under its role. */
-export function attachComponents(
+/** The record of a rifle or load with these parts attached, each under its role, and all parts of the user with them. */
+export interface Equipped<Item> {
+  record: Item;
+  components: ComponentRecord[];
+}
+
+/** Records the parts of a rifle or load as the user's own and attaches them. */
+export function attachComponents<Item extends { componentAttachments: ComponentAttachment[] }>(
   components: ComponentRecord[],
-  attachments: readonly ComponentAttachment[],
+  record: Item,
   parts: readonly (ComponentSpec & { role: string })[],
-): { components: ComponentRecord[]; componentAttachments: ComponentAttachment[] } {
+): Equipped<Item> {
   let ensured: EnsuredComponent = { components };
-  let componentAttachments = [...attachments];
+  let componentAttachments = [...record.componentAttachments];
   for (const { role, ...spec } of parts) {
     ensured = ensureManualComponent(ensured, spec);
     componentAttachments = replaceAttachment(componentAttachments, role, ensured.component?.id);
   }
-  return { components: ensured.components, componentAttachments };
+  return { components: ensured.components, record: { ...record, componentAttachments } };
 }
 
 /** Attaches a component in place of the role's earlier one; without a component the role stays empty. */

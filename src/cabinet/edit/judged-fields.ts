@@ -1,7 +1,10 @@
 import type { LocalData } from '../../document/local-data';
+import { listPublishedG7Options } from '../../records/catalog/g7-options';
 import { type KnownCharge, type nameDoubt, partDoubt, powderDoubt } from '../../records/known-charge';
 import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
+import type { CatalogReference, LoadProfile, RifleProfile } from '../../records/record-types';
+import { catalogAdjustmentFromReference, clickText } from '../../records/scope-click';
 import { type Subject, writtenDoubt } from '../../records/written-charges';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
@@ -30,6 +33,30 @@ export const ofLoad = (
   ...field,
   doubt: (value, load) => doubt(numberOr(value, 0), valuesOfLoad(load)),
 });
+
+const ofFormer = (value: string, { canonicalName }: CatalogReference): Doubt => ({
+  message: `${value} was published for ${canonicalName}. Is it right for this one, too?`,
+});
+
+/** Another scope than the published one, whose click still stands in the form. */
+export function scopeDoubt(name: unknown, item: Stored): Doubt | undefined {
+  const { catalogReferences, clickUnit, clickValue } = item as Partial<RifleProfile>;
+  const scope = catalogReferences?.scope;
+  const published = scope && catalogAdjustmentFromReference(scope, 'scope');
+  const isItsClick = published?.clickUnit === clickUnit && published?.clickValue === clickValue;
+  return published && isItsClick && name !== scope.canonicalName
+    ? ofFormer(`${clickText(published.clickUnit, published.clickValue)} per click`, scope)
+    : undefined;
+}
+
+/** The same of a bullet and its ballistic coefficient. */
+export function otherBulletDoubt(name: string, item: Stored): Doubt | undefined {
+  const { catalogReferences, bcG7 } = item as Partial<LoadProfile>;
+  const projectile = catalogReferences?.projectile;
+  if (!projectile || name === projectile.canonicalName) return undefined;
+  const isItsG7 = listPublishedG7Options(projectile.publishedFacts).some(({ value }) => value === bcG7);
+  return isItsG7 ? ofFormer(`G7 ${bcG7}`, projectile) : undefined;
+}
 
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =

@@ -3,9 +3,12 @@ import { createShooter } from '../../calibration/testing/outing';
 import { getPersonalItem, type PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { catalogReferenceFromDetail } from '../../records/catalog/references';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { overruledText } from '../../records/replaced-values';
+import { catalogReply } from '../../records/testing/catalog-replies';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
-import { baselineOf, editForm } from './edit-form';
+import { baselineOf, editedItem, editForm } from './edit-form';
 import type { Draft } from './fields';
 import { updatePersonalItem, withEntries } from './update-item';
 
@@ -189,6 +192,89 @@ describe('the click that the shooter confirmed', () => {
     expect(saved({ clickUnit: 'moa', clickValue: 0.25 })).toMatchObject({
       clickValue: 0.25,
       scopeAdjustmentSource: 'catalog',
+    });
+  });
+});
+
+describe('another part than the published one', () => {
+  const part = (category: string, name: string, facts: Record<string, unknown>) =>
+    catalogReferenceFromDetail(catalogReply(category, name, facts));
+  const scope = part('scope', 'Vantel 5-25', { 'scope.click_value': 0.25, 'scope.adjustment_unit': 'moa' });
+  const turret = part('turret', 'Tall turret', {});
+  const projectile = part('projectile', 'Karoo 140', { 'projectile.bc_g7': 0.3 });
+  const [rifle] = workspace().rifles;
+  const [load] = workspace().loads;
+  const components = [
+    { id: 'glass', name: 'Vantel 5-25', categoryCode: 'scope' },
+    { id: 'karoo', name: 'Karoo 140', categoryCode: 'projectile' },
+  ];
+  const document = workspace({
+    components,
+    rifles: [
+      {
+        ...rifle,
+        scope: 'Vantel 5-25',
+        scopeAdjustmentSource: 'catalog',
+        scopeNominalClickUnit: 'moa',
+        scopeNominalClickValue: 0.25,
+        catalogReferences: { scope, turret },
+        componentAttachments: [{ componentId: 'glass', role: 'scope', attachedAt: TIME }],
+      },
+    ],
+    loads: [
+      {
+        ...load,
+        ...SOUND.load,
+        bullet: 'Karoo 140',
+        publishedG7FactKey: 'projectile.bc_g7',
+        catalogReferences: { projectile },
+        componentAttachments: [{ componentId: 'karoo', role: 'projectile', attachedAt: TIME }],
+      },
+    ],
+  });
+  const typed = (kind: 'rifle' | 'load', changes: Draft) => {
+    const draft = { ...baselineOf(document, own(kind)), ...changes };
+    const entries = { baseline: baselineOf(document, own(kind)), draft, contested: new Set<string>() };
+    const after = withEntries(document, own(kind), entries);
+    const doubts = editForm(document, own(kind), draft)!
+      .lines.flat()
+      .flatMap((line) => (typeof line === 'string' ? [] : [line]))
+      .flatMap(({ key, read, doubt }) =>
+        key in changes
+          ? (doubt?.(read(changes[key]!), editedItem(document, own(kind), draft))?.message ?? [])
+          : [],
+      );
+    const item = getPersonalItem(after, own(kind)) as RifleProfile | LoadProfile;
+    const partIn = (role: string) => {
+      const attached = item.componentAttachments.find((attachment) => attachment.role === role);
+      return after.components.find(({ id }) => id === attached?.componentId)?.name;
+    };
+    return { item, partIn, doubts };
+  };
+
+  test('a scope takes nothing of the former one along but the click that stands there, and that is asked about', () => {
+    const { item, partIn, doubts } = typed('rifle', { scope: 'Old Meridian' });
+    expect(item).toMatchObject({
+      scopeAdjustmentSource: 'manual',
+      manualClickValue: 0.25,
+      catalogReferences: {},
+      scopeNominalClickValue: undefined,
+    });
+    expect(partIn('scope')).toBe('Old Meridian');
+    expect(doubts).toEqual([expect.stringContaining('¼ MOA per click was published for Vantel 5-25.')]);
+    expect(typed('rifle', { scope: 'Vantel 5-25 ' }).item).toMatchObject({
+      scopeAdjustmentSource: 'catalog',
+    });
+  });
+
+  test('a bullet is the part that load development begins from, and its G7 no longer the published one', () => {
+    const { item, partIn, doubts } = typed('load', { bullet: 'Sandveld 147' });
+    expect(item).toMatchObject({ catalogReferences: {}, publishedG7FactKey: undefined });
+    expect(partIn('projectile')).toBe('Sandveld 147');
+    expect(doubts).toEqual([expect.stringContaining('G7 0.3 was published for Karoo 140.')]);
+    expect(typed('load', { publishedBcG7: '0.32' }).item).toMatchObject({
+      catalogReferences: { projectile },
+      publishedG7FactKey: undefined,
     });
   });
 });

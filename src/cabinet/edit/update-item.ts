@@ -1,6 +1,13 @@
+import { changedFields } from '../../document/items/fields';
 import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import type { Equipped } from '../../records/components';
+import { asPublished, equippedLoad } from '../../records/forms/load-saving';
+import { equippedRifle } from '../../records/forms/rifle-saving';
+import { withOwnScope } from '../../records/forms/rifle-scope';
+import { RECORD_FIELDS } from '../../records/record-fields';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { withReplaced } from '../../records/replaced-values';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
@@ -33,8 +40,22 @@ export function updatePersonalItem(
     stored[member],
   ]);
   const edited = { ...stored, ...values, ...Object.fromEntries(kept), updatedAt: at };
-  const items = itemsOf(document, kind).map((item) => (item.id === id ? edited : item)) as PersonalItems;
-  return { ...withItems(document, kind, items), updatedAt: at, pendingSync: true };
+  const { components = document.components, record } = equipped(kind, document, edited, stored);
+  const items = itemsOf(document, kind).map((item) => (item.id === id ? record : item)) as PersonalItems;
+  return { ...withItems({ ...document, components }, kind, items), updatedAt: at, pendingSync: true };
+}
+
+/** The record with the parts that it newly names: load development, for one, begins from them. */
+function equipped(
+  kind: PersonalItemKind,
+  document: LocalData,
+  edited: Stored,
+  stored: Stored,
+): Partial<Equipped<unknown>> {
+  if (kind === 'load') return equippedLoad(document, asLoad(edited), asLoad(stored));
+  if (kind !== 'rifle') return { record: edited };
+  const changed = changedFields(RECORD_FIELDS.rifle, stored, edited);
+  return equippedRifle(document, asRifle(edited), (field) => changed.has(field));
 }
 
 /** Puts the user's own entries over what the item holds by now: what came from elsewhere meanwhile stays. */
@@ -65,27 +86,19 @@ function firstProblem(
   );
 }
 
-type Derive = (values: Stored, stored: Stored, document: LocalData, at: string) => Stored;
+const asRifle = (stored: Stored) => stored as unknown as RifleProfile;
+const asLoad = (stored: Stored) => stored as unknown as LoadProfile;
+
+type Derive = (values: Stored, stored: Stored, document: LocalData, at: string) => object;
 
 /** What follows from an edit without being typed. */
 const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
-  rifle: withOwnClick,
+  rifle: (values, stored) => withOwnScope(asRifle({ ...stored, ...values }), asRifle(stored)),
+  load: (values, stored) => asPublished(asLoad({ ...stored, ...values }), asLoad(stored)),
   component: (values, stored, _document, at) => stampSpecifications(values, stored, at),
   reloadBatch: (values, stored, _document, at) => editReloadBatchRow(stored, values, at),
   chronographSession: withStatistics,
 };
-
-/** A click that the user changed is their own setting from now on, whatever the catalogue publishes. */
-function withOwnClick(values: Stored, stored: Stored): Stored {
-  const { clickUnit, clickValue } = values;
-  if (clickUnit === stored.clickUnit && clickValue === stored.clickValue) return values;
-  return {
-    ...values,
-    scopeAdjustmentSource: 'manual',
-    manualClickUnit: clickUnit,
-    manualClickValue: clickValue,
-  };
-}
 
 function withStatistics(values: Stored, { loadId }: Stored, { loads }: LocalData): Stored {
   const velocitiesFps = listOf(values.acceptedVelocitiesFps) as number[];

@@ -10,6 +10,7 @@ import {
   type ComponentSpec,
   catalogComponentTexts,
   componentValuesForLoad,
+  type Equipped,
 } from '../components';
 import { RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
@@ -135,19 +136,29 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
       !isEntered(RECIPE) &&
       normalizeChambering(stored.cartridge) === normalizeChambering(chambering);
     const load = loadRecord(form, id, isKept ? stored.cartridge : chambering, stored);
-    const { components, componentAttachments } = attachComponents(
-      document.components,
-      load.componentAttachments,
-      newParts(load, stored),
-    );
-    const saved = {
-      ...document,
-      components,
-      loads: withRecord(document.loads, { ...load, componentAttachments }),
-    };
+    const { components, record } = equippedLoad(document, load, stored);
+    const saved = { ...document, components, loads: withRecord(document.loads, record) };
     return isOfFormerBarrel(form, document)
       ? saved
       : { ...saved, activeRifleId: load.rifleId, activeLoadId: id };
+  };
+}
+
+/** The load with the parts of which it says something new. A corrected charge doesn't touch the bullet's component. */
+export const equippedLoad = (
+  { components }: Pick<LocalData, 'components'>,
+  load: LoadProfile,
+  stored?: LoadProfile,
+): Equipped<LoadProfile> => attachComponents(components, load, newParts(load, stored));
+
+/** The load without what the catalogue says of another bullet, value or cartridge than it names by now. */
+export function asPublished(load: LoadProfile, stored: LoadProfile): LoadProfile {
+  const { form } = enterLoadText(loadFormOf(stored), 'bullet', load.bullet);
+  const isSameG7 = load.publishedBcG7 === stored.publishedBcG7;
+  return {
+    ...load,
+    publishedG7FactKey: (isSameG7 && form.publishedG7FactKey) || undefined,
+    catalogReferences: matchingReferences(form.catalogReferences, load.cartridge),
   };
 }
 
@@ -179,7 +190,6 @@ function matchingReferences(references: CatalogReferences, cartridge: string): C
 
 type LoadPart = ComponentSpec & { role: string };
 
-/** Those of which the load says something new. A corrected charge doesn't touch the bullet's component. */
 function newParts(load: LoadProfile, stored?: LoadProfile): LoadPart[] {
   const said = ({ values = [], ...part }: LoadPart) => ({
     ...part,

@@ -9,6 +9,7 @@ import {
   attachComponents,
   type ComponentSpec,
   catalogComponentTexts,
+  type Equipped,
   publishedComponentValues,
 } from '../components';
 import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
@@ -85,20 +86,28 @@ function rifleChange(form: RifleForm, id: string, isEntered: (field: string) => 
   return (document) => {
     const stored = document.rifles.find((rifle) => rifle.id === id);
     const rifle = rifleRecord(form, id, stored?.createdAt);
-    const { components, componentAttachments } = attachComponents(
-      document.components,
-      rifle.componentAttachments,
-      rifleParts(rifle).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
-    );
+    const { components, record } = equippedRifle(document, rifle, isEntered);
     return {
       ...document,
       components,
-      rifles: withRecord(document.rifles, { ...rifle, componentAttachments }),
+      rifles: withRecord(document.rifles, record),
       activeRifleId: id,
       activeLoadId: ownActiveLoadId(document, id),
     };
   };
 }
+
+/** The rifle with its parts in the fields that were entered. */
+export const equippedRifle = (
+  { components }: Pick<LocalData, 'components'>,
+  rifle: RifleProfile,
+  isEntered: (field: string) => boolean,
+): Equipped<RifleProfile> =>
+  attachComponents(
+    components,
+    rifle,
+    rifleParts(rifle).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
+  );
 
 function ownActiveLoadId({ activeRifleId, activeLoadId, loads }: LocalData, rifleId: string): string {
   const load = loads.find(({ id }) => id === activeLoadId);

@@ -1,8 +1,8 @@
 import { clickWithUnit } from '../plausible-click';
-import type { ClickUnit } from '../record-types';
+import type { ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment, clickText, matchingManualClickChoice } from '../scope-click';
 import type { FormChange } from './record-form';
-import type { RifleForm } from './rifle-form';
+import { type RifleForm, rifleFormOf } from './rifle-form';
 
 const SCOPE_ROLES = ['scope', 'reticle', 'turret'];
 
@@ -77,6 +77,37 @@ function enterScope(form: RifleForm, scope: string): FormChange<RifleForm> {
   if (before === now) return { form: renamed };
   const next = now ? `Clicks now count as ${now}: check them.` : 'Enter what one click of this scope is.';
   return { form: renamed, status: `The published ${before} click went with the scope’s old name. ${next}` };
+}
+
+/**
+ * A rifle that was changed outside of its form. What the catalogue says of its scope goes with that scope's name; a click
+ * that was changed, or that stood beside another scope, is the owner's own from now on.
+ */
+export function withOwnScope(rifle: RifleProfile, stored: RifleProfile): RifleProfile {
+  const before = rifleFormOf(stored);
+  const { form } = enterRifleText(before, 'scope', rifle.scope);
+  const { catalogReferences, componentAttachments } = form;
+  const { clickUnit, clickValue, scopeNominalClickValue } = rifle;
+  const isOtherScope = before.catalogReferences.scope !== catalogReferences.scope;
+  const isOwnClick =
+    form.scopeAdjustmentSource !== before.scopeAdjustmentSource ||
+    clickUnit !== stored.clickUnit ||
+    clickValue !== stored.clickValue;
+  return {
+    ...rifle,
+    catalogReferences,
+    componentAttachments,
+    ...(isOtherScope &&
+      scopeNominalClickValue === stored.scopeNominalClickValue && {
+        scopeNominalClickUnit: undefined,
+        scopeNominalClickValue: undefined,
+      }),
+    ...(isOwnClick && {
+      scopeAdjustmentSource: 'manual',
+      manualClickUnit: clickUnit,
+      manualClickValue: clickValue,
+    }),
+  };
 }
 
 /** A scope that was typed is attached as a part by the save, and goes with its name. */
