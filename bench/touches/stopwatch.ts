@@ -7,6 +7,8 @@ const SLOWED_BY = 6;
 
 /** What somebody sees of a touch. */
 interface Seen {
+  /** From touching it until the screen shows that. */
+  pressMs: number;
   /** From letting go until the next picture. */
   pictureMs: number;
   /** Until nothing changes any more. */
@@ -29,6 +31,8 @@ function watchPage() {
   const REST_MS = 1500;
   const LONGEST_MS = 20_000;
   const NEVER = Number.POSITIVE_INFINITY;
+  let touched = 0;
+  let press = NEVER;
   let began = 0;
   let picture = NEVER;
   let lastChange = 0;
@@ -41,6 +45,13 @@ function watchPage() {
       port1.onmessage = () => tell(performance.now());
       port2.postMessage(null);
     });
+  }
+
+  for (const kind of ['pointerdown', 'keydown']) {
+    const onTouch = ({ timeStamp }: Event) => {
+      touched = timeStamp;
+    };
+    addEventListener(kind, onTouch, { capture: true });
   }
 
   function onPress({ timeStamp }: Event) {
@@ -59,6 +70,7 @@ function watchPage() {
     atNextPicture((at) => {
       isChangeSeen = true;
       lastChange = at;
+      if (touched > 0) press = Math.min(press, at);
     });
   }).observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
 
@@ -71,6 +83,8 @@ function watchPage() {
   const watch = {
     begin() {
       began = performance.now();
+      touched = 0;
+      press = NEVER;
       picture = NEVER;
       lastChange = 0;
     },
@@ -81,7 +95,11 @@ function watchPage() {
       while (
         performance.now() < Math.min(Math.max(began, lastChange, lastWork) + REST_MS, began + LONGEST_MS)
       );
-      return { pictureMs: picture - began, stableMs: Math.max(picture, lastChange) - began };
+      return {
+        pressMs: press - touched,
+        pictureMs: picture - began,
+        stableMs: Math.max(picture, lastChange) - began,
+      };
     },
   };
   Object.assign(globalThis, { watch });
@@ -153,7 +171,7 @@ export async function createStopwatch(page: Page) {
         const stableMs = performance.now() - began;
         const workMs = await computedMs();
         await seen();
-        return { pictureMs, stableMs, workMs };
+        return { pressMs: pictureMs, pictureMs, stableMs, workMs };
       }),
 
     time: (name: string, act: () => Promise<unknown>): Promise<void> =>
@@ -168,10 +186,10 @@ export async function createStopwatch(page: Page) {
 
 const ms = (value: number) => `${Math.round(value)}`.padStart(7);
 
-export const HEADING = `${['picture', 'stable', 'freeze', 'work'].map((word) => word.padStart(7)).join(' ')}  touch`;
+export const HEADING = `${['press', 'picture', 'stable', 'freeze', 'work'].map((word) => word.padStart(7)).join(' ')}  touch`;
 
-export const line = ({ name, pictureMs, stableMs, freezeMs, workMs }: Timing) =>
-  `${[pictureMs, stableMs, freezeMs, workMs].map(ms).join(' ')}  ${name}`;
+export const line = ({ name, pressMs, pictureMs, stableMs, freezeMs, workMs }: Timing) =>
+  `${[pressMs, pictureMs, stableMs, freezeMs, workMs].map(ms).join(' ')}  ${name}`;
 
 /** How many programs wanted a core in the last minute. */
 export const business = () =>

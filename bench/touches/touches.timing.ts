@@ -33,8 +33,10 @@ test('every touch of somebody who goes through the app', async () => {
 
   const slowest = [...timings].sort((a, b) => b.pictureMs - a.pictureMs).slice(0, 15);
   say(`\nThe slowest pictures:\n${HEADING}\n${slowest.map(line).join('\n')}\n`);
-  const over = (ms: number) => timings.filter(({ pictureMs }) => pictureMs > ms).length;
-  say(`Of ${timings.length} touches, ${over(100)} took over 0.1 s and ${over(1000)} over 1 s.`);
+  const over = (ms: number, what: 'pressMs' | 'pictureMs') =>
+    timings.filter((timing) => timing[what] > ms).length;
+  say(`Of ${timings.length} touches, ${over(100, 'pressMs')} weren’t seen within 0.1 s.`);
+  say(`What they led to took ${over(100, 'pictureMs')} over 0.1 s and ${over(1000, 'pictureMs')} over 1 s.`);
   say(`${(requests / IDLE_MINUTES).toFixed(1)} requests a minute while nobody touches anything.`);
   say(business());
 });

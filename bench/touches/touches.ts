@@ -3,11 +3,14 @@ import type { Page } from 'playwright-core';
 /** One touch of somebody who goes through the whole app, and what it is called. Each begins where the last one ended. */
 export type Touch = [name: string, touch: (page: Page) => Promise<unknown>];
 
+/** How long a finger stays on the screen. */
+const TAP_MS = 80;
+
 type Role = Parameters<Page['getByRole']>[0];
 type Name = string | RegExp;
 
 const named = (role: Role, name: Name) => (page: Page) =>
-  page.getByRole(role, { name, exact: true }).filter({ visible: true }).first().click();
+  page.getByRole(role, { name, exact: true }).filter({ visible: true }).first().click({ delay: TAP_MS });
 const press = (name: Name) => named('button', name);
 const choose = (name: Name) => named('radio', name);
 

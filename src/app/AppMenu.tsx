@@ -1,8 +1,9 @@
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../core/core-context';
 import { createLoadDevelopment } from '../load-development/load-development';
 import { Overlay } from '../ui/Overlay';
+import { Pressable } from '../ui/Pressable';
 import { strong, title } from '../ui/styles/type';
 import { Title } from '../ui/Title';
 import { outdoorColors as colors, outdoorLayout } from '../ui/theme';

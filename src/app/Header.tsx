@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
 import { createDevelopmentSession } from '../account/development-session/development-session';
@@ -7,6 +7,7 @@ import { createDevelopmentSyncState } from '../account/development-session/sync-
 import { keptBeside } from '../account/record-sync/kept-apart';
 import { useCore, useDocument, useSubject } from '../core/core-context';
 import { AppLogo } from '../ui/AppLogo';
+import { Pressable } from '../ui/Pressable';
 import { StatusDot } from '../ui/StatusDot';
 import { outdoorColors as colors } from '../ui/theme';
 import { ShortcutButton } from './ShortcutButton';

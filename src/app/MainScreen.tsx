@@ -1,5 +1,5 @@
 import { memo, useDeferredValue, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { OverruledEdits } from '../account/screens/OverruledEdits';
 import { SignInEnded } from '../account/screens/SignInEnded';
@@ -11,6 +11,7 @@ import { FormPage, type FormPageHandle } from '../ui/form/FormPage';
 import { MakesRoom } from '../ui/MakesRoom';
 import { PageToCome } from '../ui/PageToCome';
 import { PersistentRecordPane } from '../ui/PersistentRecordPane';
+import { Pressable } from '../ui/Pressable';
 import { pageStyles } from '../ui/styles/page';
 import { body, strong } from '../ui/styles/type';
 import { outdoorColors as colors } from '../ui/theme';

@@ -1,4 +1,5 @@
-import { Pressable, type PressableProps, StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
+import { Pressable, type PressableProps } from '../ui/Pressable';
 import { LARGEST_SCALE, strong } from '../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../ui/theme';
 

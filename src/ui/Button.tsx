@@ -1,5 +1,5 @@
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { RoomyPressable } from './RoomyPressable';
+import { Pressable } from './Pressable';
 import { strong } from './styles/type';
 import { outdoorColors as colors } from './theme';
 
@@ -88,7 +88,7 @@ export function Button({
   const look = looks[variant];
   const ghost = variant === 'ghost';
   return (
-    <RoomyPressable
+    <Pressable
       accessibilityHint={accessibilityHint}
       accessibilityLabel={accessibilityLabel}
       accessibilityRole="button"
@@ -129,6 +129,6 @@ export function Button({
           </Text>
         </>
       )}
-    </RoomyPressable>
+    </Pressable>
   );
 }

@@ -1,6 +1,7 @@
 import { useRef } from 'react';
-import { type LayoutChangeEvent, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { type LayoutChangeEvent, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { FieldLabel } from './FieldLabel';
+import { Pressable } from './Pressable';
 import { strong } from './styles/type';
 import { outdoorColors as colors, outdoorLayout } from './theme';
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useOpeningPress } from './form/use-opening-press';
+import { Pressable } from './Pressable';
 import { sectionStyles } from './Section';
 import { body, strong } from './styles/type';
 import { outdoorColors as colors } from './theme';

@@ -1,16 +1,9 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
-import {
-  Keyboard,
-  type LayoutChangeEvent,
-  Pressable,
-  ScrollView,
-  StyleSheet,
-  Text,
-  View,
-} from 'react-native';
+import { Keyboard, type LayoutChangeEvent, ScrollView, StyleSheet, Text, View } from 'react-native';
 import type { Choice } from './ChoiceRow';
 import type { Focusable } from './Field';
 import { FieldLabel } from './FieldLabel';
+import { Pressable } from './Pressable';
 import { Sheet } from './Sheet';
 import { fieldStyles } from './styles/field';
 import { body, strong } from './styles/type';

@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
+import { Pressable } from './Pressable';
 import { cardStyles } from './styles/card';
 import { strong } from './styles/type';
 import { outdoorColors as colors, outdoorLayout } from './theme';

@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
+import { Pressable } from './Pressable';
 import { textStyles } from './styles/text';
 import { outdoorLayout } from './theme';
 import { useFold } from './use-fold';

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { Platform, Pressable, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Platform, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { Overlay } from './Overlay';
+import { Pressable } from './Pressable';
 import { textStyles } from './styles/text';
 import { title } from './styles/type';
 import { Title } from './Title';

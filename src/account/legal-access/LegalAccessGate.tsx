@@ -1,10 +1,11 @@
 import { type ReactNode, useState } from 'react';
-import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import { AppLogo } from '../../ui/AppLogo';
 import { Button, buttonStyles } from '../../ui/Button';
 import { ErrorBox } from '../../ui/ErrorBox';
+import { Pressable } from '../../ui/Pressable';
 import { pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import { body, code, strong, title } from '../../ui/styles/type';

@@ -1,14 +1,7 @@
 import { useEffect, useRef } from 'react';
-import {
-  type LayoutRectangle,
-  Pressable,
-  ScrollView,
-  type StyleProp,
-  Text,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { type LayoutRectangle, ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import type { RecordTab } from '../../core/navigation';
+import { Pressable } from '../../ui/Pressable';
 import { useLowScreen } from '../use-low-screen';
 import { PAGE_NAMES, PAGES } from './pages';
 import { workspaceStyles as styles } from './styles';

@@ -1,4 +1,5 @@
-import { Pressable, type StyleProp, Text, type ViewStyle } from 'react-native';
+import { type StyleProp, Text, type ViewStyle } from 'react-native';
+import { Pressable } from '../../ui/Pressable';
 import { cabinetStyles as styles } from './styles';
 
 const tones = {

@@ -1,6 +1,7 @@
 import { memo } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { PersonalItemRef } from '../../document/items/kinds';
+import { Pressable } from '../../ui/Pressable';
 import { Title } from '../../ui/Title';
 import type { LifecycleAction } from '../lifecycle-plans';
 import type { CabinetItem } from '../view-model';

@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import { ScrollView, Text, TextInput, View } from 'react-native';
 import type { PersonalItemKind } from '../../document/items/kinds';
+import { Pressable } from '../../ui/Pressable';
 import { fieldStyles } from '../../ui/styles/field';
 import { Title } from '../../ui/Title';
 import { outdoorColors } from '../../ui/theme';

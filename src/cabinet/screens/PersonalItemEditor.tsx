@@ -1,4 +1,4 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
@@ -7,6 +7,7 @@ import { FullPage } from '../../ui/FullPage';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormPage } from '../../ui/form/FormPage';
+import { Pressable } from '../../ui/Pressable';
 import { Title } from '../../ui/Title';
 import { type EditForm, editedItem, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';

@@ -1,5 +1,5 @@
 import { memo, useMemo, useState } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
@@ -7,6 +7,7 @@ import { recordStyles } from '../../records/screens/styles';
 import { distanceText, withChosenUnits } from '../../shared/units';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
+import { Pressable } from '../../ui/Pressable';
 import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useOpeningPress } from '../../ui/form/use-opening-press';
+import { Pressable } from '../../ui/Pressable';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { outdoorColors as colors } from '../../ui/theme';
 

@@ -1,5 +1,6 @@
-import { FlatList, Pressable, Text, View } from 'react-native';
+import { FlatList, Text, View } from 'react-native';
 import { Button } from '../../ui/Button';
+import { Pressable } from '../../ui/Pressable';
 import { Sheet } from '../../ui/Sheet';
 import { type FacetList, facetOptions } from './catalog-search';
 import { pickerStyles } from './styles';

@@ -1,5 +1,6 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { FieldLabel } from '../../ui/FieldLabel';
+import { Pressable } from '../../ui/Pressable';
 import { pickerStyles } from './styles';
 
 interface FilterSelectProps {

@@ -1,5 +1,6 @@
 import { memo } from 'react';
-import { Pressable, Text } from 'react-native';
+import { Text } from 'react-native';
+import { Pressable } from '../../ui/Pressable';
 import type { CatalogItem } from '../catalog/catalog-types';
 import { pickerStyles } from './styles';
 

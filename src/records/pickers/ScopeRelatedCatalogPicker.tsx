@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FullPage } from '../../ui/FullPage';
+import { Pressable } from '../../ui/Pressable';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { Title } from '../../ui/Title';

@@ -1,10 +1,11 @@
 import { useState } from 'react';
-import { ActivityIndicator, FlatList, Pressable, Text, TextInput, View } from 'react-native';
+import { ActivityIndicator, FlatList, Text, TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FieldLabel } from '../../ui/FieldLabel';
 import { MakesRoom } from '../../ui/MakesRoom';
+import { Pressable } from '../../ui/Pressable';
 import { StatusDot } from '../../ui/StatusDot';
 import { cardStyles } from '../../ui/styles/card';
 import { pageStyles } from '../../ui/styles/page';

@@ -1,7 +1,8 @@
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument } from '../../core/core-context';
 import { nameAmong } from '../../records/load-words';
+import { Pressable } from '../../ui/Pressable';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 import { firingContext } from '../firing-context';
 import { SetupAction, SetupLine } from './SetupLine';

@@ -1,4 +1,5 @@
-import { Pressable, Text } from 'react-native';
+import { Text } from 'react-native';
+import { Pressable } from '../../ui/Pressable';
 import { cardStyles } from '../../ui/styles/card';
 import { solutionTabStyles as styles } from './styles';
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, Pressable, Text } from 'react-native';
+import { ActivityIndicator, Text } from 'react-native';
 import { useStore } from 'zustand';
 import {
   DEFAULT_LOCATION_STALE_AFTER_MS,
@@ -19,6 +19,7 @@ import {
 } from '../../ballistics/environment/suggestion-evidence';
 import { createBusy } from '../../core/busy';
 import { buttonStyles } from '../../ui/Button';
+import { Pressable } from '../../ui/Pressable';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';

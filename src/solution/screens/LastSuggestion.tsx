@@ -1,4 +1,4 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { freshnessStatus } from '../../ballistics/environment/age';
 import {
   type AppliedSuggestion,
@@ -18,6 +18,7 @@ import { pressureBeside, temperatureBeside, windBeside, withChosenUnits } from '
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
 import { FieldLabel } from '../../ui/FieldLabel';
+import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';
 import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';

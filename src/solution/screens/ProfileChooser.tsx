@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import { loadNotice } from '../../records/known-charge';
 import { chargeAndVelocity } from '../../records/load-words';
@@ -11,6 +11,7 @@ import { disclosureStyles } from '../../ui/DisclosureCard';
 import { FormPage, useFormPage } from '../../ui/form/FormPage';
 import { Overlay } from '../../ui/Overlay';
 import { onceDrawn } from '../../ui/once-drawn';
+import { Pressable } from '../../ui/Pressable';
 import { cardStyles } from '../../ui/styles/card';
 import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { Pressable } from '../../ui/Pressable';
 import { body, LARGEST_SCALE, strong } from '../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 

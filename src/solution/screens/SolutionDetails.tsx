@@ -1,4 +1,4 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
@@ -11,6 +11,7 @@ import {
   windBeside,
 } from '../../shared/units';
 import { spaced } from '../../shared/words';
+import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
 import { solutionCardStyles as styles } from './card-styles';

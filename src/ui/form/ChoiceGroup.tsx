@@ -1,5 +1,6 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { FieldLabel } from '../FieldLabel';
+import { Pressable } from '../Pressable';
 import { fieldStyles } from '../styles/field';
 import { textStyles } from '../styles/text';
 import { strong } from '../styles/type';

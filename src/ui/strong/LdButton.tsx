@@ -1,5 +1,5 @@
 import { Text } from 'react-native';
-import { RoomyPressable } from '../RoomyPressable';
+import { Pressable } from '../Pressable';
 import { widgetStyles as styles } from './styles';
 
 interface LdButtonProps {
@@ -27,7 +27,7 @@ export function LdButton({
   compact = false,
 }: LdButtonProps) {
   return (
-    <RoomyPressable
+    <Pressable
       accessibilityLabel={accessibilityLabel}
       accessibilityRole="button"
       aria-disabled={disabled}
@@ -46,6 +46,6 @@ export function LdButton({
       ]}
     >
       <Text style={[styles.buttonText, disabled && styles.disabledText]}>{label}</Text>
-    </RoomyPressable>
+    </Pressable>
   );
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { RoomyPressable } from '../RoomyPressable';
+import { Pressable } from '../Pressable';
 import { strong } from '../styles/type';
 import { outdoorColors as colors } from '../theme';
 
@@ -16,7 +16,7 @@ export function LdDisclosure({ text, spoken, children }: LdDisclosureProps) {
   const [expanded, setExpanded] = useState(false);
   return (
     <>
-      <RoomyPressable
+      <Pressable
         accessibilityLabel={spoken(expanded)}
         accessibilityRole="button"
         aria-expanded={expanded}
@@ -26,7 +26,7 @@ export function LdDisclosure({ text, spoken, children }: LdDisclosureProps) {
       >
         <Text style={styles.toggleText}>{text(expanded)}</Text>
         <Text style={styles.toggleText}>{expanded ? '\u2212' : '+'}</Text>
-      </RoomyPressable>
+      </Pressable>
       {expanded && <View style={styles.more}>{children}</View>}
     </>
   );

@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
+import { Pressable } from '../../../ui/Pressable';
 import { capturedText } from '../../report/report-facts';
 import { EvidenceSummary } from './EvidenceSummary';
 import { ExportRow } from './ExportRow';

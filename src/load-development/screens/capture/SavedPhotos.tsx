@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Image, StyleSheet, Text, View } from 'react-native';
 import { MovablePhoto } from '../../../reloading/screens/MovablePhoto';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { FullPage } from '../../../ui/FullPage';
+import { Pressable } from '../../../ui/Pressable';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { SavedTargetPhoto } from '../../capture/manual-photo';

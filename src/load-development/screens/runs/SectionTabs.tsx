@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { Pressable } from '../../../ui/Pressable';
 import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../../ui/theme';
 import type { RunSection } from '../../workbench/desks/stages';

@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { Pressable } from '../../../ui/Pressable';
 import { LARGEST_SCALE, strong } from '../../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../../ui/theme';
 import {

@@ -1,4 +1,5 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
+import { Pressable } from '../../../ui/Pressable';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import {
   isFieldSelected,

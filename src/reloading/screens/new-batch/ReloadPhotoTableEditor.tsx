@@ -1,7 +1,8 @@
-import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import { ScrollView, Text, TextInput, View } from 'react-native';
 import { textOf } from '../../../shared/stored-values';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { Button } from '../../../ui/Button';
+import { Pressable } from '../../../ui/Pressable';
 import { selectWhole } from '../../../ui/select-whole';
 import { cardStyles } from '../../../ui/styles/card';
 import { fieldStyles } from '../../../ui/styles/field';

@@ -1,9 +1,10 @@
 import { type ComponentType, useMemo, useState } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { disclosureStyles } from '../../../ui/DisclosureCard';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
+import { Pressable } from '../../../ui/Pressable';
 import { textStyles } from '../../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../../batch/batch-types';
 import { type BatchInput, isOnPage, pageInWork, type RoundPlace } from '../../editor/inputs';

@@ -1,11 +1,12 @@
 import { memo, type ReactNode, useMemo, useState } from 'react';
-import { Pressable, Text, View, type ViewStyle } from 'react-native';
+import { Text, View, type ViewStyle } from 'react-native';
 import { useStore } from 'zustand';
 import { readNumber } from '../../../shared/numbers';
 import { textOf } from '../../../shared/stored-values';
 import { Button } from '../../../ui/Button';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
+import { Pressable } from '../../../ui/Pressable';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, type ReloadCell } from '../../batch/cell';
 import { type CellPlace, cellAt, placeKey, type RoundPlace } from '../../editor/inputs';

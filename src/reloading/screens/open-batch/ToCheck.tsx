@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ignoreSecondTap } from '../../../shared/second-tap';
 import { textOf } from '../../../shared/stored-values';
 import { useFormState } from '../../../ui/form/Form';
+import { Pressable } from '../../../ui/Pressable';
 import { textStyles } from '../../../ui/styles/text';
 import { cellAt } from '../../editor/inputs';
 import { reviewBadge } from '../../editor/review-form';
