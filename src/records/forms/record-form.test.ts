@@ -59,7 +59,7 @@ test('a second tap on the save button hides no news of the first', () => {
   const documents = memoryDocuments();
   saveDraft(draftOf(rifleForm), rifleSaving, documents);
   const next = saveDraft(draftOf({ ...rifleForm, name: 'Howa' }), rifleSaving, documents);
-  expect(next.outcome?.message).toMatch(/^Howa saved .* Howa is in use now, and needs a load /);
+  expect(next.outcome?.message).toMatch(/^Howa saved .* Howa is in use now. It needs a load /);
   expect(saveDraft(next, rifleSaving, documents).outcome).toEqual(next.outcome);
 });
 

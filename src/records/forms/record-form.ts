@@ -330,7 +330,11 @@ function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): strin
   const isOtherRifle = rifle?.id !== formerRifle?.id;
   const isFirst = !wasStored && !(isOtherRifle ? formerRifle : formerLoad);
   if (!rifle || isFirst || (!isOtherRifle && load?.id === formerLoad?.id)) return '';
-  if (!load) return `${rifle.name} is in use now, and needs a load before solutions are calculated.`;
+  if (!load) {
+    const hasOne = now.loads.some((own) => own.rifleId === rifle.id && isPersonalItemVisible(own));
+    const wanted = hasOne ? 'Choose one of its loads' : 'It needs a load';
+    return `${rifle.name} is in use now. ${wanted} before solutions are calculated.`;
+  }
   return `Solutions are calculated for it${isOtherRifle ? `, with ${rifle.name},` : ''} from now on.`;
 }
 

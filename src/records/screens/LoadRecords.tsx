@@ -39,6 +39,7 @@ import {
 } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
 import { CatalogPicker } from '../pickers/CatalogPicker';
+import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
@@ -102,7 +103,11 @@ export function LoadRecords(screen: RecordScreenProps) {
       document={document}
     />
   ) : (
-    <Empty text="Create or select a rifle before adding a load profile." />
+    <Empty
+      text={[putAwayFromUse(document)?.text, 'Create or select a rifle before adding a load profile.']
+        .filter(Boolean)
+        .join(' ')}
+    />
   );
   if (!rifle && !isMeant) return <View style={recordStyles.page}>{cards}</View>;
 

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import { nameAmong } from '../../records/load-words';
+import type { PutAway } from '../../records/put-away';
 import type { RifleProfile } from '../../records/record-types';
 import { ChargeNotice } from '../../records/screens/ChargeNotice';
 import { recordStyles } from '../../records/screens/styles';
@@ -11,7 +12,6 @@ import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { Title } from '../../ui/Title';
 import type { FiringContext } from '../firing-context';
-import type { PutAway } from '../put-away';
 import { solutionTabStyles as styles } from './styles';
 import { UnfitLoad } from './UnfitLoad';
 

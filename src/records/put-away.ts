@@ -1,8 +1,8 @@
 import { getPersonalItem, personalItemLabel } from '../document/items/kinds';
 import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { activeRifle } from '../records/active-pair';
 import { dayText } from '../shared/times';
+import { activeRifle } from './active-pair';
 
 /** The rifle or load in use, where somebody has put it away: on this phone or on another. */
 export interface PutAway {
