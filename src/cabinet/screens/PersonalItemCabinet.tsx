@@ -76,7 +76,7 @@ export function PersonalItemCabinet({
       setExpanded(next);
     }),
   };
-  const listing = Object.values(cabinet.filter).join(' ');
+  const listing = Object.values(cabinet.sought).join(' ');
   return (
     <View style={styles.cabinet} testID="personal-item-cabinet">
       <SectionList
@@ -108,7 +108,7 @@ export function PersonalItemCabinet({
           );
         }}
         renderSectionHeader={({ section }) => (
-          <KindHeading filter={cabinet.filter} onCreate={onCreate} section={section} />
+          <KindHeading filter={cabinet.sought} onCreate={onCreate} section={section} />
         )}
         sections={listed}
         stickySectionHeadersEnabled={false}
@@ -120,7 +120,8 @@ export function PersonalItemCabinet({
   );
 }
 
-interface KindHeadingProps extends Pick<Cabinet, 'filter'> {
+interface KindHeadingProps {
+  filter: Cabinet['sought'];
   section: ListedKind;
   onCreate: (kind: PersonalItemKind) => void;
 }

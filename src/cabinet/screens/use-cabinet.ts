@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react';
+import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
@@ -23,6 +23,8 @@ const states = STATE_ROWS.map(({ state }) => state);
 /** What the cabinet shows, and the one action that may be under way. */
 export function useCabinet(data: LocalData, actions: CabinetActions) {
   const [filter, setFilter] = useState<CabinetFilter>({ state: 'active', kind: 'all', search: '' });
+  /** The list follows what is typed or chosen, once that is on the screen. */
+  const sought = useDeferredValue(filter);
   const [selection, setSelection] = useState<readonly string[]>([]);
   const [allNamesShown, showAllNames] = useState(false);
   const [pendingKey, setPendingKey] = useState<string | null>(null);
@@ -32,8 +34,8 @@ export function useCabinet(data: LocalData, actions: CabinetActions) {
 
   const sections = useMemo(() => buildPersonalItemCabinet(data, { states }), [data]);
   const counts = useMemo(() => countCabinet(sections), [sections]);
-  const listed = useMemo(() => listCabinet(sections, filter), [sections, filter]);
-  const elsewhere = useMemo(() => foundElsewhere(sections, filter), [sections, filter]);
+  const listed = useMemo(() => listCabinet(sections, sought), [sections, sought]);
+  const elsewhere = useMemo(() => foundElsewhere(sections, sought), [sections, sought]);
   const visible = useMemo(
     () =>
       new Map(listed.flatMap(({ data: items }) => items.map((item) => [itemKey(item.ref), item] as const))),
@@ -67,10 +69,11 @@ export function useCabinet(data: LocalData, actions: CabinetActions) {
   }
 
   const clearSelection = () => setSelection([]);
-  const bulkAction: BulkAction = filter.state === 'trashed' ? 'restore' : 'trash';
+  const bulkAction: BulkAction = sought.state === 'trashed' ? 'restore' : 'trash';
 
   return {
     filter,
+    sought,
     changeFilter,
     counts,
     listed,
