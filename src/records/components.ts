@@ -2,6 +2,7 @@ import { makeId } from '../shared/ids';
 import { isSameContent } from '../shared/same-content';
 import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
+import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
@@ -50,7 +51,8 @@ export function ensureManualComponent(
   const known = components.find(
     (component) =>
       !component.archivedAt &&
-      component.categoryCode === spec.categoryCode &&
+      // The catalogue has codes of its own.
+      partKind(component.categoryCode) === partKind(spec.categoryCode) &&
       component.name.trim().toLowerCase() === name.toLowerCase(),
   );
   if (!known) {
@@ -89,9 +91,10 @@ function withKnownValues(
   known: readonly ComponentValue[],
 ): ComponentValue[] {
   const isOfLoad = values.some(({ fieldKey }) => OF_LOAD.has(fieldKey));
+  const isPublishedAnew = isOfLoad || values.some(({ origin }) => origin === 'published_snapshot');
   const own = known.filter(
     ({ origin, fieldKey }) =>
-      origin !== 'published_snapshot' &&
+      !(isPublishedAnew && origin === 'published_snapshot') &&
       !values.some((value) => value.fieldKey === fieldKey) &&
       // What a load says no more is gone.
       !(isOfLoad && OF_LOAD.has(fieldKey)),

@@ -4,6 +4,9 @@ import type { CatalogFact } from './catalog-types';
 
 type RankedMember = 'contextKey' | 'velocityBandKey' | 'selectionRole' | 'valueKind' | 'verificationStatus';
 
+/** One of the catalogue's, or of a record's copy. */
+type RankedFact = Pick<CatalogFact, RankedMember | 'fieldKey' | 'value'>;
+
 /** What makes one published fact better than another of the same field: the first difference decides. */
 const PREFERENCES: readonly [member: RankedMember, bestFirst: readonly unknown[]][] = [
   ['contextKey', ['default']],
@@ -14,15 +17,18 @@ const PREFERENCES: readonly [member: RankedMember, bestFirst: readonly unknown[]
 ];
 
 /** The best fact published for a field; of equally good ones the first. */
-export function findCatalogFact(facts: readonly CatalogFact[], fieldKey: string): CatalogFact | null {
-  let best: CatalogFact | null = null;
+export function findCatalogFact<Fact extends RankedFact>(
+  facts: readonly Fact[],
+  fieldKey: string,
+): Fact | null {
+  let best: Fact | null = null;
   for (const fact of facts) {
     if (fact.fieldKey === fieldKey && (!best || isBetter(fact, best))) best = fact;
   }
   return best;
 }
 
-function isBetter(fact: CatalogFact, other: CatalogFact): boolean {
+function isBetter(fact: RankedFact, other: RankedFact): boolean {
   for (const [member, bestFirst] of PREFERENCES) {
     const difference = rank(fact[member], bestFirst) - rank(other[member], bestFirst);
     if (difference !== 0) return difference < 0;
@@ -61,7 +67,7 @@ export function factNumber(value: unknown): number | null {
 }
 
 interface HasFacts {
-  facts: readonly CatalogFact[];
+  facts: readonly RankedFact[];
 }
 
 /** The number published under the first of these fields that has one. */

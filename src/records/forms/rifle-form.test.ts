@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { partKind } from '../catalog/categories';
 import { ensureManualComponent } from '../components';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
@@ -267,6 +268,28 @@ test('one’s own scope takes the place of the one that was typed', () => {
     scope: 'New 12x',
     componentAttachments: [{ role: 'scope', componentId: component!.id }],
   });
+});
+
+test('a scope that was on another rifle takes its click along, and stays the one part that it was', () => {
+  const documents = memoryDocuments();
+  const rifleWith = (form: Partial<RifleForm>) =>
+    saveDraft(draftOf({ ...named, ...form }), rifleSaving, documents);
+  rifleWith({ ...scoped, name: 'With a published one' });
+  rifleWith({ name: 'With a typed one', scope: 'Old 10x', manualClickUnit: 'mil', manualClickValue: '0.1' });
+  const parts = documents.latest().components;
+  for (const part of parts.filter(({ categoryCode }) => partKind(categoryCode) === 'scope')) {
+    const { form } = selectPersonalPart(rifleWith({}).form, 'scope', part);
+    saveDraft(draftOf(form), rifleSaving, documents);
+    expect(documents.latest().rifles.at(-1)).toMatchObject({
+      scope: part.name,
+      clickUnit: 'mil',
+      clickValue: 0.1,
+      componentAttachments: expect.arrayContaining([
+        expect.objectContaining({ role: 'scope', componentId: part.id }),
+      ]),
+    });
+  }
+  expect(documents.latest().components).toHaveLength(parts.length);
 });
 
 test('a scope that was typed leaves the parts of the rifle with its name', () => {

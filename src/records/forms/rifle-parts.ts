@@ -1,14 +1,21 @@
-import type { CatalogItemDetail, CatalogItemDetailReply } from '../catalog/catalog-types';
+import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE, type CatalogRole } from '../catalog/categories';
 import { catalogFactNumber, catalogFactText } from '../catalog/facts';
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
-import type { ComponentRecord } from '../record-types';
+import type { CatalogReference, ComponentRecord } from '../record-types';
 import { catalogAdjustmentFromReference, clickText } from '../scope-click';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
 import type { RifleForm } from './rifle-form';
-import { clickInForce, enterRifleText, returnToManualScope, withPublishedClick } from './rifle-scope';
+import {
+  CONFIRMED_CLICK,
+  clickInForce,
+  enterCustomManualClickIncrement,
+  enterRifleText,
+  returnToManualScope,
+  withPublishedClick,
+} from './rifle-scope';
 
 export type RiflePartRole = Exclude<CatalogRole, 'projectile'>;
 
@@ -22,12 +29,20 @@ export function selectRiflePart(
   role: RiflePartRole,
   reply: CatalogItemDetailReply,
 ): FormChange<RifleForm> {
-  if (role === 'rifle') return selectBaseRifle(form, reply);
-  const reference = catalogReferenceFromDetail(reply);
+  return role === 'rifle'
+    ? selectBaseRifle(form, reply)
+    : withPublishedPart(form, role, catalogReferenceFromDetail(reply));
+}
+
+function withPublishedPart(
+  form: RifleForm,
+  role: Exclude<RiflePartRole, 'rifle'>,
+  reference: CatalogReference,
+): FormChange<RifleForm> {
   const selected = { ...form, catalogReferences: { ...form.catalogReferences, [role]: reference } };
   const name = reference.canonicalName;
   if (role === 'cartridge') return { form: { ...selected, caliber: name || form.caliber } };
-  if (role === 'barrel') return { form: withBarrel(selected, reply.detail) };
+  if (role === 'barrel') return { form: withBarrel(selected, reference) };
   if (role !== 'scope' && role !== 'turret') return { form: selected };
   const next = withPublishedClick(role === 'scope' ? withNewScope(selected, name) : selected);
   const isComplete = catalogAdjustmentFromReference(reference, role) !== undefined;
@@ -75,10 +90,11 @@ function selectBaseRifle(form: RifleForm, reply: CatalogItemDetailReply): FormCh
   };
 }
 
-function withBarrel(form: RifleForm, detail: CatalogItemDetail): RifleForm {
-  const length = catalogFactNumber(detail, 'rifle.barrel_length_mm', 'barrel.length_mm');
-  const twist = catalogFactNumber(detail, 'rifle.twist_rate_in', 'barrel.twist_rate_in');
-  const direction = catalogFactText(detail, 'rifle.twist_direction', 'barrel.twist_direction');
+function withBarrel(form: RifleForm, { publishedFacts }: CatalogReference): RifleForm {
+  const barrel = { facts: publishedFacts };
+  const length = catalogFactNumber(barrel, 'rifle.barrel_length_mm', 'barrel.length_mm');
+  const twist = catalogFactNumber(barrel, 'rifle.twist_rate_in', 'barrel.twist_rate_in');
+  const direction = catalogFactText(barrel, 'rifle.twist_direction', 'barrel.twist_direction');
   return {
     ...form,
     barrel: String(length ?? form.barrel),
@@ -114,13 +130,27 @@ const withPart = (form: RifleForm, role: RiflePartRole, component?: ComponentRec
   componentAttachments: replaceAttachment(form.componentAttachments, role, component?.id),
 });
 
-/** Attaches one of the user's own parts in this role; without one the role is left empty. */
+/** Attaches one of the user's own parts in this role, with what is known of it; without one the role is left empty. */
 export function selectPersonalPart(
   form: RifleForm,
-  role: RiflePartRole,
+  role: PersonalPartRole,
   component: ComponentRecord | undefined,
 ): FormChange<RifleForm> {
-  // A save attaches the scope that is named.
-  const named = role === 'scope' && component ? enterRifleText(form, 'scope', component.name) : { form };
-  return { ...named, form: withPart(named.form, role, component) };
+  const { catalogReference } = component ?? {};
+  const known = catalogReference
+    ? withPublishedPart(form, role, catalogReference)
+    : role === 'scope' && component
+      ? nameOwnScope(form, component)
+      : { form };
+  return { ...known, form: withPart(known.form, role, component) };
+}
+
+/** A save attaches the scope that is named. One that was on another rifle has its click confirmed there. */
+function nameOwnScope(form: RifleForm, { name, values }: ComponentRecord): FormChange<RifleForm> {
+  const named = enterRifleText(form, 'scope', name);
+  const click = values.find(({ fieldKey }) => fieldKey === CONFIRMED_CLICK);
+  if (!click) return named;
+  const next = enterCustomManualClickIncrement(named.form, `${click.value} ${click.unit}`);
+  const now = clickText(next.manualClickUnit, next.manualClickValue);
+  return { form: next, status: `Clicks now count as ${now}, as you confirmed for this scope.` };
 }

@@ -22,7 +22,7 @@ import { RIFLE_FACTS } from './needed-facts';
 import { type RecordSaving, withRecord } from './record-form';
 import { membersOfTexts } from './record-lines';
 import { CLICK_PROBLEM, CUSTOM_CLICK, RIFLE_LINES, type RifleForm, rifleFormOf, TOLD } from './rifle-form';
-import { clickInForce, enterRifleText } from './rifle-scope';
+import { CONFIRMED_CLICK, clickInForce, enterRifleText } from './rifle-scope';
 
 export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   kind: 'rifle',
@@ -160,7 +160,7 @@ function typedScope({
   updatedAt,
 }: RifleProfile): ComponentSpec & { role: string } {
   const confirmedClick: ComponentValue = {
-    fieldKey: 'scope.click_value',
+    fieldKey: CONFIRMED_CLICK,
     label: 'Confirmed click value',
     value: clickValue,
     unit: clickUnit,
