@@ -104,7 +104,7 @@ export function withReplaced(
 }
 
 const changedOnTwo = (kind: PersonalItemKind, record: object) =>
-  `“${personalItemLabel(kind, { ...record })}” was changed on two phones.`;
+  `“${personalItemLabel(kind, { ...record })}” was changed in two places.`;
 
 /** The same in a sentence, with the values that count by now. */
 export function overruledText(document: LocalData, edit: OverruledEdit): string {

@@ -410,7 +410,7 @@ test('a recipe stays whole: of two phones’ the later counts, and the other’s
     expect(one.find('load', 'l')).toMatchObject({ ...recipe, notes: 'of a' });
   }
   expect(toldOn(a)).toEqual([
-    '“Match” was changed on two phones. Muzzle velocity: 838\u00a0m/s now stands in place of 823\u00a0m/s. Charge: 41.5\u00a0gr now stands in place of 41.8\u00a0gr. They go together: a velocity belongs to its charge.',
+    '“Match” was changed in two places. Muzzle velocity: 838\u00a0m/s now stands in place of 823\u00a0m/s. Charge: 41.5\u00a0gr now stands in place of 41.8\u00a0gr. They go together: a velocity belongs to its charge.',
   ]);
 });
 
@@ -448,7 +448,7 @@ test.each([
     for (const one of [a, b]) {
       expect(one.find('load', 'l')).toMatchObject({ ...second, powderChargeGrains: lower });
     }
-    const told = `“Match” was changed on two phones. Charge: ${lower}\u00a0gr now stands in place of 42\u00a0gr.`;
+    const told = `“Match” was changed in two places. Charge: ${lower}\u00a0gr now stands in place of 42\u00a0gr.`;
     expect(toldOn(phones[loser])).toEqual([told]);
 
     // What is told follows the record, and ends with what it was about.

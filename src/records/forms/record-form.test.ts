@@ -71,7 +71,7 @@ test('a load saved for another rifle says that this takes over, also where no lo
   const load = { ...emptyLoadForm(ofOther), name: 'Match' };
   const opened = { ...draftOf(load), openedBeside: documents.latest().activeRifleId };
   expect(saveDraft(opened, loadSaving, documents).outcome?.message).toContain(
-    'Solutions are calculated for it, with Tikka, from now on.',
+    'Match is the load in use now, with Tikka.',
   );
 });
 
@@ -124,7 +124,7 @@ test('an open form follows its record where nothing was entered, and writes noth
   const { rifles, overruledEdits } = documents.latest();
   expect(rifles[0]).toMatchObject({ make: 'Sako', scope: 'Old 10x', zeroDistanceM: 10, notes: 'new barrel' });
   expect(overruledEdits.map((edit) => overruledText(documents.latest(), edit))).toEqual([
-    '“Tikka” was changed on two phones. Zero: 10\u00a0m now stands in place of 200\u00a0m.',
+    '“Tikka” was changed in two places. Zero: 10\u00a0m now stands in place of 200\u00a0m.',
   ]);
   expect(saveDraft(saved, rifleSaving, documents).outcome?.saved).toBe(true);
   expect(documents.latest().overruledEdits).toEqual(overruledEdits);
@@ -210,7 +210,7 @@ test('saving the notes of a load touches none of its components', () => {
   const { components, loads } = documents.latest();
   documents.update((document) => ({ ...document, activeLoadId: 'another' }));
   const noted = saveDraft({ ...saved, form: { ...form, notes: 'windy' } }, loadSaving, documents);
-  expect(noted.outcome?.message).toContain('Solutions are calculated for it from now on.');
+  expect(noted.outcome?.message).toContain('Match is the load in use now.');
   expect(documents.latest().components).toEqual(components);
   expect(documents.latest().loads[0]).toEqual({ ...loads[0], notes: 'windy', updatedAt: expect.any(String) });
 });

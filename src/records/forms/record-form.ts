@@ -28,6 +28,8 @@ export interface FormChange<Form> {
   notice?: Notice;
 }
 
+type PairInUse = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
+
 /** A record form on the screen: its texts, and the record that they are saved to. */
 export interface RecordDraft<Form> {
   form: Form;
@@ -48,7 +50,7 @@ export interface RecordDraft<Form> {
   /** The rifle that was active when the form was opened, maybe for a load of another one. */
   openedBeside?: string;
   /** How the last save ended, until the next key. */
-  outcome: { saved: boolean; message: string } | null;
+  outcome: { saved: boolean; message: string; tellsOf?: PairInUse } | null;
 }
 
 export function draftOf<Form>(form: Form, recordId = ''): RecordDraft<Form> {
@@ -295,21 +297,15 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   if (!isConfirmed) return { ...draft, recordId };
   const record = saving.find(documents.latest(), recordId);
   if (!record) return ofNobody(draft, saving);
-  const news = [
-    backFrom(saving.find(former, recordId)),
-    newlyUsed(draft.isStored, former, documents.latest()),
-  ].filter(Boolean);
-  // A second tap on the button has no news, and mustn't hide those of the first.
-  const told = news.length === 0 && draft.outcome?.saved && draft.outcome.message;
-  const message =
-    told || [`${name} saved on this device. Server sync is tracked separately.`, ...news].join(' ');
+  const use = newlyUsed(draft.isStored, former, documents.latest());
+  const news = [backFrom(saving.find(former, recordId)), use].filter(Boolean);
   const form = { ...saving.formOf(record), ...typedTexts(draft.form, saving.lines) };
-  return {
-    ...draftOf(form, recordId),
-    record,
-    hasStayed: true,
-    outcome: { saved: true, message },
-  };
+  const saved = { ...draftOf(form, recordId), record, hasStayed: true };
+  // A second tap on the button has no news, and mustn't hide those of the first.
+  if (news.length === 0 && draft.outcome?.saved) return { ...saved, outcome: draft.outcome };
+  const message = [`${name} saved on this device. Server sync is tracked separately.`, ...news].join(' ');
+  const tellsOf = use ? pairInUse(documents.latest()) : undefined;
+  return { ...saved, outcome: { saved: true, message, tellsOf } };
 }
 
 /** Where a record was put away, in a sentence. */
@@ -335,8 +331,19 @@ function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): strin
     const wanted = hasOne ? 'Choose one of its loads' : 'It needs a load';
     return `${rifle.name} is in use now. ${wanted} before solutions are calculated.`;
   }
-  return `Solutions are calculated for it${isOtherRifle ? `, with ${rifle.name},` : ''} from now on.`;
+  return `${load.name} is the load in use now${isOtherRifle ? `, with ${rifle.name}` : ''}.`;
 }
+
+const pairInUse = ({ activeRifleId, activeLoadId }: LocalData): PairInUse => ({
+  activeRifleId,
+  activeLoadId,
+});
+
+/** What a save said of the rifle and load in use ends with the next choice of them. */
+export const withTrueNews = <Form>(draft: RecordDraft<Form>, document: LocalData): RecordDraft<Form> =>
+  draft.outcome?.tellsOf && !isSameContent(draft.outcome.tellsOf, pairInUse(document))
+    ? { ...draft, outcome: null }
+    : draft;
 
 /** The fields as they were typed. The rest of a form, such as attached parts, is as the save left it. */
 const typedTexts = <Form extends object>(

@@ -28,6 +28,7 @@ import {
   saveDraft,
   seenFrom,
   withKnown,
+  withTrueNews,
 } from '../forms/record-form';
 import type { RecordScreenProps } from './record-screen';
 import { askToSave, useLeaveQuestion } from './use-leave-question';
@@ -124,7 +125,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   });
   // What stood beside a new name as it was typed may be the next record's: what another phone makes of the stored one
   // waits for the save.
-  const draft = isNamesake(known, saving) ? followRecord(known, saving, documents.latest()) : known;
+  const followed = isNamesake(known, saving) ? followRecord(known, saving, documents.latest()) : known;
+  const draft = withTrueNews(followed, documents.latest());
   if (draft !== known) setDraft(draft);
   const { isStored, recordId } = draft;
   const isChanged = !isSameContent(draft.form, draft.untouched);
