@@ -3,6 +3,7 @@ import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from
 import type { Doubt } from '../ui/form/fields';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
 import { normalizeChambering } from './chambering';
+import { weightsIn } from './charge-words';
 import { doubtOf } from './plausible';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
@@ -116,16 +117,28 @@ export function diameterDoubt(diameterInches: number, { cartridge }: LoadValues)
   return doesNotFit(`${diameterInches} in`, cartridge);
 }
 
-/** The same for a bullet of which only the name tells the diameter. */
+/** The same for a bullet of which only the name tells the diameter, and for one whose name tells another weight. */
 export function bulletDoubt(
   bullet: string,
-  { cartridge, diameterInches }: Pick<LoadValues, 'cartridge' | 'diameterInches'>,
+  {
+    cartridge,
+    diameterInches,
+    weightGrains = 0,
+  }: Pick<LoadValues, 'cartridge' | 'diameterInches'> & Partial<LoadValues>,
 ): Doubt | undefined {
   const size = diameterInches ? undefined : sizeInBullet(bullet);
-  return size && !mayBeOfSize(size.inches, bulletsOfCartridge(cartridge))
-    ? doesNotFit(size.told, cartridge)
+  if (size && !mayBeOfSize(size.inches, bulletsOfCartridge(cartridge)))
+    return doesNotFit(size.told, cartridge);
+  const told = weightsIn(bullet);
+  return weightGrains > 0 && told[0] && !told.some(({ grains }) => isWeight(grains, weightGrains))
+    ? {
+        message: `“${told[0].shown}” is written here, and this bullet weighs ${weightGrains} gr. Is it right?`,
+      }
     : undefined;
 }
+
+/** In grams, its weight is a round one. */
+const isWeight = (told: number, grains: number) => Math.abs(told - grains) <= grains / 100;
 
 /** Grains to the cube of the diameter: a round ball has 1,500, the longest bullets 9,000. */
 const LIGHTEST = 1400;

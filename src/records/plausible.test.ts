@@ -205,6 +205,18 @@ test.each([
   expect(bulletDoubt(bullet, { cartridge, diameterInches: 0 })).toBeUndefined();
 });
 
+test.each([
+  ['Fielding 140', undefined],
+  ['Fielding 140 gr', undefined],
+  ['Fielding 9,1 g', undefined],
+  ['Fielding 147 gr', /^“147 gr” is written here, and this bullet weighs 140 gr/],
+  ['Fielding 41,5 gr N 150', /^“41,5 gr”/],
+])('a bullet of 140 gr that is called "%s"', (bullet, doubt) => {
+  const message = bulletDoubt(bullet, CREEDMOOR)?.message;
+  if (doubt) expect(message).toMatch(doubt);
+  else expect(message).toBeUndefined();
+});
+
 const CREEDMOOR: LoadValues = {
   cartridge: '6.5 Creedmoor',
   weightGrains: 140,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type PowderKinship, powderKinship } from './powder-names';
+import { isPowderNamedIn, type PowderKinship, powderKinship } from './powder-names';
 
 test.each<[string, string, PowderKinship]>([
   ['Kestrel N 150', 'n-150', 'same'],
@@ -21,4 +21,15 @@ test.each<[string, string, PowderKinship]>([
   ['Harrier', 'Kestrel', 'other'],
 ])('%s and %s: %s', (one, other, kinship) => {
   expect([powderKinship(one, other), powderKinship(other, one)]).toEqual([kinship, kinship]);
+});
+
+test.each([
+  ['Measure 168 Longshore Harrier 46,5 gr', 'Harrier', true],
+  ['Measure 168 Longshore Harrier 46,5 gr', 'Kestrel N 150', false],
+  ['Winter: N 150 46.5 gr', 'Kestrel N 150', true],
+  ['Winter: kestrel n150, 46.5 gr', 'N 150', true],
+  ['Scale, check weight 50 g', 'Harrier', false],
+  ['Press for the get-together', 'Harrier', false],
+])('“%s” tells of %s: %s', (text, powder, isNamed) => {
+  expect(isPowderNamedIn(text, powder)).toBe(isNamed);
 });

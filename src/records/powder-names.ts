@@ -78,5 +78,20 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
   return areAlike || isSlip(bare, otherBare) ? 'alike' : 'other';
 }
 
+/** Shorter words stand in other powders' names, too. */
+const FEWEST_LETTERS = 4;
+
+/** Whether words that tell of more than the powder, such as "168 SMK, Varget 43.5 gr", name this one. */
+export function isPowderNamedIn(text: string, powder: string): boolean {
+  const words = text.split(/[\s,;:()/]+/).filter(Boolean);
+  const longest = powder.trim().split(/\s+/).length + 1;
+  const names = words.flatMap((_, from) =>
+    Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1).join(' ')),
+  );
+  return names.some(
+    (name) => bareName(name).length >= FEWEST_LETTERS && powderKinship(name, powder) !== 'other',
+  );
+}
+
 export const mayBeSamePowder = (one: unknown, other: unknown): boolean =>
   powderKinship(one, other) === 'same';

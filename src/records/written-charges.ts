@@ -2,7 +2,7 @@ import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt, FormField } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
-import { weightsIn } from './charge-words';
+import { chargeBeside, weightsIn } from './charge-words';
 import {
   isPublishedFor,
   type KnownCharge,
@@ -12,7 +12,7 @@ import {
   notesDoubt,
   type Recipe,
 } from './known-charge';
-import { powderKinship } from './powder-names';
+import { isPowderNamedIn } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { RifleProfile } from './record-types';
 
@@ -40,7 +40,7 @@ function heldTo(
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge[] {
   if (load) return [knownCharge(load, publishedCharges)];
-  const isPowderNamed = ({ powder }: PublishedCharge) => powderKinship(words, powder) !== 'other';
+  const isPowderNamed = ({ powder }: PublishedCharge) => isPowderNamedIn(words, powder);
   const plain = (text: string) => bareName(normalizeChambering(text));
   const isCartridgeNamed = ({ cartridge }: PublishedCharge) =>
     cartridge !== '' && plain(words).includes(plain(cartridge));
@@ -74,7 +74,17 @@ export const writtenNotice = (
 ): string =>
   heldTo([subject.title, ...words].join(' '), subject, publishedCharges)
     .map((known) => maximumNotice(0, known, words))
-    .find(Boolean) ?? '';
+    .find(Boolean) ?? unlikeItsLoad(words, subject.load);
+
+/** A tool that was set for a load keeps saying so when the load gets another charge. */
+function unlikeItsLoad(words: readonly string[], load: Recipe | undefined): string {
+  const grains = load?.powderChargeGrains;
+  const beside = { bulletGrains: load?.bulletWeightGrains, onlyWithUnit: true };
+  const written = grains && words.map((text) => chargeBeside(text, grains, beside)).find(Boolean);
+  return written
+    ? `“${written}” is written here, and its load has ${grains} gr by now. Do not load by that before you have compared both.`
+    : '';
+}
 
 /** What a form's words are looked at beside. Those about a bullet tell of its weight. */
 export interface SeenWords {

@@ -255,12 +255,33 @@ test('a load and its batch say as long as they stand that they hold more than is
   expect(warningOf('rifle')).toBe('');
 });
 
+test('a tool that is set for a load says when that has another charge by now', () => {
+  const warningOf = (powderChargeGrains: number) => {
+    const document = workspace({
+      loads: [{ id: 'load', rifleId: 'rifle', powder: 'N 150', powderChargeGrains, bulletWeightGrains: 140 }],
+      equipmentSettings: [
+        {
+          id: 'equipmentSetting',
+          equipmentId: 'equipment',
+          title: 'Charge behind 140 gr',
+          value: '43,5',
+          unit: 'gr',
+          loadId: 'load',
+        },
+      ],
+    });
+    return editForm(document, own('equipmentSetting'), {})?.warning;
+  };
+  expect(warningOf(43.5)).toBe('');
+  expect(warningOf(42)).toMatch(/^“43,5 gr” is written here, and its load has 42 gr by now/);
+});
+
 test.each<[PersonalItemKind, object]>([
   ['load', { name: 'Match · 41,4 gr' }],
   ['load', { notes: 'Best: 41,4 gr' }],
   ['reloadBatch', { lot: 'S1 41,4 gr' }],
   ['reloadBatch', { notes: 'alle 41,4 gr N150' }],
-  ['equipmentSetting', { value: '41,4 gr' }],
+  ['equipmentSetting', { value: '41,4 gr', loadId: null }],
 ])('a %s with %j says so once less is published than its words tell of', (kind, words) => {
   const load = { id: 'load', rifleId: 'rifle', powder: 'N 150', powderChargeGrains: 41 };
   const batch = { id: 'reloadBatch', loadId: 'load', powderChargeGrains: 41 };
