@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import {
+  besideLoadDoubt,
   knownCharge,
   knownWhileEdited,
   maximumNotice,
-  moreThanKnown,
   nameDoubt,
   notesDoubt,
   partDoubt,
@@ -39,7 +39,13 @@ test.each<[number, number, string | undefined]>([
   [40, 41.7, undefined],
   [47.1, 0, undefined],
 ])('%d gr for a load of %d gr', (grains, ofLoad, message) => {
-  expect(moreThanKnown(grains, { ofLoad })?.message).toBe(message);
+  expect(besideLoadDoubt(grains, { ofLoad })?.message).toBe(message);
+});
+
+test('grams are asked about by what the bullet’s speed takes, where the load has no charge', () => {
+  const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
+  expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.8' });
+  expect(besideLoadDoubt(47.8, known)).toBeUndefined();
 });
 
 const EXCEEDS = /^44 gr exceeds the published maximum of 42\.5 gr that the plan “Winter ladder” gives/;
@@ -72,7 +78,7 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   (_, members, message, isNotice) => {
     const typed = load({ ...members, powderChargeGrains: 0 });
     const known = knownCharge(typed, [published(43), published(42.5), published(50, { powder: 'N 120' })]);
-    const told = moreThanKnown(44, known)?.message;
+    const told = besideLoadDoubt(44, known)?.message;
     if (message) expect(told).toMatch(message);
     else expect(told).toBeUndefined();
     expect(maximumNotice(44, known) !== '').toBe(isNotice);
@@ -158,7 +164,7 @@ test('what an accepted load brought along counts where its plan isn’t known', 
 
 test('a charge that was worked up with another powder isn’t taken over without a word', () => {
   const told = (members: Partial<Recipe>, grains: number, ...plans: PublishedCharge[]) =>
-    moreThanKnown(grains, knownWhileEdited(load(members), load(), plans))?.message;
+    besideLoadDoubt(grains, knownWhileEdited(load(members), load(), plans))?.message;
   expect(told({}, 41.7)).toBeUndefined();
   expect(told({ powder: 'N 135' }, 41.7)).toBe(
     '41.7 gr was the charge of Kestrel N 150. Is it right for this powder?',

@@ -2,6 +2,7 @@ import { listOf, numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { chargeAbove, chargeBeside, weightsIn } from './charge-words';
+import { tooLittleDoubt } from './plausible-load';
 import { powderKinship } from './powder-names';
 import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
@@ -18,6 +19,8 @@ export interface KnownCharge {
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
   similar?: Published & { otherCartridge?: string };
   bulletWeightGrains?: number;
+  /** Which takes some powder. */
+  velocityFps?: number;
   powder?: string;
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
@@ -38,7 +41,8 @@ export type Recipe = Pick<
   | 'powderChargeGrains'
   | 'acceptedLoadProvenance'
   | 'publishedCharge'
->;
+> &
+  Partial<Pick<LoadProfile, 'muzzleVelocityFps'>>;
 
 /** Of several, the lowest holds. */
 const lowest = <Said extends Published>(said: readonly Said[]): Said | undefined =>
@@ -100,6 +104,7 @@ export function knownCharge(
     .map((said) => ({ ...said, otherCartridge: said.cartridge || 'another cartridge' }));
   return {
     bulletWeightGrains: load.bulletWeightGrains,
+    velocityFps: load.muzzleVelocityFps,
     powder: textOf(load.powder),
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
@@ -252,15 +257,18 @@ const partOfName = (charge: string | undefined): Doubt | undefined =>
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;
 
-/** Why a charge looks like a slip beside its load, such as 47.1 for 41.7. */
-export function moreThanKnown(grains: number, known: KnownCharge): Doubt | undefined {
+/** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, or 2.7 g. */
+export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const message = maximumNotice(grains, known) || similarQuestion(grains, known);
   if (message) return { message };
   const { ofLoad, ofOtherPowder: other } = known;
   if (other?.grains === grains) {
     return { message: `${weighed(grains)} was the charge of ${other.powder}. Is it right for this powder?` };
   }
-  if (!ofLoad || grains <= ofLoad * MORE_POWDER) return undefined;
+  if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
+    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0 } = known;
+    return tooLittleDoubt(grains, { weightGrains, velocityFps });
+  }
   return {
     message: `${grains} gr is ${weighed(grains - ofLoad)} more powder than the ${weighed(ofLoad)} of this load. Is it right?`,
   };

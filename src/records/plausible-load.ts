@@ -1,3 +1,4 @@
+import { roundTo } from '../shared/numbers';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
@@ -27,7 +28,11 @@ export const valuesOfLoad = (load: Stored): LoadValues => ({
  * What a grain of powder gives the bullet. Black powder gives some 13 joules, a good rifle 80 and a rimfire 150; a
  * velocity in metres per second looks like 7, a charge in grams like 1,200.
  */
-function joulesPerGrain({ weightGrains, velocityFps, chargeGrains }: LoadValues): number | undefined {
+function joulesPerGrain({
+  weightGrains,
+  velocityFps,
+  chargeGrains,
+}: Pick<LoadValues, 'weightGrains' | 'velocityFps' | 'chargeGrains'>): number | undefined {
   if (!weightGrains || !velocityFps || !chargeGrains) return undefined;
   return (weightGrains * KG_PER_GRAIN * (velocityFps * METRES_PER_FOOT) ** 2) / 2 / chargeGrains;
 }
@@ -70,14 +75,21 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
     : { message: `${velocityFps} fps is ${beside}. Is it right?` };
 }
 
-export function chargeDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {
-  const doubt = doubtOf('powderChargeGrains', chargeGrains);
+export const chargeDoubt = (chargeGrains: number, load: LoadValues): Doubt | undefined =>
+  doubtOf('powderChargeGrains', chargeGrains) ?? tooLittleDoubt(chargeGrains, load);
+
+/** A scale may show grams. */
+export function tooLittleDoubt(
+  chargeGrains: number,
+  load: Pick<LoadValues, 'weightGrains' | 'velocityFps'>,
+): Doubt | undefined {
   const joules = joulesPerGrain({ ...load, chargeGrains });
-  if (doubt || joules === undefined || joules <= MOST_JOULES) return doubt;
-  return {
-    message: `${chargeGrains} gr of powder is too little for ${load.velocityFps} fps. Grams?`,
-    instead: String(Number((chargeGrains * GRAINS_PER_GRAM).toFixed(1))),
-  };
+  return joules !== undefined && joules > MOST_JOULES
+    ? {
+        message: `${chargeGrains} gr of powder is too little for ${load.velocityFps} fps. Grams?`,
+        instead: String(roundTo(chargeGrains * GRAINS_PER_GRAM, 1)),
+      }
+    : undefined;
 }
 
 /** The most that a bullet can do better than the standard G7 one, and worse. A G1 value looks twice as good. */

@@ -5,7 +5,7 @@ import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
 import { linkedName } from '../../records/former-records';
-import { moreThanKnown, nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
+import { besideLoadDoubt, nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import {
   bulletDoubt,
   chargeDoubt,
@@ -228,7 +228,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('powder', 'Powder', 'Powder is required.', POWDER),
       {
         ...ofLoad(number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE), chargeDoubt),
-        doubtAmong: (value, load, document) => moreThanKnown(numberOr(value, 0), knownOfLoad(load, document)),
+        doubtAmong: (value, load, document) =>
+          besideLoadDoubt(numberOr(value, 0), knownOfLoad(load, document)),
       },
       text('primer', 'Primer', 'Primer is required.', PART),
       text('brass', 'Brass', 'Brass is required.', PART),
@@ -312,7 +313,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           ...number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
           hint: measuredChargeHint(item),
           doubtAmong: (value, batch, document) =>
-            moreThanKnown(numberOr(value, 0), knownOfBatch(batch, document)),
+            besideLoadDoubt(numberOr(value, 0), knownOfBatch(batch, document)),
         },
       ],
       text('powder', 'Powder', undefined, {

@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { knownCharge, moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
+import { besideLoadDoubt, knownCharge, nameDoubt, notesDoubt } from '../../records/known-charge';
 import { loadedWith } from '../../reloading/batch/loaded-with';
 import { makeId } from '../../shared/ids';
 import type { ServerRequest } from '../../shared/server-request';
@@ -117,7 +117,7 @@ export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Q
   const { lot: name, notes } =
     kind === 'reload' ? wordsOf(proposal) : { lot: grains ? textOf(load?.name) : '', notes: '' };
   const doubts = [
-    grains ? moreThanKnown(grains, known) : undefined,
+    grains ? besideLoadDoubt(grains, known) : undefined,
     nameDoubt(name, { ...known, ofLoad: grains || known.ofLoad }) ?? notesDoubt(notes, known),
   ].flatMap((doubt) => doubt ?? []);
   return doubts.length > 0

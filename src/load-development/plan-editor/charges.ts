@@ -135,14 +135,24 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
   );
   const most = Math.max(...maxima);
   const meant = roundTo(grains * GRAINS_PER_GRAM, 1);
-  return maxima.length > 0 && grains > 0 && meant < 2 * most
+  if (maxima.length > 0 && grains > 0 && meant < 2 * most) {
+    return {
+      message: `${grains} gr is hardly any powder beside the published ${most} gr. Grams?`,
+      // Nobody is offered more than is published.
+      instead: meant > most ? undefined : String(meant),
+    };
+  }
+  // The maximum may have been typed in grams, too.
+  return grains > 0 && grains < FEW_GRAINS
     ? {
-        message: `${grains} gr is hardly any powder beside the published ${most} gr. Grams?`,
-        // Nobody is offered more than is published.
-        instead: meant > most ? undefined : String(meant),
+        message: `${grains} gr is less than nearly any rifle is loaded with. Grams?`,
+        instead: String(meant),
       }
     : undefined;
 }
+
+/** Only quiet loads of the smallest rifles have so little. In grams, hardly any load has more than 5. */
+const FEW_GRAINS = 4;
 
 /** Manuals begin about a tenth below their maximum. */
 const FARTHEST_ABOVE_START = 1.2;

@@ -39,6 +39,19 @@ test.each([
   expect(found).toEqual(expected);
 });
 
+test('a plan of which all was typed in grams is asked about, too', () => {
+  const limits = { publishedStartCharge: charge('2.9'), publishedMaxCharge: charge('3.3') };
+  const { plan, revision } = createReadyPlan([ladder(['2.9', '3'])]);
+  const state = editingStateOf(plan, {
+    ...revision,
+    safetyEnvelope: { ...revision.safetyEnvelope, ...limits },
+  });
+  const meant = measuredFields(state).flatMap(
+    (field) => judgeField(field, field.load(state), state, false)?.instead ?? [],
+  );
+  expect(meant).toEqual(expect.arrayContaining(['44.8', '50.9']));
+});
+
 test.each([
   ['a point’s notes', { notes: 'Use 44 gr here' }, {}, '44 gr'],
   ['a step’s name', {}, { name: 'Ladder to 44 gr' }, '44 gr'],

@@ -11,9 +11,9 @@ import {
 } from '../catalog/g7-options';
 import { catalogReferenceFromDetail } from '../catalog/references';
 import {
+  besideLoadDoubt,
   type KnownCharge,
   knownWhileEdited,
-  moreThanKnown,
   nameDoubt,
   notesDoubt,
   partDoubt,
@@ -145,7 +145,7 @@ export const LOAD_VALUES = [
   line('powderChargeGrains', {
     ...measure('charge', 'Charge', 'gr'),
     doubt: (value: number | undefined, form: SeenLoad) =>
-      chargeDoubt(value ?? 0, enteredValues(form)) ?? moreThanKnown(value ?? 0, knownWhileTyped(form)),
+      chargeDoubt(value ?? 0, enteredValues(form)) ?? besideLoadDoubt(value ?? 0, knownWhileTyped(form)),
   }),
   { ...text('primer', 'Primer'), doubt: partDoubt },
   { ...text('brass', 'Brass'), doubt: partDoubt },

@@ -1,7 +1,7 @@
 import type { Notice } from '../../core/asking';
 import {
+  besideLoadDoubt,
   type KnownCharge,
-  moreThanKnown,
   nameDoubt,
   powderDoubt,
   roundsNoteDoubt,
@@ -64,7 +64,7 @@ const FIELDS = [
     ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
     doubt: (charge: number, known: KnownCharge) =>
       unusualDoubt(charge, known.ofLoad, 'gr') ??
-      moreThanKnown(charge, known) ??
+      besideLoadDoubt(charge, known) ??
       doubtOf('powderChargeGrains', charge),
   },
   { ...textField('powder', 'Powder'), doubt: powderDoubt },

@@ -1,9 +1,9 @@
 import type { LocalData } from '../../document/local-data';
 import {
+  besideLoadDoubt,
   type KnownCharge,
   knownWhileEdited,
   maximumNotice,
-  moreThanKnown,
   NOTHING_KNOWN,
   notesDoubt,
 } from '../../records/known-charge';
@@ -101,7 +101,7 @@ export function chargeDoubt(
   known: KnownCharge,
   ofBatch: number | null | undefined,
 ): Doubt | undefined {
-  return ofBatch && grains <= ofBatch ? undefined : moreThanKnown(grains, known);
+  return ofBatch && grains <= ofBatch ? undefined : besideLoadDoubt(grains, known);
 }
 
 /** Why one of the two places for a whole batch's charge looks forgotten. */

@@ -1,4 +1,4 @@
-import { type KnownCharge, moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
+import { besideLoadDoubt, type KnownCharge, NOTHING_KNOWN } from '../../records/known-charge';
 import { localDateOnly } from '../../shared/times';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { photoReference } from '../batch/artifact';
@@ -84,7 +84,7 @@ function withSlipsOpen(batch: ReloadRecordBatch, known: KnownCharge): ReloadReco
         .filter((field, i) => {
           const value = cells[i]?.proposed;
           const grains = powderIn(field, value);
-          return valueDoubt(field, value, batch) ?? (grains && moreThanKnown(grains, known));
+          return valueDoubt(field, value, batch) ?? (grains && besideLoadDoubt(grains, known));
         })
         .map(({ key: fieldKey }) => ({ pageIndex, rowIndex, fieldKey })),
     );

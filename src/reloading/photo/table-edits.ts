@@ -1,5 +1,5 @@
 import type { Notice } from '../../core/asking';
-import { moreThanKnown, NOTHING_KNOWN, nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
+import { besideLoadDoubt, NOTHING_KNOWN, nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { textOf } from '../../shared/stored-values';
 import { AS_DATE } from '../../ui/form/typed-date';
@@ -84,7 +84,7 @@ export function photoCellDoubt(
     ofLoad: row.powderChargeGrains || known.ofLoad,
   });
   const grains = meant === 'powderChargeGrains' ? row[meant] : null;
-  return (doubt ?? ofWords ?? (grains ? moreThanKnown(grains, known) : undefined))?.message;
+  return (doubt ?? ofWords ?? (grains ? besideLoadDoubt(grains, known) : undefined))?.message;
 }
 
 /** What must be mended before the table can become a batch. */
