@@ -47,9 +47,11 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.muted}>{`Selected ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
-      {provenance.userInterpretation !== '' && (
-        <Text style={common.text}>{provenance.userInterpretation}</Text>
-      )}
+      {[provenance.userInterpretation, provenance.comments].filter(Boolean).map((text) => (
+        <Text key={text} style={common.text}>
+          {text}
+        </Text>
+      ))}
       {inCabinet ? (
         <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis, place)} />
       ) : (

@@ -30,7 +30,14 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
     candidateId: 'candidate-1',
     decision: 'selected_for_confirmation',
   });
-  const accepted = resolveAcceptedLoad({ profile, revision, analysis, decision, name: 'Match load' });
+  const accepted = resolveAcceptedLoad({
+    profile,
+    revision,
+    analysis,
+    decision,
+    name: 'Match load',
+    comments: 'Best of all',
+  });
   const own = { id: projectile.key, rifleId: rifle.id, bullet: 'Match 140', bcG7: 0.315 } as LoadProfile;
   for (const [loads, bullet, bc] of [
     [[own], 'Match 140', '0.315'],
@@ -44,7 +51,7 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
     const load = documents.latest().loads.at(-1)!;
     const acceptedLoadProvenance = { bulletWeightGrains: projectile.weightGrains };
     expect(load).toMatchObject({ id: accepted.loadId, bullet, acceptedLoadProvenance });
-    expect(load.notes).toBe('At 41.5 gr Kestrel N 150 you wrote: “Heavy bolt lift”');
+    expect(load.notes).toBe('Best of all\nAt 41.5 gr Kestrel N 150 you wrote: “Heavy bolt lift”');
     expect(knownOfBullet(load, documents.latest().loads).bc).toBe(bc);
   }
 

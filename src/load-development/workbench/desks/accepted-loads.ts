@@ -65,7 +65,13 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
       const load = {
         ...projected.load,
         bullet,
-        notes: [projected.load.notes, ...remarksOnLoad(snapshot, acceptedLoad)].filter(Boolean).join('\n'),
+        notes: [
+          projected.load.notes,
+          acceptedLoad.provenance.comments,
+          ...remarksOnLoad(snapshot, acceptedLoad),
+        ]
+          .filter(Boolean)
+          .join('\n'),
         // The recipe names its bullet, and doesn't say what it weighs.
         acceptedLoadProvenance: {
           ...acceptedLoadProvenance,
