@@ -111,8 +111,15 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
     target: { ...fired.target, distanceM: 299.9 },
   };
   inUse.setState(first, true);
-  change((document) => ({ ...document, calibration: { ...document.calibration, shotEvents: [shot] } }));
+  change((document) => ({
+    ...document,
+    activeLoadId: exampleLoad.id,
+    calibration: { ...document.calibration, shotEvents: [shot] },
+  }));
   expect(await printed()).toMatchObject({ loadLabel: 'As shot', distanceLabel: '300 m' });
+  change((document) => ({ ...document, activeLoadId: 'other' }));
+  expect(await printed()).toMatchObject({ loadLabel: 'Other' });
+  expect(inUse.getState().targetId).not.toBe(first.targetId);
 });
 
 test('a planned sheet whose shot was fired isn’t printed again: its photo would find no other shot', async () => {

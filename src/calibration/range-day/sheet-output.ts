@@ -11,7 +11,7 @@ import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
 import { isPlannedSheetDone } from '../ledger/ledger-lookup';
-import { labelsOfSheet, type SheetDistance } from './target-labels';
+import { isSheetOfAnother, labelsOfSheet, type SheetDistance } from './target-labels';
 
 interface SheetState {
   /** One sheet leaves the app at a time. */
@@ -108,8 +108,11 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     meanDistance: (sheetDistance: SheetDistance) => state.setState({ sheetDistance }),
 
     runTargetAction(kind: OutputKind): Promise<void> {
+      const document = documents.latest();
+      const { targetId } = inUse.getState();
       // After a Range Day its last sheet is still in use, but no further shot could be photographed on it.
-      if (isPlannedSheetDone(documents.latest().calibration, inUse.getState().targetId)) newPrintableTarget();
+      const isDone = isPlannedSheetDone(document.calibration, targetId);
+      if (isDone || isSheetOfAnother(document, targetId)) newPrintableTarget();
       const target = labelled(inUse.getState());
       inUse.setState(target, true);
       const { doing, send } = outputs[kind];

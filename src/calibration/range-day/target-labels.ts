@@ -64,11 +64,19 @@ export function labelsOfSheet(
   );
 }
 
-function knownLabels(
-  { calibration, settings }: LocalData,
-  targetId: string,
-): PrintableTargetContext | undefined {
+/** Whether a sheet holds the shot of another rifle or load than those in use: for these, a new one is printed. */
+export function isSheetOfAnother(document: LocalData, targetId: string): boolean {
+  const shot = lastShotAtSheet(document.calibration, targetId);
+  const [rifle, load] = [activeRifle(document), activeLoad(document)];
+  const isOther = (own: { id: string } | undefined, shotWith: { id: string }) =>
+    own !== undefined && own.id !== shotWith.id;
+  return shot !== undefined && (isOther(rifle, shot.snapshot.rifle) || isOther(load, shot.snapshot.load));
+}
+
+function knownLabels(document: LocalData, targetId: string): PrintableTargetContext | undefined {
+  const { calibration, settings } = document;
   const shot = lastShotAtSheet(calibration, targetId);
+  if (isSheetOfAnother(document, targetId)) return undefined;
   if (shot) {
     const { rifle, load } = shot.snapshot;
     return targetLabels(rifle, load, sheetDistanceLabel(shot.target.distanceM, settings));

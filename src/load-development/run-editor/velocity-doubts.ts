@@ -38,5 +38,6 @@ export function velocityQuestion(content: RunContent): VelocityQuestion | null {
     message: doubts.map(({ message }) => message).join('\n\n'),
     confirm: 'SAVE AS TYPED',
     cancel: 'LOOK AGAIN',
+    isCancelFirst: true,
   };
 }
