@@ -103,7 +103,7 @@ export const PLAUSIBLE = {
   },
   distanceM: {
     unit: 'm',
-    from: 1,
+    from: 5,
     to: 4000,
     beyond: ['nearer than anybody shoots', 'farther than anybody shoots'],
   },
@@ -128,7 +128,7 @@ export const PLAUSIBLE = {
   windSpeedKmh: {
     unit: 'km/h',
     from: 0,
-    to: 120,
+    to: 80,
     beyond: ['', 'more wind than anybody shoots in'],
   },
   shotAngleDeg: {

@@ -47,6 +47,14 @@ const DOUBTS = {
     'Rifle or load has changed since the calibration',
     'Geweer of lading het sedert die kalibrasie verander',
   ],
+  'slow bullet': [
+    'The bullet arrives near the speed of sound or below, where clicks are unsure',
+    'Die koeël kom naby of onder die spoed van klank aan, waar klikke onseker is',
+  ],
+  'too many clicks': [
+    'No scope turns so far. Check the distance',
+    'Geen visier draai so ver nie. Kontroleer die afstand',
+  ],
   miss: ['These clicks have missed before', 'Hierdie klikke het al gemis'],
   zero: ['The zero is not confirmed with this load', 'Die nulpunt is nie met hierdie lading bevestig nie'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;

@@ -6,6 +6,7 @@ import { correctionsOf } from './beside-clicks';
 import { calibrationCautions } from './calibration-cautions';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
+import { flightNotices } from './flight-notices';
 import { learnedMiss } from './learned-miss';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
@@ -43,5 +44,6 @@ function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt
     miss: learnedMiss(document, solution)?.isLarge ?? false,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
-  return [...conditionNotices(document).map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
+  const notices = [...conditionNotices(document), ...flightNotices(solution)];
+  return [...notices.map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
 }

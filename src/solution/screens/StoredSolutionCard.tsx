@@ -23,6 +23,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { conditionNotices, shotAngleText } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
+import { flightNotices } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
@@ -133,6 +134,11 @@ function SavedSolution({
         Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
         stop.
       </Text>
+      {flightNotices(solution).map(({ text }) => (
+        <Text key={text} style={cardStyles.warning}>
+          {text}
+        </Text>
+      ))}
       {isCurrent && <ZeroCaution solution={solution} />}
       {isOfActivePair && <CalibrationCautions isBesideClicks onStrong />}
       {isCurrent && <ShotNews solution={solution} />}
