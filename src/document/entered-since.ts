@@ -1,3 +1,4 @@
+import { longJson } from '../shared/long-json';
 import { newEntries } from './join/new-entries';
 import type { LocalData } from './local-data';
 import { PART_NAMES } from './parts';
@@ -11,10 +12,10 @@ export function changedSince(opened: LocalData, entered: LocalData): Partial<Loc
 /** What an empty document can go on with when the opened one turns out to be damaged: of lists only the new entries. */
 export function addedSince(opened: LocalData, entered: LocalData): Partial<LocalData> {
   const changed = PART_NAMES.filter((name) => entered[name] !== opened[name]);
-  return Object.fromEntries(
-    changed.map((name) => {
-      const [before, now] = [opened[name], entered[name]];
-      return [name, Array.isArray(before) ? [...newEntries(now, before)].flat() : now];
-    }),
-  );
+  const added = changed.map((name) => {
+    const [before, now] = [opened[name], entered[name]];
+    return [name, Array.isArray(before) ? [...newEntries(now, before)].flat() : now];
+  });
+  // The history's register looks into the damaged lists; as text, it only mentions them.
+  return JSON.parse(longJson(Object.fromEntries(added)));
 }
