@@ -14,6 +14,7 @@ import { storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { fullBatch } from '../reloading/testing/full-batch';
 import { PRODUCTION_API_URL, RETIRED_BETA_API_HOST } from '../shared/build-settings';
 import { isReadLater } from '../shared/read-later';
+import { nextTurn, systemTimers } from '../shared/timers';
 import { photoOf, workspaceWith } from '../targets/photos/testing/photographed-sheet';
 import { memorySecureStore, testPlatform } from '../testing/test-platform';
 import { createAccount } from './account';
@@ -382,6 +383,35 @@ test('a changed photo is put aside after the first screen, and the record goes o
   });
   expect(documents.commit((current) => ({ ...current, chatMessages: [MINE] }))).toBe(true);
   expect(app.shown).toEqual([]);
+  app.close();
+});
+
+test('whoever signs out and in again meanwhile waits for the proof of what was opened last', async () => {
+  const { phone } = await phoneWithRifle();
+  const app = await phone.startApp();
+  const { documents, storage } = app.core;
+  // Each step of a proof ends a turn.
+  let ms = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (ms += 1000));
+  onTestFinished(() => clock.mockRestore());
+  const proofs: { mayEnd: boolean; hasEnded: boolean }[] = [];
+  vi.spyOn(storage, 'proveOpened').mockImplementation(function* () {
+    const proof = { mayEnd: false, hasEnded: false };
+    proofs.push(proof);
+    while (!proof.mayEnd) yield;
+    proof.hasEnded = true;
+  });
+  for (const count of [1, 2]) {
+    if (count > 1) await app.account.signOut();
+    await app.signIn();
+    await vi.waitUntil(() => proofs.length === count);
+  }
+  proofs[0]!.mayEnd = true;
+  await vi.waitUntil(() => proofs[0]!.hasEnded);
+  await nextTurn(systemTimers);
+  expect(documents.getState().ready).toBe(false);
+  proofs[1]!.mayEnd = true;
+  await vi.waitUntil(() => documents.getState().ready);
   app.close();
 });
 
