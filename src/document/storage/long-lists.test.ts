@@ -174,6 +174,20 @@ test('rows that don’t tell how many entries they hold, as older releases wrote
   expect(document).toMatchObject({ reloadBatches, dopeRecords: long.dopeRecords });
 });
 
+test('an entry that only an older release kept doesn’t keep the others from opening', () => {
+  const sessions = entries(300).map((entry) => ({ ...entry, loadId: entry.id === '150' ? '' : 'load' }));
+  phone.start().writeLocalData({ ...long, chronographSessions: sessions } as unknown as LocalData, key);
+  phone.stop();
+  const records = phone.start();
+  const document = atOnce(records.openLocalData(key))!;
+  expect(isReadLater(document.chronographSessions)).toBe(true);
+  atOnce(records.proveOpened(key));
+  const { chronographSessions } = normalizePersonalItemData({ ...document, chatMessages: ['Cold barrel'] });
+  expect(chronographSessions.map(({ id }) => id)).toEqual(
+    sessions.map(({ id }) => id).filter((id) => id !== '150'),
+  );
+});
+
 test('a batch that is deleted for good before all are read stays away', () => {
   const { document } = opened();
   const tombstone = {

@@ -179,11 +179,13 @@ export function* readLists(
     const rowsOfList = list.keys.map((key) => rows.get(key)!);
     if (!isPartReadLater(list)) return rowsOfList.flatMap(({ entries }) => entries);
     const { repair } = partOf(list.path[0] as PartName);
-    const reading = readingOf(document as Stored, true);
+    const [empty, reading] = [createDefaultData(), readingOf(document as Stored, true)];
+    // An entry that can't stand any more keeps its place until the whole list passes its repair, with the next change.
+    const repaired = (entry: unknown) => (repair([entry], empty, reading) as unknown[])[0] ?? entry;
     return listReadLater(
       rowsOfList.map((row, i) => ({
         length: Number(list.counts[i]),
-        read: () => repair(row.entries, createDefaultData(), reading) as unknown[],
+        read: () => row.entries.map(repaired),
       })),
     );
   }
