@@ -309,17 +309,17 @@ test('a damaged shot in the history is found after the first screen, and never w
   again.close();
 });
 
-test('a shot that was recorded before a lost session was found stays in view', async () => {
-  const chronographSessions = Array.from({ length: 20 }, (_, i) => ({
+/** So many that they are read behind the first screen. */
+const SESSIONS = {
+  chronographSessions: Array.from({ length: 20 }, (_, i) => ({
     id: `session-${i}`,
     loadId: 'load-1',
     notes: 'Cold barrel. '.repeat(1000),
-  }));
-  const { phone, isUntouched } = await phoneWithDamaged(
-    { chronographSessions } as never,
-    '/entries-',
-    '/lost-',
-  );
+  })),
+} as unknown as Partial<LocalData>;
+
+test('a shot that was recorded before a lost session was found stays in view', async () => {
+  const { phone, isUntouched } = await phoneWithDamaged(SESSIONS, '/entries-', '/lost-');
   phone.online = false;
   const app = await phone.startApp();
   const { documents } = app.core;
@@ -330,6 +330,19 @@ test('a shot that was recorded before a lost session was found stays in view', a
   expect(app.shown).toMatchObject([{ title: 'Local record protected' }]);
   expect(documents.latest().calibration).toMatchObject({ ...fired, legacyEvidence: [] });
   expect(isUntouched(app)).toBe(true);
+  app.close();
+});
+
+test('a storage that fails behind the first screen is told', async () => {
+  const { phone } = await phoneWithDamaged(SESSIONS, '', '');
+  phone.online = false;
+  const app = await phone.startApp();
+  const reading = vi.spyOn(app.core.storage.database(), 'first').mockImplementation(() => {
+    throw new Error('disk I/O error');
+  });
+  await vi.waitUntil(() => app.shown.length > 0);
+  expect(app.shown).toMatchObject([{ message: expect.stringContaining('(disk I/O error)') }]);
+  reading.mockRestore();
   app.close();
 });
 

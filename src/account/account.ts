@@ -104,7 +104,8 @@ export function createAccount(core: Core) {
     return () => {
       documents.open({ document: data, recordKey: key, accountId: account.accountId });
       announceProtectedLocalRecord(key);
-      void prove(account, key);
+      // Nothing is saved any more: whoever goes on typing has to know.
+      prove(account, key).catch(() => announceProtectedLocalRecord(key));
     };
   }
 
