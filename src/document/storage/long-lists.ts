@@ -101,14 +101,15 @@ export function mainText(document: object, lists: readonly LongList[]): string {
   });
 }
 
-function readRow({ key, value }: SqlRow): EntryRow {
-  const text = textOf(value);
+const MISSING = 'A part of the stored record is missing.';
+
+function readRow(row: SqlRow | null): EntryRow {
+  if (!row) throw new Error(MISSING);
+  const text = textOf(row.value);
   const entries: unknown = JSON.parse(text);
   if (!Array.isArray(entries)) throw new Error('A part of the stored record is damaged.');
-  return { key: textOf(key), entries, length: text.length };
+  return { key: textOf(row.key), entries, length: text.length };
 }
-
-const MISSING = 'A part of the stored record is missing.';
 
 /** The rows that hold a document's lists. */
 export interface StoredRows {
@@ -117,23 +118,18 @@ export interface StoredRows {
 }
 
 function rowReadLater(key: string, rows: StoredRows): EntryRow {
-  let row: EntryRow | undefined;
-  function read(): EntryRow {
-    const stored = rows.one(key);
-    if (!stored) throw new Error(MISSING);
-    return readRow(stored);
-  }
-  const known = () => {
-    row ??= read();
-    return row;
+  let read: EntryRow | undefined;
+  const row = () => {
+    read ??= readRow(rows.one(key));
+    return read;
   };
   return {
     key,
     get entries() {
-      return known().entries;
+      return row().entries;
     },
     get length() {
-      return known().length;
+      return row().length;
     },
   };
 }
