@@ -309,6 +309,30 @@ test('a damaged shot in the history is found after the first screen, and never w
   again.close();
 });
 
+test('a shot can be recorded before a damaged one is found, and stays in view', async () => {
+  const { ledger } = ledgerOfYears(10);
+  const shot = ledger.shotEvents.at(-1)!;
+  const calibration = {
+    ...ledger,
+    shotEvents: ledger.shotEvents.slice(0, -1),
+    dopeObservations: ledger.dopeObservations.filter(({ shotEventId }) => shotEventId !== shot.id),
+  };
+  const { phone } = await phoneWithDamaged({ calibration }, '"elevationMoa":4', '"elevationMoa":5');
+  phone.online = false;
+  const app = await phone.startApp();
+  const { documents } = app.core;
+  const fire = (history: LocalData['calibration']) => ({
+    ...history,
+    shotEvents: [...history.shotEvents, shot],
+  });
+  const isSaved = documents.commit((current) => ({ ...current, calibration: fire(current.calibration) }));
+  expect(isSaved).toBe(true);
+  await vi.waitUntil(() => documents.latest().calibration.shotEvents.length < ledger.shotEvents.length);
+  expect(app.shown).toMatchObject([{ title: 'Local record protected' }]);
+  expect(documents.latest().calibration.shotEvents.at(-1)).toEqual(shot);
+  app.close();
+});
+
 /** So many that they are read behind the first screen. */
 const SESSIONS = {
   chronographSessions: Array.from({ length: 20 }, (_, i) => ({
