@@ -1,4 +1,5 @@
-import { longJson } from '../../shared/long-json';
+import type { Steps } from '../../shared/in-turns';
+import { longJson, readLongJson } from '../../shared/long-json';
 import { isRecord, membersOf } from '../../shared/stored-values';
 import { changedSince } from '../entered-since';
 import type { LocalData } from '../local-data';
@@ -12,10 +13,13 @@ export function earlyEntries(opened: LocalData, entered: LocalData): string {
   return longJson({ since: opened.updatedAt, entered: changedSince(opened, entered) });
 }
 
-/** The record with what was entered before the app ended; the record itself when that can't be read. */
-export function withEarlyEntries(record: LocalData, text: string): LocalData {
+/**
+ * The record with what was entered before the app ended; the record itself when that can't be read. What is the same in both
+ * stays the record's own: it needn't be proven twice.
+ */
+export function* withEarlyEntries(record: LocalData, text: string): Steps<LocalData> {
   try {
-    const { since, entered } = membersOf(JSON.parse(text));
+    const { since, entered } = membersOf(yield* readLongJson(text, [{ entered: record }]));
     // An older release may have gone on with the record since.
     if (since !== record.updatedAt || !isRecord(entered)) return record;
     // Nobody proves these parts later. Those that the record keeps still are.

@@ -11,6 +11,7 @@ import type { LocalData } from '../local-data';
 import { normalizePersonalItemData } from '../normalize';
 import { SCHEMA_VERSION } from '../schema';
 import { accountLocalDataKey, type DocumentStorage } from './document-storage';
+import { earlyEntries, withEarlyEntries } from './early-entries';
 import { createPhone, rowsOf } from './testing/phone';
 
 const key = accountLocalDataKey('owner');
@@ -282,6 +283,14 @@ test('what was entered before the record was proven outlasts the app, unless the
     .database()
     .run('UPDATE kv_store SET value = ? WHERE key = ?', [JSON.stringify(ofOlderRelease), key]);
   expect(noteAt(records, 200)).toBe(notes);
+});
+
+test('what was entered early leaves the rest of its list the record’s own, which needn’t be proven twice', () => {
+  const record = normalizePersonalItemData(long);
+  const found = atOnce(withEarlyEntries(record, earlyEntries(record, withNote(record, 200, 'Cold barrel'))));
+  expect(found.dopeRecords.filter((entry, i) => entry !== record.dopeRecords[i])).toMatchObject([
+    { id: '200', notes: 'Cold barrel' },
+  ]);
 });
 
 test('updates that are killed again and again don’t fill the phone', () => {
