@@ -1,5 +1,6 @@
 import type { Steps } from '../../shared/in-turns';
 import { longJson, readLongJson } from '../../shared/long-json';
+import { isReadLater } from '../../shared/read-later';
 import { isRecord, membersOf } from '../../shared/stored-values';
 import { changedSince } from '../entered-since';
 import type { LocalData } from '../local-data';
@@ -18,8 +19,10 @@ export function earlyEntries(opened: LocalData, entered: LocalData): string {
  * stays the record's own: it needn't be proven twice.
  */
 export function* withEarlyEntries(record: LocalData, text: string): Steps<LocalData> {
+  // Lists that are yet to be read have no proof, and a damaged one would take along what was entered.
+  const held = Object.fromEntries(Object.entries(record).filter(([, part]) => !isReadLater(part)));
   try {
-    const { since, entered } = membersOf(yield* readLongJson(text, [{ entered: record }]));
+    const { since, entered } = membersOf(yield* readLongJson(text, [{ entered: held }]));
     // An older release may have gone on with the record since.
     if (since !== record.updatedAt || !isRecord(entered)) return record;
     // Nobody proves these parts later. Those that the record keeps still are.

@@ -293,6 +293,14 @@ test('what was entered early leaves the rest of its list the record’s own, whi
   ]);
 });
 
+test('what was entered early is read beside a list that is damaged', () => {
+  const { records, document } = opened();
+  records.writeEarly({ ...document, reloadBatches: document.reloadBatches.slice(1) }, key);
+  records.database().run('DELETE FROM kv_store WHERE key = ?', [rowWith(records, 'batch-9')]);
+  phone.stop();
+  expect(atOnce(phone.start().openLocalData(key))!.reloadBatches).toEqual(reloadBatches.slice(1));
+});
+
 test('updates that are killed again and again don’t fill the phone', () => {
   phone.store({ [key]: longText });
   const counts = [1, 2, 3].map(() => {
