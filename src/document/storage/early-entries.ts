@@ -14,20 +14,26 @@ export function earlyEntries(opened: LocalData, entered: LocalData): string {
   return longJson({ since: opened.updatedAt, entered: changedSince(opened, entered) });
 }
 
+function withEntered(record: LocalData, early: unknown): LocalData {
+  const { since, entered } = membersOf(early);
+  // An older release may have gone on with the record since.
+  if (since !== record.updatedAt || !isRecord(entered)) return record;
+  // Nobody proves these parts later. Those that the record keeps still are.
+  return normalizePersonalItemData({ ...record, ...entered });
+}
+
 /**
  * The record with what was entered before the app ended; the record itself when that can't be read. What is the same in both
  * stays the record's own: it needn't be proven twice.
  */
 export function* withEarlyEntries(record: LocalData, text: string): Steps<LocalData> {
-  // Lists that are yet to be read have no proof, and a damaged one would take along what was entered.
-  const held = Object.fromEntries(Object.entries(record).filter(([, part]) => !isReadLater(part)));
-  try {
-    const { since, entered } = membersOf(yield* readLongJson(text, [{ entered: held }]));
-    // An older release may have gone on with the record since.
-    if (since !== record.updatedAt || !isRecord(entered)) return record;
-    // Nobody proves these parts later. Those that the record keeps still are.
-    return normalizePersonalItemData({ ...record, ...entered });
-  } catch {
-    return record;
+  const own = Object.fromEntries(Object.entries(record).filter(([, part]) => !isReadLater(part)));
+  for (const held of [[{ entered: own }], []]) {
+    try {
+      return withEntered(record, yield* readLongJson(text, held));
+    } catch {
+      // The record's own may lean on a list that is yet to be read, and can't be. What was entered stands without it.
+    }
   }
+  return record;
 }
