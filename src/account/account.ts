@@ -104,7 +104,8 @@ export function createAccount(core: Core) {
     return () => {
       documents.open({ document: data, recordKey: key, accountId: account.accountId });
       announceProtectedLocalRecord(key);
-      void prove(account, key);
+      // Nothing is saved any more: whoever goes on typing has to know.
+      prove(account, key).catch(() => announceProtectedLocalRecord(key));
     };
   }
 
@@ -114,14 +115,18 @@ export function createAccount(core: Core) {
     await nextTurn(timers);
   }
 
+  /** Whoever signs out and in again has opened the same record anew. */
+  const openings = latestRun();
+
   /**
    * That takes a phone seconds for years of records, and would hold up the first screen. What is entered meanwhile is saved
    * afterwards, or at least stays in view when nothing can be saved.
    */
   async function prove(account: Omit<AccountSession, 'token'>, key: string): Promise<void> {
+    const { isLatest } = openings.begin();
     await firstScreen();
     const opened = storage.unproven(key);
-    const isOpen = () => documents.recordKey() === key;
+    const isOpen = () => isLatest() && documents.recordKey() === key;
     const isRead = () => {
       if (isOpen()) documents.setRead();
     };

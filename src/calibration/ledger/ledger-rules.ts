@@ -286,31 +286,40 @@ const WORKFLOW_EVENT_RULES: readonly Rule<StoredWorkflowEvent>[] = [
 
 /**
  * Tests the ledger, a record at a time; fails with the message of the first rule that it breaks, unless `blame` hears of
- * them all. Without the seals of its history that is quick after years, too: then only what the calculator rests on is
+ * them all. Without the seals of a history of years (`isSealLeft`) that is quick: then only what the calculator rests on is
  * compared with its fingerprints.
  */
 export function* testLedger(
   ledger: CalibrationLedger,
-  { withSeals = true, blame = refuse }: { withSeals?: boolean; blame?: Blame } = {},
+  {
+    isSealLeft = () => false,
+    blame = refuse,
+  }: { isSealLeft?: (record: object) => boolean; blame?: Blame } = {},
 ): Steps<void> {
   for (const [list, name] of LIST_NAMES) {
     check('', ledger[list], idRules<readonly { id: string }[]>(name, idsOf), undefined);
   }
   const stored = ledger as StoredLedger;
   const links = linkLedger(stored);
-  function* checkEach<Item extends { id: string }>(items: readonly Item[], rules: readonly Rule<Item>[]) {
+  function* checkEach<Item extends { id: string }>(
+    items: readonly Item[],
+    rules: readonly Rule<Item>[],
+    rulesWithoutSeal = rules,
+  ) {
     for (const item of items) {
-      testFor([item], blame, () => check(item.id, item, rules, links));
+      const own = isSealLeft(item) ? rulesWithoutSeal : rules;
+      testFor([item], blame, () => check(item.id, item, own, links));
       yield;
     }
   }
-  const history = <Item>(rules: readonly Rule<Item>[]) => (withSeals ? rules : withoutSeals(rules));
+  const checkHistory = <Item extends { id: string }>(items: readonly Item[], rules: readonly Rule<Item>[]) =>
+    checkEach(items, rules, withoutSeals(rules));
   yield* checkEach(stored.profileVersions, PROFILE_RULES);
-  yield* checkEach(stored.shotEvents, history(SHOT_RULES));
-  yield* checkEach(stored.legacyEvidence, history(LEGACY_RULES));
-  yield* checkEach(stored.dopeObservations, history(OBSERVATION_RULES));
+  yield* checkHistory(stored.shotEvents, SHOT_RULES);
+  yield* checkHistory(stored.legacyEvidence, LEGACY_RULES);
+  yield* checkHistory(stored.dopeObservations, OBSERVATION_RULES);
   yield* checkEach(stored.shotEvents, CORRECTION_RULES);
-  yield* checkEach(stored.rangeDays, history(RANGE_DAY_RULES));
+  yield* checkHistory(stored.rangeDays, RANGE_DAY_RULES);
   yield* checkEach(stored.shotEvents, LOCKED_ROW_RULES);
   yield* checkEach(stored.calibrationProposals, PROPOSAL_RULES);
   yield* checkEach(stored.rangeDays, FREEZE_RULES);

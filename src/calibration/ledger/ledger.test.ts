@@ -177,12 +177,21 @@ test('a ledger is known again after storage, and by nothing else that was record
   expect(others.map(ledgerFingerprint)).not.toContain(ledgerFingerprint(ledger));
 });
 
-test('a kept ledger opens before its history is digested; what is damaged there is found by its proof', () => {
+test('a kept ledger opens, and takes new shots, before its history is digested; its proof finds what is damaged', () => {
   const kept = stored(ledgerOfYears(50).ledger);
+  const [shot] = kept.shotEvents.splice(-1);
+  kept.dopeObservations.splice(-1);
   kept.shotEvents[40].snapshot.rifle.name = 'Another rifle';
   digest.mockClear();
-  const ledger = normalizeCalibrationLedger(kept, undefined, openedLedger);
+  const opened = normalizeCalibrationLedger(kept, undefined, openedLedger);
+  expect(normalizeCalibrationLedger(opened)).toBe(opened);
+  const withShot = (added: typeof shot) =>
+    normalizeCalibrationLedger({ ...opened, shotEvents: [...opened.shotEvents, added] });
+  const ledger = withShot(shot);
   expect(digest.mock.calls.length).toBeLessThan(kept.shotEvents.length);
-  expect(normalizeCalibrationLedger(ledger)).toBe(ledger);
-  expect(() => atOnce(proveLedger(ledger))).toThrow(`${kept.shotEvents[40].id} snapshot fingerprint failed.`);
+  expect(() => withShot({ ...shot, snapshotFingerprint: 'another' })).toThrow('snapshot fingerprint failed.');
+  for (const unproven of [opened, ledger]) {
+    const damage = `${kept.shotEvents[40].id} snapshot fingerprint failed.`;
+    expect(() => atOnce(proveLedger(unproven))).toThrow(damage);
+  }
 });

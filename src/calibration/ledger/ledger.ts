@@ -24,6 +24,11 @@ export function createEmptyCalibrationLedger(): CalibrationLedger {
 const verified = new WeakSet<object>();
 /** Those that have yet to be proven: see `openedLedger`. */
 const opened = new WeakSet<object>();
+/** The records in them, whose seals are still to be compared. */
+const unproven = new WeakSet<object>();
+const isUnproven = (record: object) => unproven.has(record);
+
+const recordsIn = (ledger: CalibrationLedger) => Object.values(ledger).flatMap(listOf) as object[];
 
 /**
  * Refuses a ledger that breaks a rule: its records are evidence, so nothing in them is repaired. `accepted` says how
@@ -51,33 +56,42 @@ export function normalizeCalibrationLedger(
   return accepted(ledger);
 }
 
-/** The ledger itself, once it has passed every rule; refused with the message of the first that it breaks. */
+/**
+ * The ledger itself, once it has passed every rule; refused with the message of the first that it breaks. Who fires a shot
+ * before the history is proven doesn't wait for that: only the seals of new records are compared at once.
+ */
 export function checkedLedger(ledger: CalibrationLedger): CalibrationLedger {
-  atOnce(proveLedger(ledger));
+  if (recordsIn(ledger).some(isUnproven)) {
+    atOnce(testLedger(ledger, { isSealLeft: isUnproven }));
+    opened.add(ledger);
+  } else {
+    atOnce(proveLedger(ledger));
+  }
   return ledger;
 }
 
-/** The same, a little at a time. */
+/** Tests all of it, a little at a time. */
 export function* proveLedger(ledger: CalibrationLedger): Steps<void> {
   if (verified.has(ledger)) return;
-  for (const record of Object.values(ledger).flatMap(listOf)) {
+  for (const record of recordsIn(ledger)) {
     immutableSnapshot(record);
     yield;
   }
   yield* testLedger(snapshot(ledger));
+  for (const record of recordsIn(ledger)) unproven.delete(record);
   verified.add(ledger);
 }
 
 /** A ledger that the phone has kept, before its history is proven: that would hold up the first screen for seconds. */
 export function openedLedger(ledger: CalibrationLedger): CalibrationLedger {
   try {
-    atOnce(testLedger(ledger, { withSeals: false }));
+    for (const record of recordsIn(ledger)) unproven.add(record);
+    return checkedLedger(ledger);
   } catch {
     // Of all the rules that it breaks, the first is told.
-    return checkedLedger(ledger);
+    atOnce(proveLedger(ledger));
+    return ledger;
   }
-  opened.add(ledger);
-  return ledger;
 }
 
 /**

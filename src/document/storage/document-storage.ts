@@ -279,12 +279,12 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     known = found?.stored ?? null;
     if (found) unproven.set(key, found.document);
     else unproven.delete(key);
-    return found && withEarly(key, found.document);
+    return found && (yield* withEarly(key, found.document));
   }
 
-  function withEarly(key: string, document: LocalData): LocalData {
+  function* withEarly(key: string, document: LocalData): Steps<LocalData> {
     const early = readRawLocalValue(earlyKey(key));
-    return early === null ? document : withEarlyEntries(document, early);
+    return early === null ? document : yield* withEarlyEntries(document, early);
   }
 
   /**
@@ -308,7 +308,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
   /** The same for a document that is only looked at: the open one's next save still writes only what has changed. */
   function* readBesideOpen(key: string): Steps<LocalData | null> {
     const found = yield* read(key, false);
-    return found && withEarly(key, found.document);
+    return found && (yield* withEarly(key, found.document));
   }
 
   function storedRow(key: string, row: EntryRow): EntryRow {

@@ -11,6 +11,7 @@ import type { LocalData } from '../local-data';
 import { normalizePersonalItemData } from '../normalize';
 import { SCHEMA_VERSION } from '../schema';
 import { accountLocalDataKey, type DocumentStorage } from './document-storage';
+import { earlyEntries, withEarlyEntries } from './early-entries';
 import { createPhone, rowsOf } from './testing/phone';
 
 const key = accountLocalDataKey('owner');
@@ -174,6 +175,20 @@ test('rows that don’t tell how many entries they hold, as older releases wrote
   expect(document).toMatchObject({ reloadBatches, dopeRecords: long.dopeRecords });
 });
 
+test('an entry that only an older release kept doesn’t keep the others from opening', () => {
+  const sessions = entries(300).map((entry) => ({ ...entry, loadId: entry.id === '150' ? '' : 'load' }));
+  phone.start().writeLocalData({ ...long, chronographSessions: sessions } as unknown as LocalData, key);
+  phone.stop();
+  const records = phone.start();
+  const document = atOnce(records.openLocalData(key))!;
+  expect(isReadLater(document.chronographSessions)).toBe(true);
+  atOnce(records.proveOpened(key));
+  const { chronographSessions } = normalizePersonalItemData({ ...document, chatMessages: ['Cold barrel'] });
+  expect(chronographSessions.map(({ id }) => id)).toEqual(
+    sessions.map(({ id }) => id).filter((id) => id !== '150'),
+  );
+});
+
 test('a batch that is deleted for good before all are read stays away', () => {
   const { document } = opened();
   const tombstone = {
@@ -268,6 +283,22 @@ test('what was entered before the record was proven outlasts the app, unless the
     .database()
     .run('UPDATE kv_store SET value = ? WHERE key = ?', [JSON.stringify(ofOlderRelease), key]);
   expect(noteAt(records, 200)).toBe(notes);
+});
+
+test('what was entered early leaves the rest of its list the record’s own, which needn’t be proven twice', () => {
+  const record = normalizePersonalItemData(long);
+  const found = atOnce(withEarlyEntries(record, earlyEntries(record, withNote(record, 200, 'Cold barrel'))));
+  expect(found.dopeRecords.filter((entry, i) => entry !== record.dopeRecords[i])).toMatchObject([
+    { id: '200', notes: 'Cold barrel' },
+  ]);
+});
+
+test('what was entered early is read beside a list that is damaged', () => {
+  const { records, document } = opened();
+  records.writeEarly({ ...document, reloadBatches: document.reloadBatches.slice(1) }, key);
+  records.database().run('DELETE FROM kv_store WHERE key = ?', [rowWith(records, 'batch-9')]);
+  phone.stop();
+  expect(atOnce(phone.start().openLocalData(key))!.reloadBatches).toEqual(reloadBatches.slice(1));
 });
 
 test('updates that are killed again and again don’t fill the phone', () => {

@@ -101,14 +101,15 @@ export function mainText(document: object, lists: readonly LongList[]): string {
   });
 }
 
-function readRow({ key, value }: SqlRow): EntryRow {
-  const text = textOf(value);
+const MISSING = 'A part of the stored record is missing.';
+
+function readRow(row: SqlRow | null): EntryRow {
+  if (!row) throw new Error(MISSING);
+  const text = textOf(row.value);
   const entries: unknown = JSON.parse(text);
   if (!Array.isArray(entries)) throw new Error('A part of the stored record is damaged.');
-  return { key: textOf(key), entries, length: text.length };
+  return { key: textOf(row.key), entries, length: text.length };
 }
-
-const MISSING = 'A part of the stored record is missing.';
 
 /** The rows that hold a document's lists. */
 export interface StoredRows {
@@ -117,23 +118,18 @@ export interface StoredRows {
 }
 
 function rowReadLater(key: string, rows: StoredRows): EntryRow {
-  let row: EntryRow | undefined;
-  function read(): EntryRow {
-    const stored = rows.one(key);
-    if (!stored) throw new Error(MISSING);
-    return readRow(stored);
-  }
-  const known = () => {
-    row ??= read();
-    return row;
+  let read: EntryRow | undefined;
+  const row = () => {
+    read ??= readRow(rows.one(key));
+    return read;
   };
   return {
     key,
     get entries() {
-      return known().entries;
+      return row().entries;
     },
     get length() {
-      return known().length;
+      return row().length;
     },
   };
 }
@@ -179,11 +175,13 @@ export function* readLists(
     const rowsOfList = list.keys.map((key) => rows.get(key)!);
     if (!isPartReadLater(list)) return rowsOfList.flatMap(({ entries }) => entries);
     const { repair } = partOf(list.path[0] as PartName);
-    const reading = readingOf(document as Stored, true);
+    const [empty, reading] = [createDefaultData(), readingOf(document as Stored, true)];
+    // An entry that can't stand any more keeps its place until the whole list passes its repair, with the next change.
+    const repaired = (entry: unknown) => (repair([entry], empty, reading) as unknown[])[0] ?? entry;
     return listReadLater(
       rowsOfList.map((row, i) => ({
         length: Number(list.counts[i]),
-        read: () => repair(row.entries, createDefaultData(), reading) as unknown[],
+        read: () => row.entries.map(repaired),
       })),
     );
   }
