@@ -35,6 +35,15 @@ export function unreviewedText(batch: ReloadRecordBatch): string {
   return length > 0 ? `${counted(length, 'charge')} not reviewed` : '';
 }
 
+/** What is said of the rounds beside a charge for the whole batch that none of them has; empty where they agree. */
+export function unlikeRounds(batch: ReloadRecordBatch): string {
+  const loaded = loadedChargeText(batch);
+  const own = roundTo(batch.powderChargeGrains ?? 0, 3);
+  return own === 0 || loaded === null || loadedCharges(batch).includes(own)
+    ? ''
+    : `Measured: ${loaded} gr. Cards and reports say that, not the ${own} gr above.`;
+}
+
 /** These forms keep the batch's own charge among their values as well, and either may have been corrected since. */
 const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
 

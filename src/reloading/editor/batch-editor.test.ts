@@ -5,7 +5,7 @@ import { memoryForms } from '../../testing/memory-forms';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from '../batch/manual-entry';
-import { findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
+import { batchRows, findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
@@ -14,6 +14,7 @@ import { type BatchProblems, createBatchEditor, inputText } from './batch-editor
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
+import { batchNotice } from './value-doubts';
 
 const FIRST = { pageIndex: 1, rowIndex: 0 };
 const coalField = newBatch().template.fields[0]!;
@@ -156,7 +157,7 @@ test('what a batch is called is asked about once it tells another charge, though
   expect(doubts()).toEqual([]);
 });
 
-test('a measurement of one’s own is asked about where it reads like more powder than is published', () => {
+test('a measurement of one’s own is asked about where it reads like another charge, and noticed above a later maximum', async () => {
   const template = createReloadWorksheetTemplate({
     layout: 'individual_rounds',
     customFields: [
@@ -166,11 +167,13 @@ test('a measurement of one’s own is asked about where it reads like more powde
   });
   const { editor, documents } = open(entryProblems, newBatch({ template }));
   const published = { planId: 'plan-1', plan: 'Winter', rifleId: 'rifle-1', cartridge: '', bullet: '' };
-  documents.update((document) => ({
-    ...document,
-    loads: document.loads.map((load) => ({ ...load, powder: 'N 150' })),
-    publishedCharges: [{ ...published, bulletWeightGrains: 140, powder: 'N 150', mostGrains: 42.5 }],
-  }));
+  const publish = (mostGrains: number) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'N 150' })),
+      publishedCharges: [{ ...published, bulletWeightGrains: 140, powder: 'N 150', mostGrains }],
+    }));
+  publish(42.5);
   const inputs = template.fields
     .filter(({ source }) => source === 'custom')
     .map((field) => entryValueInput(field, FIRST));
@@ -179,12 +182,17 @@ test('a measurement of one’s own is asked about where it reads like more powde
     return editor.judge(input)?.message;
   };
   const doubts = inputs.flatMap((input) => ['42', '44'].map((typed) => doubtOn(input, typed)));
-  const asked = '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?';
-  expect(doubts).toEqual([undefined, asked, undefined, undefined]);
+  const asked = (charge: string) => `“${charge}” is written here, and this load has 41.5 gr. Is it right?`;
+  expect(doubts).toEqual([asked('42 gr'), asked('44 gr'), undefined, undefined]);
   expect(['44', '44 gr'].map((typed) => doubtOn(ENTRY_REFERENCES.ofRound(FIRST), typed))).toEqual([
     undefined,
-    asked,
+    '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?',
   ]);
+
+  editor.type(inputs[0]!, '42');
+  await editor.save();
+  publish(41.8);
+  expect(batchNotice(batchRows(documents.latest())[0]!, documents.latest())).toMatch(/^“42 gr” is written/);
 });
 
 test('the review names a number that it can’t read, instead of losing it', async () => {

@@ -6,6 +6,7 @@ import { Button } from '../../../ui/Button';
 import { QuietLine } from '../../../ui/QuietLine';
 import { textStyles } from '../../../ui/styles/text';
 import { Title } from '../../../ui/Title';
+import { unlikeRounds } from '../../batch/charge';
 import { appendManualReloadRoundsPage } from '../../batch/manual-entry';
 import type { BatchEditor } from '../../editor/batch-editor';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryValueInput, roundsOfPage } from '../../editor/entry-form';
@@ -71,11 +72,17 @@ export function ReloadBatchEntry({ editor, onClose }: ReloadBatchEntryProps) {
         />
         <SaveState />
         <BatchFields inputs={ENTRY_HEADER} />
+        <MeasuredCharge />
         {layout === 'basic_summary' ? <BatchValues /> : <RoundValues />}
         <Exports />
       </View>
     </BatchForm>
   );
+}
+
+function MeasuredCharge() {
+  const text = useStore(useEditedBatch().editor, ({ batch }) => unlikeRounds(batch));
+  return text === '' ? null : <Text style={textStyles.cardBody}>{text}</Text>;
 }
 
 function SaveState() {
