@@ -48,7 +48,9 @@ function heldTo(
     ? namedIn(publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)), isPowderNamed)
     : namedIn(publishedCharges.filter(isPowderNamed), isCartridgeNamed);
   const onlyWithUnit = !rifle || !isSetting;
-  return held.map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit }));
+  // Of several, the lowest is told.
+  const lowestFirst = [...held].sort((a, b) => a.mostGrains - b.mostGrains);
+  return lowestFirst.map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit }));
 }
 
 /**

@@ -120,6 +120,16 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
   change((document) => ({ ...document, activeLoadId: 'other' }));
   expect(await printed()).toMatchObject({ loadLabel: 'Other' });
   expect(inUse.getState().targetId).not.toBe(first.targetId);
+
+  const powder = 'N 150';
+  const { cartridge, bullet, bulletWeightGrains } = exampleLoad;
+  const published = { planId: 'plan', plan: 'Winter', rifleId: exampleRifle.id, cartridge, bullet, powder };
+  change((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, powder, powderChargeGrains: 42 })),
+    publishedCharges: [{ ...published, bulletWeightGrains, mostGrains: 41 }],
+  }));
+  expect(await printed()).toMatchObject({ loadLabel: 'ABOVE PUBLISHED MAXIMUM: Other' });
 });
 
 test('a planned sheet whose shot was fired isn’t printed again: its photo would find no other shot', async () => {

@@ -1,5 +1,6 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
+import { loadNotice } from '../../records/known-charge';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceBeside } from '../../shared/units';
 import {
@@ -59,10 +60,20 @@ export function labelsOfSheet(
   const { metres } = distances.find(({ value }) => value === chosen) ?? distances[0]!;
   return targetLabels(
     activeRifle(document),
-    activeLoad(document),
+    asPrinted(activeLoad(document), document),
     sheetDistanceLabel(metres, document.settings),
   );
 }
+
+/** Whoever fires at a sheet goes by the load that it names. */
+const asPrinted = <Load extends Pick<LoadProfile, 'id' | 'name'>>(
+  load: Load | undefined,
+  { loads, publishedCharges }: LocalData,
+) => {
+  const known = loads.find(({ id }) => id === load?.id);
+  const isAbove = known && loadNotice(known, publishedCharges) !== '';
+  return load && isAbove ? { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` } : load;
+};
 
 /** Whether a sheet holds the shot of another rifle or load than those in use: for these, a new one is printed. */
 export function isSheetOfAnother(document: LocalData, targetId: string): boolean {
@@ -79,7 +90,11 @@ function knownLabels(document: LocalData, targetId: string): PrintableTargetCont
   if (isSheetOfAnother(document, targetId)) return undefined;
   if (shot) {
     const { rifle, load } = shot.snapshot;
-    return targetLabels(rifle, load, sheetDistanceLabel(shot.target.distanceM, settings));
+    return targetLabels(
+      rifle,
+      asPrinted(load, document),
+      sheetDistanceLabel(shot.target.distanceM, settings),
+    );
   }
   const rows = calibration.rangeDays.flatMap((day) => day.rows);
   return rows.find((row) => row.targetId === targetId)?.printableTarget?.context;

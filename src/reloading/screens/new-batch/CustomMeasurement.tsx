@@ -12,13 +12,14 @@ const KINDS: readonly ReloadFieldKind[] = ['number', 'text'];
 
 interface CustomMeasurementProps {
   disabled: boolean;
+  doubtOn: (words: string) => string | undefined;
   isFull: boolean;
   /** True: it was added. */
   onAdd: (custom: { label: string; unit: string; kind: ReloadFieldKind }) => boolean;
 }
 
 /** A measurement of the user's own. */
-export function CustomMeasurement({ disabled, isFull, onAdd }: CustomMeasurementProps) {
+export function CustomMeasurement({ disabled, doubtOn, isFull, onAdd }: CustomMeasurementProps) {
   const [label, setLabel] = useState('');
   const [unit, setUnit] = useState('');
   const [kind, setKind] = useState<ReloadFieldKind>('number');
@@ -33,6 +34,7 @@ export function CustomMeasurement({ disabled, isFull, onAdd }: CustomMeasurement
         ADD A CUSTOM MEASUREMENT
       </Text>
       <Field
+        error={doubtOn(label)}
         label="Label"
         onChangeText={setLabel}
         onStrong

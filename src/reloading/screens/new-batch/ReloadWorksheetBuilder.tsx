@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { useDocument } from '../../../core/core-context';
+import { writtenDoubt } from '../../../records/written-charges';
 import { Field } from '../../../ui/Field';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -64,6 +66,9 @@ export function ReloadWorksheetBuilder({
   const { layout, name, fields } = selection;
   const change = (changes: Partial<typeof selection>) => setSelection({ ...selection, ...changes });
   const changeFields = (changed: typeof fields) => change({ fields: changed });
+  const publishedCharges = useDocument((document) => document.publishedCharges);
+  /** What is printed on a form stands beside every charge that is written there. */
+  const doubtOn = (words: string) => writtenDoubt(words, { title: '' }, publishedCharges)?.message;
   const isFull = fields.length >= MOST_RELOAD_FIELDS;
 
   const act = (action: Act) => () =>
@@ -95,6 +100,7 @@ export function ReloadWorksheetBuilder({
         {fields.length > 0 && <PrintOrder disabled={disabled} fields={fields} onChange={changeFields} />}
         <CustomMeasurement
           disabled={disabled}
+          doubtOn={doubtOn}
           isFull={isFull}
           onAdd={(custom) => {
             const added = withCustomField(fields, custom);
@@ -103,6 +109,7 @@ export function ReloadWorksheetBuilder({
           }}
         />
         <Field
+          error={doubtOn(name)}
           label="Worksheet name (optional)"
           onChangeText={(text) => change({ name: text })}
           onStrong
