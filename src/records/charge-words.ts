@@ -25,9 +25,12 @@ const UNIT = `(${UNITS.map(([written]) => written.source).join('|')})(?!${LETTER
 const DIGITS = /\d+(?:[.,]\d+)?/.source;
 const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
 
+/** "43 5 gr", "43-5 gr" and "43..5 gr" may be 43.5 grains. */
+const SLIPPED_POINT = new RegExp(`(?<!\\d)(\\d\\d)[\\s.,;-]{1,2}(?=\\d\\s*${UNIT})`, 'giu');
+
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
 export const weightsIn = (text: string): WrittenCharge[] => [
-  ...spellingsOf(text).flatMap((spelling) =>
+  ...[...spellingsOf(text), inDecimals(text).replace(SLIPPED_POINT, '$1.')].flatMap((spelling) =>
     [...spelling.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
       weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
     ),
@@ -81,7 +84,7 @@ function weighedIn(unit: string, weight: number): number[] {
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
 
-/** "42½" and "42 1/2" are 42.5, and so are "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
+/** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 const inDecimals = (text: string): string =>
   text
     .replace(/(\d)\s+(?:(?:and|en|und|et|y)\s+)?(?:(?:a|an|een|ein)\s+)?hal(?:f|b|ve)(?!\p{L})/giu, '$1.5')
@@ -89,7 +92,7 @@ const inDecimals = (text: string): string =>
     .replace(/(\d)['’·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')
-    .replace(/(\d+)\s+(\d+)\/([1-9]\d*)/g, (_, whole, part, parts) =>
+    .replace(/(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d*)/gi, (_, whole, part, parts) =>
       String(roundTo(+whole + part / parts, 3)),
     );
 
@@ -119,7 +122,7 @@ const numbersIn = (words: string): string[] => [
 
 const MAXIMUM = /(?<![\p{L}\d-])m[aá](?:x|ks)\p{L}*/u.source;
 const MORE =
-  /(?:[+>]|(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|m[aá]s|över|mer)(?!\p{L}))/u
+  /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|m[aá]s|över|mer)(?!\p{L}))/u
     .source;
 
 const GAP = /[^\p{L}\d]{0,3}/u.source;
