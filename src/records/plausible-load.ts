@@ -119,28 +119,33 @@ export function g7Doubt(
     : undefined;
 }
 
-const doesNotFit = (size: string, cartridge: string): Doubt => ({
-  message: `A bullet of ${size} does not fit a ${cartridge}. Is it for another rifle?`,
-});
+const misfit = (size: string, cartridge: string) => `A bullet of ${size} does not fit a ${cartridge}.`;
 
-export function diameterDoubt(diameterInches: number, { cartridge }: LoadValues): Doubt | undefined {
+type OfBullet = Pick<LoadValues, 'cartridge' | 'diameterInches'> & Partial<LoadValues>;
+
+/** Why a bullet can't be fired from this cartridge, by its diameter or, where nobody entered that, by its name. */
+export function bulletMisfit(bullet: string, { cartridge, diameterInches }: OfBullet): string | undefined {
+  const fitting = bulletsOfCartridge(cartridge);
+  if (diameterInches) {
+    return mayBeOfSize([diameterInches], fitting) ? undefined : misfit(`${diameterInches} in`, cartridge);
+  }
+  const size = sizeInBullet(bullet);
+  return size && !mayBeOfSize(size.inches, fitting) ? misfit(size.told, cartridge) : undefined;
+}
+
+const ofAnotherRifle = (message: string): Doubt => ({ message: `${message} Is it for another rifle?` });
+
+export function diameterDoubt(diameterInches: number, load: LoadValues): Doubt | undefined {
   const doubt = doubtOf('bulletDiameterInches', diameterInches);
-  if (doubt || !diameterInches || mayBeOfSize([diameterInches], bulletsOfCartridge(cartridge))) return doubt;
-  return doesNotFit(`${diameterInches} in`, cartridge);
+  const wrong = diameterInches ? bulletMisfit('', { ...load, diameterInches }) : undefined;
+  return doubt ?? (wrong ? ofAnotherRifle(wrong) : undefined);
 }
 
 /** The same for a bullet of which only the name tells the diameter, and for one whose name tells another weight. */
-export function bulletDoubt(
-  bullet: string,
-  {
-    cartridge,
-    diameterInches,
-    weightGrains = 0,
-  }: Pick<LoadValues, 'cartridge' | 'diameterInches'> & Partial<LoadValues>,
-): Doubt | undefined {
-  const size = diameterInches ? undefined : sizeInBullet(bullet);
-  if (size && !mayBeOfSize(size.inches, bulletsOfCartridge(cartridge)))
-    return doesNotFit(size.told, cartridge);
+export function bulletDoubt(bullet: string, load: OfBullet): Doubt | undefined {
+  const wrong = load.diameterInches ? undefined : bulletMisfit(bullet, load);
+  if (wrong) return ofAnotherRifle(wrong);
+  const { weightGrains = 0 } = load;
   const told = weightsIn(bullet);
   return weightGrains > 0 && told[0] && !told.some(({ grains }) => isWeight(grains, weightGrains))
     ? {

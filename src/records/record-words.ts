@@ -1,6 +1,7 @@
 import type { LocalData } from '../document/local-data';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { loadNotice } from './known-charge';
+import { bulletMisfit, valuesOfLoad } from './plausible-load';
 import type { LoadProfile } from './record-types';
 import { type Subject, writtenNotice } from './written-charges';
 
@@ -45,10 +46,19 @@ type NoticedKind = WrittenKind | 'load';
 
 export const hasNotice = (kind: string): kind is NoticedKind => kind === 'load' || kind in ABOUT;
 
-/** What stands at a record for as long as it has, or tells of, more powder than is published; empty below it. */
+/**
+ * What stands at a record for as long as it has, or tells of, more powder than is published, or a bullet that doesn't fit;
+ * empty otherwise.
+ */
 export function recordNotice(kind: NoticedKind, item: object, document: Held): string {
   const { publishedCharges } = document;
-  if (kind === 'load') return loadNotice(item as LoadProfile, publishedCharges);
+  if (kind === 'load') {
+    const load = item as LoadProfile;
+    const wrong = bulletMisfit(textOf(load.bullet), valuesOfLoad({ ...load }));
+    return [wrong && `${wrong} Do not load or fire it.`, loadNotice(load, publishedCharges)]
+      .filter(Boolean)
+      .join(' ');
+  }
   const stored = membersOf(item);
   const about = ABOUT[kind](stored, document);
   return about ? writtenNotice(WORDS[kind](stored).map(textOf), about, publishedCharges) : '';
