@@ -20,7 +20,7 @@ export function zeroText(document: LocalData, solution: BallisticSolution): stri
   const { loadName, values } = clicksOf(document, solution);
   const text =
     zero.state === 'misses'
-      ? `${missText(zero.result)} Zeroed since?`
+      ? `${missText(zero.result, true)} Zeroed since?`
       : `The ${values.zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadName}.`;
   return withChosenUnits(text, document.settings);
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Environment } from '../ballistics/environment/environment';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -21,8 +22,8 @@ function now(): string {
 }
 
 /** A shooter with two loads for one rifle, which is zeroed at 100 m. */
-function withTwoLoads() {
-  const shooter = createShooter({ load: MATCH, now });
+function withTwoLoads(conditions: Partial<Environment> = {}) {
+  const shooter = createShooter({ load: MATCH, now, conditions });
   let { zeroings } = createDefaultData();
   const recordWith = (load: typeof MATCH, distanceM = 400): LocalData => {
     shooter.load = load;
@@ -44,9 +45,12 @@ function withTwoLoads() {
   };
   return {
     besideClicks,
-    shoot(load: typeof MATCH, distanceM: number, impactVertical: string) {
+    shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0') {
       shooter.load = load;
-      shooter.enterResult(shooter.fire(distanceM), { impactVertical: sidedTextOf(impactVertical) });
+      shooter.enterResult(shooter.fire(distanceM), {
+        impactVertical: sidedTextOf(impactVertical),
+        impactHorizontal: sidedTextOf(impactHorizontal),
+      });
     },
     answer(load: typeof MATCH, label: string) {
       let document = recordWith(load);
@@ -83,6 +87,32 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
     expect(correction).toMatch(/^\+ [56]\sUP, unless zeroed since this load hit low$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
+});
+
+test('a load that hits beside at the zero needs the same clicks at every distance, unless the wind may have done it', () => {
+  const { besideClicks, shoot } = withTwoLoads();
+  shoot(MATCH, 100, '0', '10');
+  for (const distanceM of [100, 300]) {
+    expect(besideClicks(MATCH, distanceM)).toEqual([
+      expect.stringMatching(/, 0 hit 10 cm right at 100 m\. Zeroed since\?$/),
+      expect.stringMatching(/^\+ 1[34]\sLEFT, unless zeroed since this load hit right$/),
+    ]);
+  }
+  shoot(MATCH, 100, '-4', '-10');
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringContaining(', 0 hit 4 cm low and 10 cm left at 100 m.'),
+    expect.stringContaining('UP, unless zeroed since this load hit low'),
+    expect.stringContaining('RIGHT, unless zeroed since this load hit left'),
+  ]);
+
+  const inWind = withTwoLoads({ windSpeedKmh: 30, windFromClock: 3 });
+  // The wind had died down, or blew harder than anybody thought.
+  for (const impactHorizontal of ['0', '-5']) {
+    inWind.shoot(MATCH, 100, '0', impactHorizontal);
+    expect(inWind.besideClicks(MATCH)).toEqual(['']);
+  }
+  inWind.shoot(MATCH, 100, '0', '5');
+  expect(inWind.besideClicks(MATCH)).toHaveLength(2);
 });
 
 test('the owner’s word counts until a later one or a later shot, and a new zero ends what was known of the old one', () => {

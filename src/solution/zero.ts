@@ -63,7 +63,8 @@ function hitsAtZero(document: LocalData, solution: BallisticSolution) {
     );
     if (word && word.at > (result?.shot.usedAt ?? '')) return { state: 'hits', since: word.at };
     if (!result) return null;
-    return result.missingClicks === 0
+    const { elevation, wind } = result.missingClicks;
+    return elevation === 0 && wind === 0
       ? { state: 'hits', since: firedAt(result.shot) }
       : { state: 'misses', result };
   };

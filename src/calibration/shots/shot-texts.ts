@@ -23,6 +23,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isCorrectable, otherResultOf, type ShotResult } from '../ledger/shot-results';
+import type { RepeatedMiss } from './repeated-miss';
 
 /** A card of a list, as it is read. */
 export interface ListCard {
@@ -137,23 +138,23 @@ export function resultReadback(
   return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks${hit}: ${result}.${use}${next}`;
 }
 
-/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
-export function missText({ shot, observation: { group, observedCorrection } }: ShotResult): string {
-  const turret = (clicks = 0) => turretText(clicks, 'UP', 'DOWN');
-  const highMm = group.centre?.verticalMm;
-  const result = highMm
-    ? `hit ${roundTo(Math.abs(highMm) / 10, 1)} cm ${highMm > 0 ? 'high' : 'low'}`
-    : `missed, ${turret(observedCorrection?.elevation.clicks)} was right`;
-  return `On ${dayText(firedAt(shot))}, ${turret(shot.actualInitialDial.elevationClicks)} ${result} at ${shot.target.distanceM} m.`;
+/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." Of both turrets: "On 25 December, 0 hit 10 cm right at 100 m." */
+export function missText({ shot, observation }: ShotResult, isOfBoth = false): string {
+  const { centre } = observation.group;
+  const { elevation, wind } = observation.observedCorrection ?? {};
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  const dial = (up = 0, right = 0) =>
+    isOfBoth && roundTo(right, 1) !== 0 ? dialText(up, right) : turretText(up, 'UP', 'DOWN');
+  const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
+  const result = hit
+    ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}`
+    : `missed, ${dial(elevation?.clicks, wind?.clicks)} was right`;
+  return `On ${dayText(firedAt(shot))}, ${dial(elevationClicks, windClicks)} ${result} at ${shot.target.distanceM} m.`;
 }
 
-/** The same with what that group would have needed: it is one group, and the next one may differ. */
-export function learnedText(miss: ShotResult): string {
-  const { group, observedCorrection } = miss.observation;
-  if (!group.centre?.verticalMm || !observedCorrection) return missText(miss);
-  const centred = turretText(observedCorrection.elevation.clicks, 'UP', 'DOWN');
-  return `${missText(miss)} ${centred} would have centred that group.`;
-}
+/** The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. */
+export const learnedText = (miss: RepeatedMiss): string =>
+  `${missText(miss)} ${turretText(miss.neededClicks, 'UP', 'DOWN')} would centre such a group now.`;
 
 interface HistoryEntry extends ShotResult {
   isCorrected: boolean;
@@ -244,11 +245,12 @@ export function recordFacts(record: Stored, { rifles }: Pick<LocalData, 'rifles'
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
   const rifle = rifles.find(({ id }) => id === record.rifleId);
-  const elevationRad = (numberOrNull(record.elevationMoa) ?? Number.NaN) * RADIANS_PER_MOA;
-  const clicks = rifle ? elevationRad / clickRadians(rifle) : Number.NaN;
+  const clicksOf = (angleMoa: unknown) =>
+    rifle ? (numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA) / clickRadians(rifle) : Number.NaN;
+  const [up, right] = [clicksOf(record.elevationMoa), clicksOf(record.windMoa)];
   return [
     vertical == null || horizontal == null ? [] : impactText(vertical, horizontal),
-    Number.isFinite(clicks) ? `centred by ${turretText(clicks, 'UP', 'DOWN')}` : [],
+    Number.isFinite(up + right) ? `centred by ${dialText(up, right)}` : [],
   ].flat();
 }
 
