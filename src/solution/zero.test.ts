@@ -4,10 +4,12 @@ import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import type { RifleProfile } from '../records/record-types';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
 import { checkZero, zeroText } from './check-zero';
+import { zeroOfLoad } from './zero';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -45,6 +47,13 @@ function withTwoLoads(conditions: Partial<Environment> = {}) {
   };
   return {
     besideClicks,
+    state: () => {
+      const document = recordWith(MATCH);
+      return zeroOfLoad(document, document.lastSolution!)?.state;
+    },
+    edit: (change: Partial<RifleProfile>) => {
+      shooter.rifle = { ...shooter.rifle, ...change };
+    },
     shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0') {
       shooter.load = load;
       shooter.enterResult(shooter.fire(distanceM), {
@@ -128,6 +137,32 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
   answer(MATCH, 'ZEROED WITH THIS LOAD');
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
+});
+
+test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
+  ['another scope', { scope: 'Other 5-25' }, 'unknown'],
+  ['another mount', { sightHeightMm: 61 }, 'unknown'],
+  ['another turret', { clickUnit: 'mil', clickValue: 0.1 }, 'unknown'],
+  ['the whole name of the same scope', { scope: 'Long scope 5-25x56' }, 'hits'],
+])('with %s, what was known of the zero is %s', (_, change, state) => {
+  const told = ['ZEROED WITH THIS LOAD', 'shot'].map((way) => {
+    const shooter = withTwoLoads();
+    shooter.edit({ scope: 'Long scope' });
+    if (way === 'shot') shooter.shoot(MATCH, 100, '0.5');
+    else shooter.answer(MATCH, way);
+    expect(shooter.state()).toBe('hits');
+    shooter.edit(change);
+    return shooter.state();
+  });
+  expect(told).toEqual([state, state]);
+});
+
+test('a load that was proven with another scope is none that this one is zeroed with', () => {
+  const { besideClicks, edit, shoot } = withTwoLoads();
+  edit({ scope: 'Long scope' });
+  shoot(HUNTING, 400, '0');
+  edit({ scope: 'Other 5-25' });
+  expect(besideClicks({ ...HUNTING, verified: true })[0]).toMatch(/not confirmed with Hunting load\.$/);
 });
 
 test('a load that is proven at a distance needs no word, until the scope is zeroed with another one', () => {

@@ -2,6 +2,7 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { firedAt } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
 import { toldLedger } from '../calibration/shots/put-away';
+import { isSameSighting, lastShotWithOther, sightingOf } from '../calibration/shots/sighting';
 import { type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
@@ -45,21 +46,32 @@ export function missedZeroShot(
   return zero?.state === 'misses' ? zero.result.shot : undefined;
 }
 
-/** When the owner last said that the scope was zeroed anew: what was shot before says nothing of clicks now. */
-export const zeroedAt = ({ zeroings }: Pick<LocalData, 'zeroings'>, { rifleId }: BallisticSolution): string =>
-  zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
+/** Since when the rifle can have its zero, by its owner's word or its scope: what was shot before says nothing of clicks now. */
+export function zeroedAt(
+  document: Pick<LocalData, 'zeroings' | 'calibration' | 'rifles'>,
+  solution: BallisticSolution,
+): string {
+  const { rifleId } = solution;
+  const said = document.zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
+  const shot = lastShotWithOther(document.calibration, rifleId, sightingOf(document, solution));
+  return [said, shot].sort().at(-1) ?? '';
+}
 
 /** What was last found out with each load since the scope was zeroed, by a result or by the owner's word. */
 function hitsAtZero(document: LocalData, solution: BallisticSolution) {
   const since = zeroedAt(document, solution);
-  const results = zeroResults(toldLedger(document), solution).filter(({ shot }) => shot.usedAt > since);
+  const sighting = sightingOf(document, solution);
+  const results = zeroResults(toldLedger(document), solution.rifleId, sighting).filter(
+    ({ shot }) => shot.usedAt > since,
+  );
   return (wantedId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
     const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
     const word = document.zeroings.find(
-      ({ rifleId, loadId, zeroDistanceM }) =>
-        rifleId === solution.rifleId &&
-        loadId === wantedId &&
-        zeroDistanceM === solution.inputs.zeroDistanceM,
+      (said) =>
+        said.rifleId === solution.rifleId &&
+        said.loadId === wantedId &&
+        said.at >= since &&
+        isSameSighting(said, sighting),
     );
     if (word && word.at > (result?.shot.usedAt ?? '')) return { state: 'hits', since: word.at };
     if (!result) return null;

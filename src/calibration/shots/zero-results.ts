@@ -1,9 +1,9 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
-import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { remembered } from '../../shared/remembered';
 import { isNearlyAt } from '../ledger/distances';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
+import { isSameSighting, type Sighting } from './sighting';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
@@ -17,21 +17,17 @@ export interface ZeroResult extends ShotResult {
 /** Of a group, less is as likely the shooter's. */
 export const LEAST_MISS_MOA = 0.5;
 
-/** The results at the zero that a solution counts from, with any load; the latest last. */
+/** The results at this zero of a rifle, with any load; the latest last. */
 export const zeroResults = (
   ledger: CalibrationLedger,
-  { rifleId, inputs }: BallisticSolution,
+  rifleId: string,
+  sighting: Sighting,
 ): readonly ZeroResult[] =>
-  resultsAtZero(ledger).filter(({ shot: { snapshot } }) => {
-    const { zeroDistanceM, clickUnit, clickValue } = snapshot.calculation.inputs;
-    // With another turret comes another zero.
-    return (
+  resultsAtZero(ledger).filter(
+    ({ shot: { snapshot } }) =>
       snapshot.rifle.id === rifleId &&
-      zeroDistanceM === inputs.zeroDistanceM &&
-      clickUnit === inputs.clickUnit &&
-      clickValue === inputs.clickValue
-    );
-  });
+      isSameSighting({ ...snapshot.calculation.inputs, scope: snapshot.rifle.scope }, sighting),
+  );
 
 const resultsAtZero = remembered((ledger: CalibrationLedger) =>
   ledger.shotEvents
