@@ -22,7 +22,7 @@ import type {
   DopeObservation,
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
-import { isCorrectable, otherResultOf, type ShotResult } from '../ledger/shot-results';
+import { otherResultOf, type ShotResult } from '../ledger/shot-results';
 import type { RepeatedMiss } from './repeated-miss';
 
 /** A card of a list, as it is read. */
@@ -158,8 +158,6 @@ export const learnedText = (miss: RepeatedMiss): string =>
 
 interface HistoryEntry extends ShotResult {
   isCorrected: boolean;
-  /** Whether a slip in it can still be mended. */
-  canCorrect: boolean;
   /** Another phone's result of the same shot, which doesn't count. */
   other: DopeObservation | null;
   /** Its owner has put away the record of it. */
@@ -187,24 +185,22 @@ export function dopeHistory(
       const shot = ofPair.get(observation.shotEventId);
       if (!shot) return [];
       const isCorrected = correctedIds.has(observation.id);
-      const canCorrect = !isCorrected && isCorrectable(ledger, observation.id);
       const other = isCorrected ? null : otherResultOf(ledger, observation);
-      return { shot, observation, isCorrected, canCorrect, other, isPutAway: !findShot(told, shot.id) };
+      return { shot, observation, isCorrected, other, isPutAway: !findShot(told, shot.id) };
     })
     .sort((a, b) => (a.observation.observedAt < b.observation.observedAt ? 1 : -1));
 }
 
 /** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
-function otherResultText({ group: { shotCount, centre } }: DopeObservation, canCorrect: boolean): string {
+function otherResultText({ group: { shotCount, centre } }: DopeObservation): string {
   const place = centre
     ? `, V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm`
     : '';
-  const way = canCorrect ? ' If that one is right, press CORRECT RESULT.' : '';
-  return `Two phones finished this result. The other one says ${shotCount ?? 'no'} shots${place}. This one counts, because it reached the server first.${way}`;
+  return `Two phones finished this result. The other one says ${shotCount ?? 'no'} shots${place}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
 }
 
 export function resultCard(
-  { shot, observation, isCorrected, canCorrect, other, isPutAway }: HistoryEntry,
+  { shot, observation, isCorrected, other, isPutAway }: HistoryEntry,
   settings: DocumentSettings,
   turret: Turret,
 ): ListCard {
@@ -231,7 +227,7 @@ export function resultCard(
     id,
     title: `${distanceOf(shot, settings)} · ${inWords(rawEvidence.method)}`,
     lines: lines.filter((line): line is string => !!line),
-    warning: other ? otherResultText(other, canCorrect) : undefined,
+    warning: other ? otherResultText(other) : undefined,
     quiet: [
       localTimeText(madeAt({ id, at: observation.observedAt })),
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
