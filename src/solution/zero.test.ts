@@ -61,6 +61,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}) {
         impactHorizontal: sidedTextOf(impactHorizontal),
       });
     },
+    calibrate: () => shooter.calibrate(),
     answer(load: typeof MATCH, label: string) {
       let document = recordWith(load);
       const documents = {
@@ -171,6 +172,31 @@ test('a load that is proven at a distance needs no word, until the scope is zero
   expect(besideClicks(proven)).toEqual(['']);
   answer(MATCH, 'ZEROED WITH THIS LOAD');
   expect(besideClicks(proven)[0]).toMatch(/not confirmed with Hunting load\.$/);
+});
+
+test('a calibration makes up for an earlier miss in height only', () => {
+  const { besideClicks, shoot, calibrate } = withTwoLoads();
+  shoot(MATCH, 100, '-4', '10');
+  calibrate();
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringContaining('Zeroed since?'),
+    expect.stringContaining('LEFT, unless zeroed since this load hit right'),
+  ]);
+  shoot(MATCH, 100, '0');
+  expect(besideClicks(MATCH)).toEqual(['']);
+  shoot(MATCH, 100, '-4');
+  expect(besideClicks(MATCH)[1]).toContain('UP, unless zeroed since this load hit low');
+});
+
+test('a rifle that had another scope once is zeroed with a load that was calibrated since', () => {
+  const { besideClicks, edit, shoot, calibrate } = withTwoLoads();
+  edit({ scope: 'Long scope' });
+  shoot(HUNTING, 400, '0');
+  edit({ scope: 'Other 5-25' });
+  expect(besideClicks(MATCH)[0]).toMatch(/not confirmed/);
+  shoot(MATCH, 400, '0');
+  calibrate();
+  expect(besideClicks(MATCH)).toEqual(['']);
 });
 
 test('a miss farther away is none of the zero', () => {

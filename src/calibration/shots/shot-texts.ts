@@ -146,10 +146,10 @@ export function missText({ shot, observation }: ShotResult, isOfBoth = false): s
   const dial = (up = 0, right = 0) =>
     isOfBoth && roundTo(right, 1) !== 0 ? dialText(up, right) : turretText(up, 'UP', 'DOWN');
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
-  const result = hit
-    ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}`
-    : `missed, ${dial(elevation?.clicks, wind?.clicks)} was right`;
-  return `On ${dayText(firedAt(shot))}, ${dial(elevationClicks, windClicks)} ${result} at ${shot.target.distanceM} m.`;
+  const [fired, right] = [dial(elevationClicks, windClicks), dial(elevation?.clicks, wind?.clicks)];
+  const seen = fired === right ? 'was right' : `missed, ${right} was right`;
+  const result = hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen;
+  return `On ${dayText(firedAt(shot))}, ${fired} ${result} at ${shot.target.distanceM} m.`;
 }
 
 /** The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. */
