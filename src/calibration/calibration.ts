@@ -23,7 +23,7 @@ export function createCalibration(core: Core) {
   const dialogs = dialogsInChosenUnits(core);
   const steps = createLedgerSteps({ documents, dialogs, clock });
   const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs, timers });
-  const fit = createCandidateFit({ documents, steps, timers, monotonicMs: clock.monotonicMs });
+  const fit = createCandidateFit({ documents, steps, dialogs, timers, monotonicMs: clock.monotonicMs });
   session.onAccountChange(() => {
     sheet.reset();
     fit.reset();
@@ -66,7 +66,7 @@ export function createCalibration(core: Core) {
         void steps.take((ledger, actor) =>
           refusal ? { refusal } : decideProposal(ledger, action, { proposal, note, ...actor }),
         );
-      const question = decisionQuestion(document, action, proposal);
+      const question = refusal ? null : decisionQuestion(document, action, proposal);
       if (question) ask(dialogs, question, decide);
       else decide();
     },

@@ -1,23 +1,38 @@
+import { readNumber, roundTo } from '../shared/numbers';
 import type { Doubt } from '../ui/form/fields';
 import { doubtOf } from './plausible';
 import type { ClickUnit } from './record-types';
 import { clickText, isCommonClick, readClickUnit } from './scope-click';
 
+/** Why no turret could have this click, whoever says so. */
+export const turretDoubt = (clickValue: number, unit: ClickUnit): Doubt | undefined =>
+  doubtOf(unit === 'mil' ? 'clickMil' : 'clickMoa', clickValue);
+
 /** A click is also doubtful where turrets have it in the other unit only: 0.1 MOA is hardly a third of 0.1 MRAD. */
 export function clickDoubt(clickValue: number, unit: ClickUnit): Doubt | undefined {
-  const doubt = doubtOf('clickValue', clickValue);
+  const doubt = turretDoubt(clickValue, unit);
   const other = unit === 'moa' ? 'mil' : 'moa';
-  if (doubt || isCommonClick(unit, clickValue) || !isCommonClick(other, clickValue)) return doubt;
+  if (isCommonClick(unit, clickValue) || !isCommonClick(other, clickValue)) return doubt;
   const meant = clickText(other, clickValue);
+  const answer = { label: `CHANGE TO ${meant}`, enters: `${clickValue} ${other}` };
+  // 1 where MRAD is chosen may be 1 cm at 100 m as well as 1 MOA.
+  if (doubt?.instead) return { ...doubt, message: `${doubt.message} Or ${meant}?`, answer };
   return {
     message: `Few scopes click ${clickText(unit, clickValue)}, many ${meant}. Did you mean ${meant}?`,
-    answer: { label: `CHANGE TO ${meant}`, enters: `${clickValue} ${other}` },
+    answer,
   };
 }
 
-/** What "0.1 mil" says in a field for the value alone. */
+/** What "0.1 mil" says in a field for the value alone, or "1 cm at 100 m", as leaflets put it. */
 export function clickWithUnit(typed: string): { unit: ClickUnit; value: string } | undefined {
   const [, value = '', word = ''] = /^\s*([\d.,]+)\s*([a-z]+)\s*$/i.exec(typed) ?? [];
   const unit = readClickUnit(word);
-  return unit && { unit, value };
+  return unit ? { unit, value } : clickAt100M(typed);
+}
+
+function clickAt100M(typed: string): ReturnType<typeof clickWithUnit> {
+  const [, length = '', unit] = /^\s*([\d.,]+)\s*([cm])m(?:\W*(?:[a-z]+\s+)?100\s*m)?\s*$/i.exec(typed) ?? [];
+  const moved = readNumber(length);
+  if (!moved) return undefined;
+  return { unit: 'mil', value: String(roundTo(moved * (unit?.toLowerCase() === 'c' ? 0.1 : 0.01), 6)) };
 }

@@ -36,7 +36,9 @@ test.each<[Measure, number, string, string | undefined]>([
     '0.0508',
   ],
   ['twistInches', 203, '203 in is a slower twist than any barrel has. Millimetres?', '7.992'],
-  ['clickValue', 4, '4 is a coarser click than any turret has. So many clicks to one?', '0.25'],
+  ['clickMoa', 4, '4 MOA is a coarser click than any turret has. So many clicks to one?', '0.25'],
+  ['clickMil', 0.01, '0.01 MRAD is a finer click than any turret has. So many metres at 100 m?', '0.1'],
+  ['clickMil', 10, '10 MRAD is a coarser click than any turret has. So many millimetres at 100 m?', '0.1'],
   ['temperatureC', 70, '70 °C is hotter than anybody shoots in. Fahrenheit?', '21.11'],
   ['pressureHpa', 29.92, '29.92 hPa is thinner air than anybody shoots in. Inches of mercury?', '1013'],
   ['impactCm', -114, '-114 cm is off any target. Millimetres?', '-11.4'],
@@ -51,7 +53,6 @@ test.each<['moa' | 'mil', number, string | undefined]>([
   ['moa', 0.1, '0.1 MRAD'],
   ['moa', 0.05, '0.05 MRAD'],
   ['mil', 0.25, '¼ MOA'],
-  ['mil', 1, '1 MOA'],
   ['moa', 0.25, undefined],
   ['mil', 0.1, undefined],
   ['moa', 0.3, undefined],
@@ -62,6 +63,28 @@ test.each<['moa' | 'mil', number, string | undefined]>([
   if (doubt) {
     expect(clickWithUnit(doubt.answer?.enters ?? '')).toEqual({ unit: other, value: String(value) });
   }
+});
+
+test('in MRAD, 1 may be the centimetre of a leaflet, or an MOA', () => {
+  expect(clickDoubt(1, 'mil')).toEqual({
+    message: '1 MRAD is a coarser click than any turret has. So many centimetres at 100 m? Or 1 MOA?',
+    instead: '0.1',
+    answer: { label: 'CHANGE TO 1 MOA', enters: '1 moa' },
+  });
+});
+
+test.each([
+  ['1 cm', 'mil', '0.1'],
+  ['1cm/100m', 'mil', '0.1'],
+  ['0,5 cm at 100 m', 'mil', '0.05'],
+  ['7 mm', 'mil', '0.07'],
+  ['0.1 mil', 'mil', '0.1'],
+  ['0,25 MOA', 'moa', '0,25'],
+  ['1 cm at 50 m', undefined, undefined],
+  ['0.1', undefined, undefined],
+  ['1 m', undefined, undefined],
+])('a click typed as %s is understood', (typed, unit, value) => {
+  expect(clickWithUnit(typed)).toEqual(unit && { unit, value });
 });
 
 test.each<[what: string, typed: number[], recorded: number[], message: RegExp | null]>([

@@ -95,11 +95,24 @@ export const PLAUSIBLE = {
     beyond: ['nearer than most rifles are zeroed', 'farther than most rifles are zeroed'],
     meant: [times('Is a 0 missing?', 10), times('Is there a 0 too many?', 0.1)],
   },
-  clickValue: {
-    from: 0.01,
+  clickMoa: {
+    unit: 'MOA',
+    from: 0.1,
     to: 1,
     beyond: ['a finer click than any turret has', 'a coarser click than any turret has'],
     meant: [['So many clicks to one?', (value) => 1 / value]],
+  },
+  clickMil: {
+    unit: 'MRAD',
+    from: 0.02,
+    to: 0.3,
+    beyond: ['a finer click than any turret has', 'a coarser click than any turret has'],
+    // Leaflets say how far a click moves the hits.
+    meant: [
+      times('So many centimetres at 100 m?', 0.1),
+      times('So many metres at 100 m?', 10),
+      times('So many millimetres at 100 m?', 0.01),
+    ],
   },
   distanceM: {
     unit: 'm',

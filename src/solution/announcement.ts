@@ -85,6 +85,8 @@ const ENGLISH = {
   slope: ' in level wind, # where it follows the slope',
   'low at the zero': '. Add #, unless zeroed since this load hit low',
   'high at the zero': '. Add #, unless zeroed since this load hit high',
+  'left at the zero': '. Add #, unless zeroed since this load hit left',
+  'right at the zero': '. Add #, unless zeroed since this load hit right',
   'spin drift': '. Spin drift takes about #',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
@@ -114,6 +116,8 @@ const AFRIKAANS: typeof ENGLISH = {
   slope: ' by gelyk wind, # waar dit die helling volg',
   'low at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading laag getref het',
   'high at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading hoog getref het',
+  'left at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading links getref het',
+  'right at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading regs getref het',
   'spin drift': '. Spindrif neem omtrent #',
 };
 

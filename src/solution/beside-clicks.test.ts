@@ -42,6 +42,19 @@ test('spin drift is told from where it is more than a click, against the twist',
   expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
 });
 
+test('wind clicks are asked for with any of what has to be added, or with all of it', () => {
+  const corrections: Correction[] = [
+    { turret: 'wind', why: 'right at the zero', clicks: 3, direction: 'LEFT' },
+    { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' },
+  ];
+  const asked = [5, 3, 2, 0, -1].map(
+    (windClicks) =>
+      askedDial({ elevationClicks: 0, windClicks: 5 }, { elevationClicks: 0, windClicks }, corrections)
+        .windClicks,
+  );
+  expect(asked).toEqual([5, 3, 2, 0, 5]);
+});
+
 test.each([
   [17, 17],
   [20, 20],

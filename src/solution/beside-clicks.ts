@@ -5,6 +5,7 @@ import type {
   WindDirection,
 } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/actual-dial';
+import type { ZeroResult } from '../calibration/shots/zero-results';
 import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { numberOr } from '../shared/stored-values';
@@ -19,15 +20,22 @@ export interface Clicks {
 /** Clicks without which the large ones may miss: in their place, or to be added to them. */
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
-  why: 'slope' | 'low at the zero' | 'high at the zero' | 'spin drift';
+  why: 'slope' | `${Side} at the zero` | 'spin drift';
 }
+
+type Side = 'low' | 'high' | 'left' | 'right';
+
+// The scope may have been corrected after that shot.
+const unlessZeroed = (side: Side) => (clicks: string) =>
+  `+ ${clicks}, unless zeroed since this load hit ${side}`;
 
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   slope: (clicks) => `in level wind\n${clicks} where it follows the slope`,
-  // The scope may have been corrected after that shot.
-  'low at the zero': (clicks) => `+ ${clicks}, unless zeroed since this load hit low`,
-  'high at the zero': (clicks) => `+ ${clicks}, unless zeroed since this load hit high`,
+  'low at the zero': unlessZeroed('low'),
+  'high at the zero': unlessZeroed('high'),
+  'left at the zero': unlessZeroed('left'),
+  'right at the zero': unlessZeroed('right'),
   'spin drift': (clicks) => `Spin drift takes about ${clicks}`,
 };
 
@@ -41,7 +49,7 @@ export function correctionsOf(document: LocalData, solution: BallisticSolution):
   const zero = zeroOfLoad(document, solution);
   return [
     alongSlope(solution),
-    zero?.state === 'misses' ? atZero(zero.result.missingClicks) : null,
+    ...(zero?.state === 'misses' ? atZero(zero.result) : []),
     spinDrift(solution, calibratedRifle?.twistDirection),
   ].filter((correction) => correction !== null);
 }
@@ -60,10 +68,10 @@ export function askedDial(
       corrections
         .filter((correction) => correction.turret === turret && (correction.why === 'slope') === isInstead)
         .map(signed);
-    const dials = [solvedClicks, ...clicksOf(true)].flatMap((clicks) => [
-      clicks,
-      ...clicksOf(false).map((added) => clicks + added),
-    ]);
+    const dials = clicksOf(false).reduce(
+      (sums, added) => sums.concat(sums.map((clicks) => clicks + added)),
+      [solvedClicks, ...clicksOf(true)],
+    );
     return dials.includes(typedClicks) ? typedClicks : solvedClicks;
   };
   return {
@@ -72,16 +80,27 @@ export function askedDial(
   };
 }
 
-const elevationOf = (signedClicks: number): Pick<Correction, 'turret' | keyof Clicks> => ({
+type TurretClicks = Pick<Correction, 'turret' | keyof Clicks>;
+
+const elevationOf = (signedClicks: number): TurretClicks => ({
   turret: 'elevation',
   clicks: Math.abs(signedClicks),
   direction: signedClicks < 0 ? 'DOWN' : 'UP',
 });
 
-const atZero = (missingClicks: number): Correction => ({
-  ...elevationOf(missingClicks),
-  why: missingClicks > 0 ? 'low at the zero' : 'high at the zero',
+const windOf = (signedClicks: number): TurretClicks => ({
+  turret: 'wind',
+  clicks: Math.abs(signedClicks),
+  direction: signedClicks < 0 ? 'LEFT' : 'RIGHT',
 });
+
+function atZero({ missingClicks: { elevation, wind } }: ZeroResult): Correction[] {
+  const corrections: Correction[] = [
+    { ...elevationOf(elevation), why: elevation > 0 ? 'low at the zero' : 'high at the zero' },
+    { ...windOf(wind), why: wind > 0 ? 'left at the zero' : 'right at the zero' },
+  ];
+  return corrections.filter(({ clicks }) => clicks > 0);
+}
 
 /** Flatter than this, a level wind and one along the ground are the same. */
 const STEEP_DEG = 10;
@@ -114,12 +133,5 @@ export function spinDrift(
 ): Correction | null {
   const driftM = SPIN_DRIFT_M * (flightTimeMs / 1000) ** SPIN_DRIFT_GROWTH;
   const clicks = Math.round(driftM / distanceM / clickRadians(inputs));
-  return clicks > 1
-    ? {
-        turret: 'wind',
-        clicks,
-        direction: twistDirection === 'left' ? 'RIGHT' : 'LEFT',
-        why: 'spin drift',
-      }
-    : null;
+  return clicks > 1 ? { ...windOf(twistDirection === 'left' ? clicks : -clicks), why: 'spin drift' } : null;
 }

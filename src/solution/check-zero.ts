@@ -1,6 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfNextStep } from '../calibration/ledger/ledger-time';
 import { missText } from '../calibration/shots/shot-texts';
+import { sightingOf } from '../calibration/shots/sighting';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
@@ -20,7 +21,7 @@ export function zeroText(document: LocalData, solution: BallisticSolution): stri
   const { loadName, values } = clicksOf(document, solution);
   const text =
     zero.state === 'misses'
-      ? `${missText(zero.result)} Zeroed since?`
+      ? `${missText(zero.result, true)} Zeroed since?`
       : `The ${values.zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadName}.`;
   return withChosenUnits(text, document.settings);
 }
@@ -40,7 +41,7 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   const keep = (isNew: boolean) => () =>
     documents.update((now) => {
       const at = timeOfNextStep(now.calibration);
-      const said = { rifleId, loadId, zeroDistanceM, at, isNew };
+      const said = { ...sightingOf(now, solution), rifleId, loadId, at, isNew };
       return { ...now, zeroings: withZeroing(now.zeroings, said) };
     }, false);
   // Pressed out of habit, the main button must say nothing of the zero.

@@ -2,7 +2,7 @@ import { workingBcG7 } from '../ballistics/firing-solution-inputs';
 import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { doubtOf } from '../records/plausible';
-import { clickDoubt } from '../records/plausible-click';
+import { clickDoubt, turretDoubt } from '../records/plausible-click';
 import { g7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible-load';
 import { scopeAdjustmentSource } from '../records/scope-click';
 import { firingContext } from './firing-context';
@@ -22,7 +22,7 @@ export function profileQuestion(document: LocalData): Question | null {
     [activeLoad.name, velocityDoubt(activeLoad.muzzleVelocityFps, values)],
     [activeRifle.name, doubtOf('sightHeightMm', activeRifle.sightHeightMm)],
     [activeRifle.name, doubtOf('zeroDistanceM', activeRifle.zeroDistanceM)],
-    [activeRifle.name, isOwnClick ? clickDoubt(clickValue, clickUnit) : doubtOf('clickValue', clickValue)],
+    [activeRifle.name, (isOwnClick ? clickDoubt : turretDoubt)(clickValue, clickUnit)],
   ] as const;
   const message = doubts.flatMap(([name, doubt]) => (doubt ? `${name}: ${doubt.message}` : [])).join('\n\n');
   if (!message || document.confirmedChanges.includes(message)) return null;

@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Environment } from '../ballistics/environment/environment';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import type { RifleProfile } from '../records/record-types';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
 import { checkZero, zeroText } from './check-zero';
+import { zeroOfLoad } from './zero';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -21,8 +24,8 @@ function now(): string {
 }
 
 /** A shooter with two loads for one rifle, which is zeroed at 100 m. */
-function withTwoLoads() {
-  const shooter = createShooter({ load: MATCH, now });
+function withTwoLoads(conditions: Partial<Environment> = {}) {
+  const shooter = createShooter({ load: MATCH, now, conditions });
   let { zeroings } = createDefaultData();
   const recordWith = (load: typeof MATCH, distanceM = 400): LocalData => {
     shooter.load = load;
@@ -44,10 +47,21 @@ function withTwoLoads() {
   };
   return {
     besideClicks,
-    shoot(load: typeof MATCH, distanceM: number, impactVertical: string) {
-      shooter.load = load;
-      shooter.enterResult(shooter.fire(distanceM), { impactVertical: sidedTextOf(impactVertical) });
+    state: () => {
+      const document = recordWith(MATCH);
+      return zeroOfLoad(document, document.lastSolution!)?.state;
     },
+    edit: (change: Partial<RifleProfile>) => {
+      shooter.rifle = { ...shooter.rifle, ...change };
+    },
+    shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0') {
+      shooter.load = load;
+      shooter.enterResult(shooter.fire(distanceM), {
+        impactVertical: sidedTextOf(impactVertical),
+        impactHorizontal: sidedTextOf(impactHorizontal),
+      });
+    },
+    calibrate: () => shooter.calibrate(),
     answer(load: typeof MATCH, label: string) {
       let document = recordWith(load);
       const documents = {
@@ -85,6 +99,32 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
+test('a load that hits beside at the zero needs the same clicks at every distance, unless the wind may have done it', () => {
+  const { besideClicks, shoot } = withTwoLoads();
+  shoot(MATCH, 100, '0', '10');
+  for (const distanceM of [100, 300]) {
+    expect(besideClicks(MATCH, distanceM)).toEqual([
+      expect.stringMatching(/, 0 hit 10 cm right at 100 m\. Zeroed since\?$/),
+      expect.stringMatching(/^\+ 1[34]\sLEFT, unless zeroed since this load hit right$/),
+    ]);
+  }
+  shoot(MATCH, 100, '-4', '-10');
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringContaining(', 0 hit 4 cm low and 10 cm left at 100 m.'),
+    expect.stringContaining('UP, unless zeroed since this load hit low'),
+    expect.stringContaining('RIGHT, unless zeroed since this load hit left'),
+  ]);
+
+  const inWind = withTwoLoads({ windSpeedKmh: 30, windFromClock: 3 });
+  // The wind had died down, or blew harder than anybody thought.
+  for (const impactHorizontal of ['0', '-5']) {
+    inWind.shoot(MATCH, 100, '0', impactHorizontal);
+    expect(inWind.besideClicks(MATCH)).toEqual(['']);
+  }
+  inWind.shoot(MATCH, 100, '0', '5');
+  expect(inWind.besideClicks(MATCH)).toHaveLength(2);
+});
+
 test('the owner’s word counts until a later one or a later shot, and a new zero ends what was known of the old one', () => {
   const { besideClicks, shoot, answer } = withTwoLoads();
   answer(MATCH, 'ZEROED WITH THIS LOAD');
@@ -100,12 +140,63 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
 });
 
+test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
+  ['another scope', { scope: 'Other 5-25' }, 'unknown'],
+  ['another mount', { sightHeightMm: 61 }, 'unknown'],
+  ['another turret', { clickUnit: 'mil', clickValue: 0.1 }, 'unknown'],
+  ['the whole name of the same scope', { scope: 'Long scope 5-25x56' }, 'hits'],
+])('with %s, what was known of the zero is %s', (_, change, state) => {
+  const told = ['ZEROED WITH THIS LOAD', 'shot'].map((way) => {
+    const shooter = withTwoLoads();
+    shooter.edit({ scope: 'Long scope' });
+    if (way === 'shot') shooter.shoot(MATCH, 100, '0.5');
+    else shooter.answer(MATCH, way);
+    expect(shooter.state()).toBe('hits');
+    shooter.edit(change);
+    return shooter.state();
+  });
+  expect(told).toEqual([state, state]);
+});
+
+test('a load that was proven with another scope is none that this one is zeroed with', () => {
+  const { besideClicks, edit, shoot } = withTwoLoads();
+  edit({ scope: 'Long scope' });
+  shoot(HUNTING, 400, '0');
+  edit({ scope: 'Other 5-25' });
+  expect(besideClicks({ ...HUNTING, verified: true })[0]).toMatch(/not confirmed with Hunting load\.$/);
+});
+
 test('a load that is proven at a distance needs no word, until the scope is zeroed with another one', () => {
   const { besideClicks, answer } = withTwoLoads();
   const proven = { ...HUNTING, verified: true };
   expect(besideClicks(proven)).toEqual(['']);
   answer(MATCH, 'ZEROED WITH THIS LOAD');
   expect(besideClicks(proven)[0]).toMatch(/not confirmed with Hunting load\.$/);
+});
+
+test('a calibration makes up for an earlier miss in height only', () => {
+  const { besideClicks, shoot, calibrate } = withTwoLoads();
+  shoot(MATCH, 100, '-4', '10');
+  calibrate();
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringContaining('Zeroed since?'),
+    expect.stringContaining('LEFT, unless zeroed since this load hit right'),
+  ]);
+  shoot(MATCH, 100, '0');
+  expect(besideClicks(MATCH)).toEqual(['']);
+  shoot(MATCH, 100, '-4');
+  expect(besideClicks(MATCH)[1]).toContain('UP, unless zeroed since this load hit low');
+});
+
+test('a rifle that had another scope once is zeroed with a load that was calibrated since', () => {
+  const { besideClicks, edit, shoot, calibrate } = withTwoLoads();
+  edit({ scope: 'Long scope' });
+  shoot(HUNTING, 400, '0');
+  edit({ scope: 'Other 5-25' });
+  expect(besideClicks(MATCH)[0]).toMatch(/not confirmed/);
+  shoot(MATCH, 400, '0');
+  calibrate();
+  expect(besideClicks(MATCH)).toEqual(['']);
 });
 
 test('a miss farther away is none of the zero', () => {

@@ -1,7 +1,9 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { firedAt } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
+import { currentCalibrationProfileHead } from '../calibration/ledger/profile-versions';
 import { toldLedger } from '../calibration/shots/put-away';
+import { isSameSighting, lastShotWithOther, sightingOf } from '../calibration/shots/sighting';
 import { type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
@@ -20,20 +22,35 @@ export type ZeroOfLoad =
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export function zeroOfLoad(document: LocalData, solution: BallisticSolution): ZeroOfLoad | null {
   if (solution.calibrationAdjustment) return null;
-  const { activeLoad, calibratedLoad } = firingContext(document);
-  const isCalibrated = activeLoad?.id === solution.loadId && calibratedLoad !== activeLoad;
-  const isSameZero = zeroedAt(document, solution) === '';
-  if (isCalibrated && isSameZero) return null;
-  const hitsOf = hitsAtZero(document, solution);
+  const since = zeroedAt(document, solution);
+  const hitsOf = hitsAtZero(document, solution, since);
   const known = hitsOf(solution.loadId);
+  const calibratedAt = calibrationOf(document, solution);
+  if (calibratedAt > since) return known?.state === 'misses' ? missBeside(calibratedAt, known.result) : null;
   if (known) return known;
   const ofRifle = document.loads.filter(
     (load) => load.rifleId === solution.rifleId && isPersonalItemVisible(load),
   );
   const isThis = ({ id }: LoadProfile) => id === solution.loadId;
   const others = ofRifle.filter((load) => !isThis(load));
-  if (others.length === 0 || (isSameZero && ofRifle.find(isThis)?.verified)) return null;
+  if (others.length === 0 || (since === '' && ofRifle.find(isThis)?.verified)) return null;
   return { state: 'unknown', hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits') };
+}
+
+/** When the calibration was applied that the solution's load is fired with; empty without one. */
+function calibrationOf(document: LocalData, { rifleId, loadId }: BallisticSolution): string {
+  const { activeLoad, calibratedLoad } = firingContext(document);
+  if (activeLoad?.id !== loadId || calibratedLoad === activeLoad) return '';
+  return currentCalibrationProfileHead(document.calibration, rifleId, loadId)?.createdAt ?? '';
+}
+
+/** A calibration makes up for what its load missed in height before, and never for what it misses sideways. */
+function missBeside(calibratedAt: string, result: ZeroResult): ZeroOfLoad | null {
+  const { elevation, wind } = result.missingClicks;
+  const missingClicks = { elevation: result.shot.usedAt > calibratedAt ? elevation : 0, wind };
+  return missingClicks.elevation === 0 && wind === 0
+    ? null
+    : { state: 'misses', result: { ...result, missingClicks } };
 }
 
 /** The shot that says so where a load misses at the zero. */
@@ -45,25 +62,36 @@ export function missedZeroShot(
   return zero?.state === 'misses' ? zero.result.shot : undefined;
 }
 
-/** When the owner last said that the scope was zeroed anew: what was shot before says nothing of clicks now. */
-export const zeroedAt = ({ zeroings }: Pick<LocalData, 'zeroings'>, { rifleId }: BallisticSolution): string =>
-  zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
+/** Since when the rifle can have its zero, by its owner's word or its scope: what was shot before says nothing of clicks now. */
+export function zeroedAt(
+  document: Pick<LocalData, 'zeroings' | 'calibration' | 'rifles'>,
+  solution: BallisticSolution,
+): string {
+  const { rifleId } = solution;
+  const said = document.zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
+  const shot = lastShotWithOther(document.calibration, rifleId, sightingOf(document, solution));
+  return [said, shot].sort().at(-1) ?? '';
+}
 
 /** What was last found out with each load since the scope was zeroed, by a result or by the owner's word. */
-function hitsAtZero(document: LocalData, solution: BallisticSolution) {
-  const since = zeroedAt(document, solution);
-  const results = zeroResults(toldLedger(document), solution).filter(({ shot }) => shot.usedAt > since);
+function hitsAtZero(document: LocalData, solution: BallisticSolution, since: string) {
+  const sighting = sightingOf(document, solution);
+  const results = zeroResults(toldLedger(document), solution.rifleId, sighting).filter(
+    ({ shot }) => shot.usedAt > since,
+  );
   return (wantedId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
     const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
     const word = document.zeroings.find(
-      ({ rifleId, loadId, zeroDistanceM }) =>
-        rifleId === solution.rifleId &&
-        loadId === wantedId &&
-        zeroDistanceM === solution.inputs.zeroDistanceM,
+      (said) =>
+        said.rifleId === solution.rifleId &&
+        said.loadId === wantedId &&
+        said.at >= since &&
+        isSameSighting(said, sighting),
     );
     if (word && word.at > (result?.shot.usedAt ?? '')) return { state: 'hits', since: word.at };
     if (!result) return null;
-    return result.missingClicks === 0
+    const { elevation, wind } = result.missingClicks;
+    return elevation === 0 && wind === 0
       ? { state: 'hits', since: firedAt(result.shot) }
       : { state: 'misses', result };
   };

@@ -1,7 +1,8 @@
+import type { Sighting } from '../calibration/shots/sighting';
 import { isRecord } from '../shared/stored-values';
 
-/** The owner's word that a load hits where its rifle is zeroed. */
-export interface Zeroing {
+/** The owner's word that a load hits where its rifle is zeroed. Older ones say only for which distance. */
+export interface Zeroing extends Partial<Sighting> {
   rifleId: string;
   loadId: string;
   zeroDistanceM: number;

@@ -6,7 +6,7 @@ import { approvalProblem, chargeQuestion, reviewProposal } from '../../cabinet/p
 import type { ProposalRecord } from '../../cabinet/proposals/proposal-types';
 import { proposedDistanceM } from '../../cabinet/proposals/proposal-values';
 import { createResultRequests } from '../../calibration/shots/result-requests';
-import { resultOfRecord } from '../../calibration/shots/save-result';
+import { shotOfRecord } from '../../calibration/shots/save-result';
 import { shotSpokenOf } from '../../calibration/shots/spoken-result';
 import { isConfirmed } from '../../core/asking';
 import type { Core } from '../../core/core';
@@ -75,8 +75,8 @@ export function createWorkspace(core: Core) {
     openForm({ kind, id }: PersonalItemRef): void {
       state.setState({ editorTarget: null });
       if (hasForm(kind)) core.subject(createFormRequests).open({ kind, id });
-      const result = kind === 'dopeRecord' && resultOfRecord(documents.latest(), id);
-      if (result) core.subject(createResultRequests).enterResult(result.shotEventId);
+      const shotEventId = kind === 'dopeRecord' && shotOfRecord(documents.latest(), id);
+      if (shotEventId) core.subject(createResultRequests).enterResult(shotEventId);
     },
 
     /** Opens the load that a proposal speaks of, wherever that was put; without one, the active load. */

@@ -108,7 +108,6 @@ const MEASURES: Readonly<Record<string, Measure>> = {
   estimatedBcG7: 'bcG7',
   muzzleVelocityTemperatureC: 'temperatureC',
   neckTensionMm: 'caseWorkMm',
-  scopeNominalClickValue: 'clickValue',
   shoulderBumpMm: 'caseWorkMm',
 };
 

@@ -1,5 +1,5 @@
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
-import { resultOfRecord } from '../../calibration/shots/save-result';
+import { shotOfRecord } from '../../calibration/shots/save-result';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
@@ -356,15 +356,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     },
     links: ['rifleId', 'loadId'],
     // Changed alone, one of its values would contradict the others and the history.
-    readOnlyReason({ id }, document) {
-      const result = resultOfRecord(document, textOf(id));
-      const way = result?.canCorrect
-        ? 'Correct that to change any of it.'
-        : 'A calibration rests on that, so it stays as it is.';
-      return result ? `This record follows from the result of a shot. ${way}` : undefined;
-    },
-    changedBy: ({ id }, document) =>
-      resultOfRecord(document, textOf(id))?.canCorrect ? 'CORRECT RESULT' : undefined,
+    readOnlyReason: ({ id }, document) =>
+      shotOfRecord(document, textOf(id)) &&
+      'This record follows from the result of a shot. Correct that to change any of it.',
+    changedBy: ({ id }, document) => shotOfRecord(document, textOf(id)) && 'CORRECT RESULT',
     lines: [
       date('observedAt', 'Observed date / time', 'Observed date'),
       number('distanceM', 'Distance (m)', 'Distance', { min: 1 }),

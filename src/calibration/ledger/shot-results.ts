@@ -80,6 +80,6 @@ const settledResults = remembered(
   },
 );
 
-/** Whether a slip in the result can still be mended: what a candidate was fitted or judged by stays as it was. */
-export const isCorrectable = (ledger: CalibrationLedger, observationId: string): boolean =>
-  !settledResults(ledger).has(observationId);
+/** Whether a candidate rests on the result, and goes on doing so when that is corrected. */
+export const isSettled = (ledger: CalibrationLedger, observationId: string): boolean =>
+  settledResults(ledger).has(observationId);

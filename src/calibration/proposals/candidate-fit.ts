@@ -1,19 +1,23 @@
 import { createStore } from 'zustand/vanilla';
+import { isConfirmed } from '../../core/asking';
 import type { DocumentStore } from '../../document/document-store';
+import type { Dialogs } from '../../platform/dialogs';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
 import type { LedgerSteps } from '../ledger/ledger-steps';
 import { rangeDayInUse } from '../range-day/lifecycle';
-import { putAwayRefusal } from '../shots/put-away';
+import { putAwayRefusal, toldLedger } from '../shots/put-away';
+import { strayResultQuestion } from '../shots/stray-results';
 import { fitRangeDaySteps, freezeFittedCandidate } from './propose-candidate';
 
 interface FitPorts extends SlicePorts {
   documents: Pick<DocumentStore, 'latest'>;
   steps: LedgerSteps;
+  dialogs: Pick<Dialogs, 'show'>;
 }
 
 /** The fit of the Range Day in use: it takes a phone seconds, in which the app goes on answering. */
-export function createCandidateFit({ documents, steps, ...slicePorts }: FitPorts) {
+export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }: FitPorts) {
   /** How far it is, from 0 to 1; null while none runs. */
   const state = createStore<{ progress: number | null }>(() => ({ progress: null }));
   const runs = latestRun();
@@ -24,14 +28,18 @@ export function createCandidateFit({ documents, steps, ...slicePorts }: FitPorts
     async proposeG7Calibration(): Promise<void> {
       if (state.getState().progress !== null) return;
       const document = documents.latest();
-      const refusal = putAwayRefusal(document, rangeDayInUse(document.calibration), 'calibration_fit');
+      const day = rangeDayInUse(document.calibration);
+      const refusal = putAwayRefusal(document, day, 'calibration_fit');
       if (refusal) {
         steps.take(() => ({ refusal }));
         return;
       }
       const { isLatest } = runs.begin();
+      const question = day && strayResultQuestion(toldLedger(document), day, 'calibration_fit');
+      if (question && !((await isConfirmed(dialogs, question)) && isLatest())) return;
       state.setState({ progress: 0 });
-      const fitted = await inSlices(fitRangeDaySteps(document.calibration), slicePorts, (progress) => {
+      const { calibration } = documents.latest();
+      const fitted = await inSlices(fitRangeDaySteps(calibration), slicePorts, (progress) => {
         if (isLatest()) state.setState({ progress });
         return isLatest();
       });

@@ -15,6 +15,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isLatestDecision } from '../ledger/profile-versions';
+import { effectiveResult } from '../ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
 import { calibratedValues, changedBeside } from '../profiles/calibrated-values';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
@@ -96,6 +97,7 @@ function proposalCard(
     lines: [
       ...texts.map((text) => ({ text })),
       ...conditionLines(ledger, proposal, evaluation),
+      ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
       ...(isUndecided ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions)] : []),
       ...(evaluation ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
@@ -125,6 +127,29 @@ function conditionLines(
   return [
     {
       text: `Shot on ${days} in ${each(airText).join('; ')}. It is right only if that was the air at the range, and ${baseProfile.values.muzzleVelocityFps} fps the muzzle velocity.`,
+    },
+  ];
+}
+
+/** A result may turn out to be a slip once a candidate rests on it. */
+function correctedLines(
+  ledger: CalibrationLedger,
+  { evidence }: CalibrationProposal,
+  evaluation: BlindHoldoutEvaluation | null,
+  status: ProposalStatus,
+): CardLine[] {
+  const corrected = [...evidence, ...(evaluation?.rows ?? [])].filter(
+    (link) => !effectiveResult(ledger, link),
+  );
+  if (corrected.length === 0) return [];
+  const distances = corrected.flatMap(
+    ({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? [],
+  );
+  const way = status === 'applied' ? 'Revert it' : 'Don’t apply it';
+  return [
+    {
+      text: `The result at ${listed(distances.map((distanceM) => `${distanceM} m`))} was corrected since, and this rests on the old one. ${way}, and calibrate again.`,
+      look: 'warning',
     },
   ];
 }

@@ -2,12 +2,16 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
 import { listed } from '../../shared/words';
+import { findRangeDay } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { CALCULATOR_NAMES, type CalculatorKey, calculatorValuesOf } from '../profiles/calculator-values';
 import { calibratedPair, withoutCalibration } from '../profiles/calibrated-values';
+import { toldLedger } from '../shots/put-away';
+import { strayResultQuestion } from '../shots/stray-results';
 import type { ProposalAction } from './review';
+import { fitDayIdOf } from './workflow';
 
-type Records = Pick<LocalData, 'calibration' | 'rifles' | 'loads'>;
+type Records = Pick<LocalData, 'calibration' | 'dopeRecords' | 'rifles' | 'loads'>;
 
 /** What is asked before a decision that nobody can take back; null for all others. */
 export function decisionQuestion(
@@ -16,6 +20,10 @@ export function decisionQuestion(
   proposal: CalibrationProposal,
 ): Question | null {
   switch (action) {
+    case 'evaluate': {
+      const day = findRangeDay(document.calibration, fitDayIdOf(proposal) ?? '');
+      return day ? strayResultQuestion(toldLedger(document), day, 'blind_holdout') : null;
+    }
     case 'revert':
       return {
         title: 'Go back to the earlier profile?',

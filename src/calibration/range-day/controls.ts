@@ -7,7 +7,7 @@ import { countDistances } from '../ledger/distances';
 import { replaceCalibrationRangeDay } from '../ledger/ledger';
 import { findRangeDay, observationsOf } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
-import { isCorrectable, otherResultOf } from '../ledger/shot-results';
+import { otherResultOf } from '../ledger/shot-results';
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import {
   calibrationRangeDayStatus,
@@ -56,7 +56,7 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
     rows: rows.map((result) => ({
       ...result,
       ...rowTexts(result),
-      entry: entryOf(ledger, result),
+      entry: entryOf(result),
       isDisputed: isDisputed(ledger, result),
     })),
     propose: isFrozen ? null : { isEnabled: countFitDistances(rows) >= 2 },
@@ -79,12 +79,9 @@ function rowTexts({ row, state }: RangeDayResultRow) {
   };
 }
 
-function entryOf(
-  ledger: CalibrationLedger,
-  { state, observationId }: RangeDayResultRow,
-): PlannedRowView['entry'] {
+function entryOf({ state, observationId }: RangeDayResultRow): PlannedRowView['entry'] {
   if (state === 'pending_observation') return 'ENTER RESULT';
-  return observationId && isCorrectable(ledger, observationId) ? 'CORRECT RESULT' : null;
+  return observationId ? 'CORRECT RESULT' : null;
 }
 
 function isDisputed(ledger: CalibrationLedger, { shotEventId, observationId }: RangeDayResultRow): boolean {

@@ -172,8 +172,8 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
           rifle={outing.rifle}
           sought={{ item: results.find(isSought), place }}
         >
-          {({ shot, canCorrect }) =>
-            canCorrect && (
+          {({ shot, isCorrected }) =>
+            !isCorrected && (
               <Button
                 accessibilityLabel={`CORRECT RESULT, ${shot.target.distanceM} m, ${firedAtText(shot)}`}
                 label="CORRECT RESULT"

@@ -14,6 +14,7 @@ import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { isSettled } from '../ledger/shot-results';
 import {
   deadCentreQuestion,
   type EntryBlock,
@@ -89,6 +90,7 @@ interface ResultEntryProps {
 export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { dialogs } = useCore().platform;
   const settings = useDocument((document) => document.settings);
+  const ledger = useDocument((document) => document.calibration);
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, entries, isOrphaned, correctedId } = result;
   const blocks = entryBlocks(entries, settings.distanceUnit);
@@ -144,6 +146,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
         {correctedId && (
           <Text style={recordStyles.warning}>
             This takes the place of the result that was saved for this shot. Both stay in the history.
+            {isSettled(ledger, correctedId) &&
+              ' A calibration was fitted or judged with the old one, and doesn’t change: reject or revert it, and calibrate again.'}
           </Text>
         )}
         {(shots.length > 1 || !shot) && (

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { createDefaultEnvironment } from '../../ballistics/environment/environment';
+import { calculateBallistics } from '../../ballistics/firing-solution';
 import { createShooter } from '../testing/outing';
 import { repeatedMiss } from './repeated-miss';
 import type { ResultEntries } from './result-entries';
@@ -17,12 +19,20 @@ function afterResult(entries: Partial<ResultEntries>) {
 }
 const HIGH = { impactVertical: '+20' };
 
-test('clicks that missed are told at about that distance, with those that the group needed', () => {
-  const { missAt } = afterResult(HIGH);
+test('clicks that missed are told at about that distance, with those that such a group needs in the air of today', () => {
+  const { shooter, missAt } = afterResult(HIGH);
   expect(learnedText(missAt(490)!)).toMatch(
-    /^On 1 May.*, 45 UP hit 20 cm high at 500 m\. 39.5 UP would have centred that group\.$/,
+    /^On 1 May.*, 45 UP hit 20 cm high at 500 m\. 38 UP would centre such a group now\.$/,
   );
   expect(missAt(400)).toBeNull();
+  const neededIn = (temperatureC: number) => {
+    const { rifle, load, ledger } = shooter;
+    const environment = { ...createDefaultEnvironment(), targetDistanceM: 500, temperatureC };
+    const solution = calculateBallistics(rifle, load, environment);
+    return solution.elevationClicks - repeatedMiss(ledger, solution, load)!.neededClicks;
+  };
+  // 20 cm at 500 m are 5.5 clicks of a quarter, whatever the air.
+  for (const temperatureC of [-25, 40]) expect(Math.abs(neededIn(temperatureC) - 5.5)).toBeLessThan(1);
 });
 
 test.each([

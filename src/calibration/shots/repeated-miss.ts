@@ -12,6 +12,8 @@ import { LEAST_MISS_MOA } from './zero-results';
 export interface RepeatedMiss extends ShotResult {
   /** Hardly chance. A smaller one is worth knowing before the next group tells. */
   isLarge: boolean;
+  /** What would centre such a group with this solution's air, distance and load. */
+  neededClicks: number;
 }
 
 const LARGE_MISS_MOA = 1;
@@ -41,11 +43,17 @@ export function repeatedMiss(
   if (!last || centred === undefined) return null;
   const asked = askedThen(solution, last.shot);
   if (asked === null) return null;
-  const missedMoa = Math.abs(centred * clickRadians(solution.inputs) - asked) / RADIANS_PER_MOA;
+  const click = clickRadians(solution.inputs);
+  const missedRad = centred * click - asked;
+  const missedMoa = Math.abs(missedRad) / RADIANS_PER_MOA;
   const isGroup = (last.observation.group.shotCount ?? 1) >= SHOTS_OF_GROUP;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
-  return isLarge || (isGroup && missedMoa >= LEAST_MISS_MOA) ? { ...last, isLarge } : null;
+  if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
+  return { ...last, isLarge, neededClicks: Math.round((dialledRad(solution) + missedRad) / click) };
 }
+
+const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSolution): number =>
+  (elevationDirection === 'DOWN' ? -1 : 1) * elevationClicks * clickRadians(inputs);
 
 /** Whether it was fired with this ammunition at about this distance, and its clicks count from the same zero. */
 function concerns(
@@ -75,16 +83,14 @@ const isReplaced = (shot: unknown, now: unknown): boolean => !!shot && !!now && 
  * weather of that day was another one, and the distance perhaps, too. Null where it can't be worked out.
  */
 function askedThen(solution: BallisticSolution, { snapshot }: UsedSolutionShotEvent): number | null {
-  const { inputs, elevationClicks, elevationDirection, elevationRadSigned } = solution;
-  const { sightHeightMm, muzzleVelocityFps, bcG7 } = inputs;
-  const dialledRad = (elevationDirection === 'DOWN' ? -1 : 1) * elevationClicks * clickRadians(inputs);
+  const { sightHeightMm, muzzleVelocityFps, bcG7 } = solution.inputs;
   try {
     const then = calculateBallistics(
       { ...snapshot.rifle, sightHeightMm },
       { ...snapshot.load, muzzleVelocityFps, bcG7 },
       snapshot.environment,
     );
-    return dialledRad + then.elevationRadSigned - elevationRadSigned;
+    return dialledRad(solution) + then.elevationRadSigned - solution.elevationRadSigned;
   } catch {
     return null;
   }

@@ -104,15 +104,21 @@ describe('entering a result', () => {
     expect(taken(save(entries)).notice?.message).toMatch(end);
   });
 
-  test('a result that a candidate rests on stays as it is', () => {
+  test('a slip that a candidate rests on is corrected, and the candidate says so', () => {
     const fitting = createShooter();
     fitting.startDay();
     for (const distanceM of [300, 400]) fitting.enterResult(fitting.fire(distanceM));
     fitting.propose();
-    const [fitted] = fitting.ledger.dopeObservations;
-    const { shotEventId, id } = fitted!;
-    const corrected = saveShotResult(fitting.ledger, shotEventId, FIRST_ENTRIES, fitting.now(), id);
-    expect(corrected.refusal?.message).toMatch(/^A calibration candidate rests on this result/);
+    const { shotEventId, id } = fitting.ledger.dopeObservations[1]!;
+    const warnings = () =>
+      fitting.card().lines.flatMap(({ text }) => (text.includes('was corrected') ? [text] : []));
+    expect(warnings()).toEqual([]);
+    const entries = { ...FIRST_ENTRIES, impactVertical: '-1' };
+    fitting.take(saveShotResult(fitting.ledger, shotEventId, entries, fitting.now(), id));
+    expect(effectiveObservationForShot(fitting.ledger, shotEventId)?.group.centre?.verticalMm).toBe(-10);
+    expect(warnings()).toEqual([
+      'The result at 400 m was corrected since, and this rests on the old one. Don’t apply it, and calibrate again.',
+    ]);
   });
 
   test('the next shot begins with what is likely to be the same', () => {

@@ -6,7 +6,6 @@ import { roundTo } from '../../shared/numbers';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { effectiveObservationForShot, isCorrectable } from '../ledger/shot-results';
 import { attempt, type LedgerStep } from '../ledger/step';
 import { appendDopeObservation, type ObservationInput } from './observation';
 import { type ResultEntries, readResultEntries } from './result-entries';
@@ -54,9 +53,6 @@ export function saveShotResult(
   return attempt(failure, () => {
     const shot = findShot(ledger, shotEventId);
     if (!shot) throw new Error(`Historical shot event ${shotEventId} was not found.`);
-    if (correctedId && !isCorrectable(ledger, correctedId)) {
-      throw new Error('A calibration candidate rests on this result by now, so it stays as it is.');
-    }
     const id = makeId('observation');
     const next = appendDopeObservation(ledger, {
       id,
@@ -101,16 +97,12 @@ const inCm = (lengthMm: number) => roundTo(lengthMm / 10, 6);
 /** The flat record that a measured impact is first kept in. */
 export const dopeRecordId = (observationId: string) => `dope-${observationId}`;
 
-/** The result that a flat record tells of; null for one that came without a shot, such as from a file. */
-export function resultOfRecord(
+/** The shot whose result a flat record tells; undefined for one that came without a shot, such as from a file. */
+export const shotOfRecord = (
   { calibration }: Pick<LocalData, 'calibration'>,
   recordId: string,
-): { shotEventId: string; canCorrect: boolean } | null {
-  const first = calibration.dopeObservations.find(({ id }) => dopeRecordId(id) === recordId);
-  const counting = first && effectiveObservationForShot(calibration, first.shotEventId);
-  if (!counting) return null;
-  return { shotEventId: counting.shotEventId, canCorrect: isCorrectable(calibration, counting.id) };
-}
+): string | undefined =>
+  calibration.dopeObservations.find(({ id }) => dopeRecordId(id) === recordId)?.shotEventId;
 
 /** Whether nobody has edited or moved the record since. */
 const isAsWritten = ({ createdAt, updatedAt }: StoredRecord): boolean => createdAt === updatedAt;

@@ -4,7 +4,7 @@ import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { createShooter, taken } from '../testing/outing';
 import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
-import { dopeHistory, dopeRecordCard, resultCard } from './shot-texts';
+import { dopeHistory, dopeRecordCard, recordFacts, resultCard } from './shot-texts';
 
 const { settings } = createDefaultData();
 
@@ -73,6 +73,19 @@ test('what was dialled with another scope is told in clicks of the one that is m
   expect(told(inMil)).toEqual([Math.round((moa * 0.2908882) / 0.1), moa]);
   const record = { id: 'dope-1', elevationMoa: -3.4377, windMoa: 0 };
   expect(dopeRecordCard(record, settings, inMil).lines[0]).toMatch(/^10 DOWN \/ 0 clicks · -3\.438 MOA/);
+});
+
+test('a record in a list says what would have centred it on both turrets', () => {
+  const { rifle } = createShooter();
+  const record = {
+    rifleId: rifle.id,
+    elevationMoa: 0,
+    windMoa: -3.4377,
+    impactVerticalCm: 0,
+    impactHorizontalCm: 10,
+  };
+  const rifles = [{ ...rifle, ...inMil }];
+  expect(recordFacts(record, { rifles })).toEqual(['10 cm RIGHT', 'centred by 0 / 10 LEFT']);
 });
 
 test('a record of an older release shows what it has', () => {

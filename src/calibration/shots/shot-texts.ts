@@ -22,7 +22,8 @@ import type {
   DopeObservation,
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
-import { isCorrectable, otherResultOf, type ShotResult } from '../ledger/shot-results';
+import { otherResultOf, type ShotResult } from '../ledger/shot-results';
+import type { RepeatedMiss } from './repeated-miss';
 
 /** A card of a list, as it is read. */
 export interface ListCard {
@@ -137,28 +138,26 @@ export function resultReadback(
   return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks${hit}: ${result}.${use}${next}`;
 }
 
-/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
-export function missText({ shot, observation: { group, observedCorrection } }: ShotResult): string {
-  const turret = (clicks = 0) => turretText(clicks, 'UP', 'DOWN');
-  const highMm = group.centre?.verticalMm;
-  const result = highMm
-    ? `hit ${roundTo(Math.abs(highMm) / 10, 1)} cm ${highMm > 0 ? 'high' : 'low'}`
-    : `missed, ${turret(observedCorrection?.elevation.clicks)} was right`;
-  return `On ${dayText(firedAt(shot))}, ${turret(shot.actualInitialDial.elevationClicks)} ${result} at ${shot.target.distanceM} m.`;
+/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." Of both turrets: "On 25 December, 0 hit 10 cm right at 100 m." */
+export function missText({ shot, observation }: ShotResult, isOfBoth = false): string {
+  const { centre } = observation.group;
+  const { elevation, wind } = observation.observedCorrection ?? {};
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  const dial = (up = 0, right = 0) =>
+    isOfBoth && roundTo(right, 1) !== 0 ? dialText(up, right) : turretText(up, 'UP', 'DOWN');
+  const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
+  const [fired, right] = [dial(elevationClicks, windClicks), dial(elevation?.clicks, wind?.clicks)];
+  const seen = fired === right ? 'was right' : `missed, ${right} was right`;
+  const result = hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen;
+  return `On ${dayText(firedAt(shot))}, ${fired} ${result} at ${shot.target.distanceM} m.`;
 }
 
-/** The same with what that group would have needed: it is one group, and the next one may differ. */
-export function learnedText(miss: ShotResult): string {
-  const { group, observedCorrection } = miss.observation;
-  if (!group.centre?.verticalMm || !observedCorrection) return missText(miss);
-  const centred = turretText(observedCorrection.elevation.clicks, 'UP', 'DOWN');
-  return `${missText(miss)} ${centred} would have centred that group.`;
-}
+/** The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. */
+export const learnedText = (miss: RepeatedMiss): string =>
+  `${missText(miss)} ${turretText(miss.neededClicks, 'UP', 'DOWN')} would centre such a group now.`;
 
 interface HistoryEntry extends ShotResult {
   isCorrected: boolean;
-  /** Whether a slip in it can still be mended. */
-  canCorrect: boolean;
   /** Another phone's result of the same shot, which doesn't count. */
   other: DopeObservation | null;
   /** Its owner has put away the record of it. */
@@ -186,24 +185,22 @@ export function dopeHistory(
       const shot = ofPair.get(observation.shotEventId);
       if (!shot) return [];
       const isCorrected = correctedIds.has(observation.id);
-      const canCorrect = !isCorrected && isCorrectable(ledger, observation.id);
       const other = isCorrected ? null : otherResultOf(ledger, observation);
-      return { shot, observation, isCorrected, canCorrect, other, isPutAway: !findShot(told, shot.id) };
+      return { shot, observation, isCorrected, other, isPutAway: !findShot(told, shot.id) };
     })
     .sort((a, b) => (a.observation.observedAt < b.observation.observedAt ? 1 : -1));
 }
 
 /** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
-function otherResultText({ group: { shotCount, centre } }: DopeObservation, canCorrect: boolean): string {
+function otherResultText({ group: { shotCount, centre } }: DopeObservation): string {
   const place = centre
     ? `, V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm`
     : '';
-  const way = canCorrect ? ' If that one is right, press CORRECT RESULT.' : '';
-  return `Two phones finished this result. The other one says ${shotCount ?? 'no'} shots${place}. This one counts, because it reached the server first.${way}`;
+  return `Two phones finished this result. The other one says ${shotCount ?? 'no'} shots${place}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
 }
 
 export function resultCard(
-  { shot, observation, isCorrected, canCorrect, other, isPutAway }: HistoryEntry,
+  { shot, observation, isCorrected, other, isPutAway }: HistoryEntry,
   settings: DocumentSettings,
   turret: Turret,
 ): ListCard {
@@ -230,7 +227,7 @@ export function resultCard(
     id,
     title: `${distanceOf(shot, settings)} · ${inWords(rawEvidence.method)}`,
     lines: lines.filter((line): line is string => !!line),
-    warning: other ? otherResultText(other, canCorrect) : undefined,
+    warning: other ? otherResultText(other) : undefined,
     quiet: [
       localTimeText(madeAt({ id, at: observation.observedAt })),
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
@@ -244,11 +241,12 @@ export function recordFacts(record: Stored, { rifles }: Pick<LocalData, 'rifles'
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
   const rifle = rifles.find(({ id }) => id === record.rifleId);
-  const elevationRad = (numberOrNull(record.elevationMoa) ?? Number.NaN) * RADIANS_PER_MOA;
-  const clicks = rifle ? elevationRad / clickRadians(rifle) : Number.NaN;
+  const clicksOf = (angleMoa: unknown) =>
+    rifle ? (numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA) / clickRadians(rifle) : Number.NaN;
+  const [up, right] = [clicksOf(record.elevationMoa), clicksOf(record.windMoa)];
   return [
     vertical == null || horizontal == null ? [] : impactText(vertical, horizontal),
-    Number.isFinite(clicks) ? `centred by ${turretText(clicks, 'UP', 'DOWN')}` : [],
+    Number.isFinite(up + right) ? `centred by ${dialText(up, right)}` : [],
   ].flat();
 }
 

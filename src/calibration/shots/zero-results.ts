@@ -1,48 +1,53 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
-import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { remembered } from '../../shared/remembered';
 import { isNearlyAt } from '../ledger/distances';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
+import { isSameSighting, type Sighting } from './sighting';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
-  /** Whole clicks that the load needs there beyond the solution's, and so at every distance; up is positive, 0 that it hit. */
-  missingClicks: number;
+  /**
+   * Whole clicks that the load needs there beyond the solution's, and so at every distance. Up and right are positive, 0 is
+   * a hit.
+   */
+  missingClicks: Readonly<Record<'elevation' | 'wind', number>>;
 }
 
 /** Of a group, less is as likely the shooter's. */
 export const LEAST_MISS_MOA = 0.5;
 
-/** The results at the zero that a solution counts from, with any load; the latest last. */
+/** The results at this zero of a rifle, with any load; the latest last. */
 export const zeroResults = (
   ledger: CalibrationLedger,
-  { rifleId, inputs }: BallisticSolution,
+  rifleId: string,
+  sighting: Sighting,
 ): readonly ZeroResult[] =>
-  resultsAtZero(ledger).filter(({ shot: { snapshot } }) => {
-    const { zeroDistanceM, clickUnit, clickValue } = snapshot.calculation.inputs;
-    // With another turret comes another zero.
-    return (
+  resultsAtZero(ledger).filter(
+    ({ shot: { snapshot } }) =>
       snapshot.rifle.id === rifleId &&
-      zeroDistanceM === inputs.zeroDistanceM &&
-      clickUnit === inputs.clickUnit &&
-      clickValue === inputs.clickValue
-    );
-  });
+      isSameSighting({ ...snapshot.calculation.inputs, scope: snapshot.rifle.scope }, sighting),
+  );
 
 const resultsAtZero = remembered((ledger: CalibrationLedger) =>
   ledger.shotEvents
     .flatMap((shot): ZeroResult[] => {
-      const { elevationRadSigned, inputs } = shot.snapshot.calculation;
+      const { elevationRadSigned, windageRadSigned, inputs } = shot.snapshot.calculation;
       // Farther away, a miss also tells of the load's flight.
       if (!isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM)) return [];
       const observation = effectiveObservationForShot(ledger, shot.id);
       if (!observation?.observedCorrection) return [];
-      const missingRad = observation.observedCorrection.elevation.radians - elevationRadSigned;
-      const isHit = Math.abs(missingRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      return [
-        { shot, observation, missingClicks: isHit ? 0 : Math.round(missingRad / clickRadians(inputs)) },
-      ];
+      const { elevation, wind } = observation.observedCorrection;
+      const missing = (missingRad: number, explainedRad = 0) => {
+        const isHit = Math.abs(missingRad) <= Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, explainedRad);
+        return isHit ? 0 : Math.round(missingRad / clickRadians(inputs));
+      };
+      const missingClicks = {
+        elevation: missing(elevation.radians - elevationRadSigned),
+        // There may have been no wind at all, or twice as much.
+        wind: missing(wind.radians - windageRadSigned, Math.abs(windageRadSigned)),
+      };
+      return [{ shot, observation, missingClicks }];
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
 );

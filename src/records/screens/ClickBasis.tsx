@@ -48,6 +48,7 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
       />
       <ClickIncrement form={form} onChange={onChange} />
       {form.manualClickChoice === 'custom' && <FormInput field={{ ...CUSTOM_CLICK, suffix }} />}
+      <Text style={textStyles.smallMuted}>A click of 1 cm at 100 m is 0.1 MRAD.</Text>
       <Text style={textStyles.smallMuted}>
         A database scope is optional. This manual adjustment system and increment are used only to convert the
         angular firing solution into clicks.

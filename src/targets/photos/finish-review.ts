@@ -14,7 +14,7 @@ export type TakeResult = (document: LocalData, input: DopeObservationInput) => L
 
 /** For whoever sees on a photo that the result of its shot is wrong. */
 export const WAY_TO_CORRECT =
-  'To change the result that counts, open IMMUTABLE DOPE HISTORY below, press CORRECT RESULT and enter what the photo shows. A result that a calibration candidate rests on has no such button: if it is wrong, reject or revert that candidate, and shoot the distance again.';
+  'To change the result that counts, open IMMUTABLE DOPE HISTORY below, press CORRECT RESULT and enter what the photo shows.';
 
 interface Finish {
   evidenceUse: EvidenceUse;
