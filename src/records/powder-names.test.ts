@@ -28,6 +28,7 @@ test.each([
   ['Measure 168 Longshore Harrier 46,5 gr', 'Kestrel N 150', false],
   ['Winter: N 150 46.5 gr', 'Kestrel N 150', true],
   ['Winter: kestrel n150, 46.5 gr', 'N 150', true],
+  ['Measure, lot 168 Harrier', 'Bushveld 16', false],
   ['Scale, check weight 50 g', 'Harrier', false],
   ['Press for the get-together', 'Harrier', false],
 ])('“%s” tells of %s: %s', (text, powder, isNamed) => {

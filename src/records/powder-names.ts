@@ -88,8 +88,11 @@ export function isPowderNamedIn(text: string, powder: string): boolean {
   const names = words.flatMap((_, from) =>
     Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1).join(' ')),
   );
+  // Other numbers than the powder's are weights, lots and distances.
   return names.some(
-    (name) => bareName(name).length >= FEWEST_LETTERS && powderKinship(name, powder) !== 'other',
+    (name) =>
+      bareName(name).length >= FEWEST_LETTERS &&
+      (powderKinship(name, powder) === 'same' || isSlip(bareName(name), bareName(powder))),
   );
 }
 

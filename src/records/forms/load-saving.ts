@@ -36,6 +36,10 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   formOf: loadFormOf,
   // Its rifle's cartridge may have got another name meanwhile.
   followsAlone: ['cartridge'],
+  foundAnew: [
+    ['muzzleVelocityFps', 'velocity'],
+    ['bcG7', 'bc'],
+  ],
   idPrefix: 'load',
   lines: LOAD_LINES,
   facts: LOAD_FACTS,

@@ -186,7 +186,7 @@ test('a measurement of one’s own is asked about where it reads like another ch
   expect(doubts).toEqual([asked('42 gr'), asked('44 gr'), undefined, undefined]);
   expect(['44', '44 gr'].map((typed) => doubtOn(ENTRY_REFERENCES.ofRound(FIRST), typed))).toEqual([
     undefined,
-    '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?',
+    asked('44 gr'),
   ]);
 
   editor.type(inputs[0]!, '42');

@@ -1,4 +1,4 @@
-import { nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
+import { nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { RecordField } from '../../ui/form/fields';
@@ -76,8 +76,8 @@ export const numberInput = (
 });
 
 /** A whole number by itself is one of a batch, a page or a round. */
-const referenceDoubt: typeof notesDoubt = (typed, known) =>
-  /^\s*\d+\s*$/.test(typed) ? undefined : notesDoubt(typed, known);
+const referenceDoubt: typeof nameDoubt = (typed, known) =>
+  /^\s*\d+\s*$/.test(typed) ? undefined : nameDoubt(typed, known);
 const asReference = { ...asTyped, wordsDoubt: referenceDoubt };
 
 export const batchReferenceInput = (label: string): BatchInput => ({

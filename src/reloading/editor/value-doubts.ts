@@ -122,7 +122,8 @@ export function chargeDoubt(
   known: KnownCharge,
   ofBatch: number | null | undefined,
 ): Doubt | undefined {
-  return ofBatch && grains <= ofBatch ? undefined : besideLoadDoubt(grains, known);
+  const besideBatch = ofBatch && grains <= ofBatch ? undefined : besideLoadDoubt(grains, known);
+  return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 
 /** Why one of the two places for a whole batch's charge looks forgotten. */
