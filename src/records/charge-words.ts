@@ -146,10 +146,19 @@ const SOME_MORE = new RegExp(
   'giu',
 );
 
+/** "One grain more" is written in words, and so is "zwei gr mehr". */
+const FEW = [
+  /(?<!\p{L})(?:one|ein|een|une?|uno|en)(?=\s+gr)/giu,
+  /(?<!\p{L})(?:two|zwei|twee|deux|dos|två)(?=\s+gr)/giu,
+  /(?<!\p{L})(?:three|drei|drie|trois|tres|tre)(?=\s+gr)/giu,
+];
+const withDigits = (words: string): string =>
+  FEW.reduce((text, few, i) => text.replace(few, String(i + 1)), words);
+
 /** "+1.5 gr" and "1.5 gr more", where that makes too much of what the rounds have. */
 const tooMuchMore = (words: string, most: number, { loaded = 0 }: Beside): string | undefined =>
   loaded > 0
-    ? [...inDecimals(words).matchAll(SOME_MORE)]
+    ? [...inDecimals(withDigits(words)).matchAll(SOME_MORE)]
         .map(([shown]) => shown.trim())
         .find((shown) =>
           isAbove(loaded + Math.min(...weightsIn(shown).map(({ grains }) => grains)), most, HOT),

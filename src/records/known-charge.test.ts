@@ -108,6 +108,8 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['43..5 gr', 42.5, '43.5 gr', '43.5 gr'],
   ['43 and 1/2 grains', 42.5, '43.5 grains', '43.5 grains'],
   ['Sommer 4 gr', 42.5, null, null],
+  ['one grain more', 42.5, '1 grain more', '1 grain more'],
+  ['zwei gr mehr', 42.5, '2 gr mehr', '2 gr mehr'],
   ['45 en een half gr', 42.5, '45.5 gr', '45.5 gr'],
   ['3.000 mg', 42.5, '3.000 mg', '3.000 mg'],
   ['drie gram', 42.5, 'drie gram', 'drie gram'],

@@ -6,12 +6,14 @@ import type { KeptDocument, WaysOut } from '../paper/ways-out';
 import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
 import type { Files } from '../platform/files';
+import { chargeBeside } from '../records/charge-words';
 import { linkedName } from '../records/former-records';
 import { errorText } from '../shared/error-text';
 import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
 import { nowIso } from '../shared/times';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch/batch-types';
+import { greatestCharge, loadedChargeText } from './batch/charge';
 import { bulletText } from './batch/loaded-with';
 import { findBatchRow, findRecordBatch, recordBatchArtifact } from './batch/stored-batches';
 import { createReloadingFiles } from './documents/files';
@@ -32,11 +34,18 @@ export interface ExportPorts {
 }
 
 /** What reports and tables say of the load that they are of. Another one may be in use by then. */
-function setupNames(document: LocalData, loadId: string) {
+function setupNames(document: LocalData, loadId: string, batch?: ReloadRecordBatch) {
   const { loads, rifles } = document;
   const load = loads.find(({ id }) => id === loadId);
   const rifle = rifles.find(({ id }) => id === load?.rifleId);
-  const loadName = load?.name ?? linkedName(document, 'load', loadId);
+  const name = load?.name ?? linkedName(document, 'load', loadId);
+  const charge = batch && greatestCharge(batch);
+  const beside = { bulletGrains: load?.bulletWeightGrains, onlyWithUnit: true };
+  // A load may be called by its charge, and these rounds have another one.
+  const loadName =
+    charge && chargeBeside(name, charge, beside)
+      ? `${name} (these rounds: ${loadedChargeText(batch)} gr)`
+      : name;
   return { rifleName: rifle?.name, loadName, cartridgeName: load?.cartridge };
 }
 
@@ -54,7 +63,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     const { published, bulletWeightGrains } = knownForBatch(batch, documents.latest());
     const row = findBatchRow(documents.latest(), batch.id);
     return {
-      ...setupNames(documents.latest(), batch.loadId),
+      ...setupNames(documents.latest(), batch.loadId, batch),
       powderName: row?.powder,
       bulletName: row && bulletText(row),
       publishedMaxGrains: published?.mostGrains,

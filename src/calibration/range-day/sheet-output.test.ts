@@ -119,6 +119,7 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
   expect(await printed()).toMatchObject({ loadLabel: 'As shot', distanceLabel: '300 m' });
   change((document) => ({ ...document, activeLoadId: 'other' }));
   expect(await printed()).toMatchObject({ loadLabel: 'Other' });
+  const ofOther = inUse.getState().targetId;
   expect(inUse.getState().targetId).not.toBe(first.targetId);
 
   const powder = 'N 150';
@@ -130,6 +131,8 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
     publishedCharges: [{ ...published, bulletWeightGrains, mostGrains: 41 }],
   }));
   expect(await printed()).toMatchObject({ loadLabel: 'ABOVE PUBLISHED MAXIMUM: Other' });
+  // Printed again with another word on it, it would share its photos with the first.
+  expect(inUse.getState().targetId).not.toBe(ofOther);
 });
 
 test('a planned sheet whose shot was fired isn’t printed again: its photo would find no other shot', async () => {

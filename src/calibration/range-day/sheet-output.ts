@@ -52,6 +52,18 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
       context: labelsOfSheet(documents.latest(), target, state.getState().sheetDistance),
     });
 
+  /** Two sheets of one code would share their photos. */
+  function isPrintedForAnother(): boolean {
+    const before = inUse.getState();
+    const now = labelled(before);
+    const { printedTargets } = documents.latest().targetPhotoWorkspace;
+    const isSame = (label: 'profileLabel' | 'loadLabel') => before.context?.[label] === now.context?.[label];
+    return (
+      printedTargets.some(({ targetId }) => targetId === before.targetId) &&
+      !(isSame('profileLabel') && isSame('loadLabel'))
+    );
+  }
+
   function use(target: PrintableTarget, targetStatusText: string): void {
     inUse.setState(target, true);
     state.setState({ targetStatusText });
@@ -112,7 +124,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
       const { targetId } = inUse.getState();
       // After a Range Day its last sheet is still in use, but no further shot could be photographed on it.
       const isDone = isPlannedSheetDone(document.calibration, targetId);
-      if (isDone || isSheetOfAnother(document, targetId)) newPrintableTarget();
+      if (isDone || isSheetOfAnother(document, targetId) || isPrintedForAnother()) newPrintableTarget();
       const target = labelled(inUse.getState());
       inUse.setState(target, true);
       const { doing, send } = outputs[kind];

@@ -28,7 +28,22 @@ const typed = (batch: ReloadRecordBatch, ...charges: string[]) =>
 const photographed = (batch: ReloadRecordBatch, review: ReloadReview) =>
   updateReloadRecordCell(batch, placeOf(3), { raw: '38.0', proposed: 38, confidence: 0.9, review });
 
+const ownColumn = createReloadWorksheetTemplate({
+  layout: 'individual_rounds',
+  builtInFieldKeys: [],
+  customFields: [
+    { label: 'Neck', unit: 'mm', kind: 'number' },
+    { label: 'Ladung', unit: 'gr', kind: 'number' },
+  ],
+});
+const inOwnColumn = ownColumn.fields.reduce(
+  (batch, { key, unit }) =>
+    setManualReloadRoundValue(batch, { ...placeOf(0), fieldKey: key }, unit === 'gr' ? '42.3' : '41'),
+  begun(ownColumn),
+);
+
 test.each<[string, ReloadRecordBatch, string | null, string?]>([
+  ['its owner has a name of his own for it', inOwnColumn, '42.3'],
   ['no round has a charge', begun(), '41.5'],
   ['all rounds agree', typed(begun(), '38.0', '38', ''), '38'],
   [

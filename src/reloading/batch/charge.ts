@@ -1,9 +1,11 @@
+import { chargeNear } from '../../records/charge-words';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { summaryOf } from '../../shared/summary';
 import { inGrains } from '../../shared/units';
 import { counted } from '../../shared/words';
 import { readNumberOrNull } from '../reading';
+import type { ReloadWorksheetField } from '../worksheet/fields';
 import { LEGACY_BATCH_TEMPLATE, QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import type { ReloadRecordBatch } from './batch-types';
 import { isCounted, isFilled, type ReloadCell } from './cell';
@@ -104,17 +106,39 @@ function loadedCharges(batch: ReloadRecordBatch): number[] {
 }
 
 /** Of a value in the worksheet's own unit. */
-function chargeInGrains({ template }: ReloadRecordBatch, charge: number): number {
-  const unit = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY)?.unit ?? 'gr';
-  return roundTo(inGrains(charge, unit), 3);
-}
+const chargeInGrains = (batch: ReloadRecordBatch, charge: number): number =>
+  roundTo(inGrains(charge, chargeField(batch)?.unit ?? 'gr'), 3);
 
-const chargeCells = ({ cells, pages }: ReloadRecordBatch) => ({
-  ofRounds: pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)).filter(isCharge),
-  ofSheet: cells.filter(isCharge),
+const chargeCells = (batch: ReloadRecordBatch) => {
+  const key = chargeField(batch)?.key ?? POWDER_CHARGE_KEY;
+  const { ofRounds, ofSheet } = filledCells(batch);
+  const isCharge = (cell: ReloadCell) => cell.fieldKey === key;
+  return { ofRounds: ofRounds.filter(isCharge), ofSheet: ofSheet.filter(isCharge) };
+};
+
+const filledCells = ({ cells, pages }: ReloadRecordBatch) => ({
+  ofRounds: pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)).filter(isFilled),
+  ofSheet: cells.filter(isFilled),
 });
 
-const isCharge = (cell: ReloadCell): boolean => cell.fieldKey === POWDER_CHARGE_KEY && isFilled(cell);
+/**
+ * The measurement that tells the charge. A form without the app's own may have one of its owner's, which weighs about as much as
+ * the batch was begun with.
+ */
+const chargeField = remembered((batch: ReloadRecordBatch): ReloadWorksheetField | undefined => {
+  const { template, powderChargeGrains: ofBatch } = batch;
+  const own = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY);
+  if (own || !ofBatch) return own;
+  const { ofRounds, ofSheet } = filledCells(batch);
+  const cells = [...ofRounds, ...ofSheet];
+  return template.fields.find(({ key, kind, unit, source }) => {
+    const weights = cells
+      .filter(({ fieldKey }) => fieldKey === key)
+      .map(({ proposed }) => `${proposed} ${unit}`);
+    const isCharge = (weight: string) => chargeNear(weight, ofBatch, { onlyWithUnit: true }) !== undefined;
+    return source === 'custom' && kind === 'number' && weights.length > 0 && weights.every(isCharge);
+  });
+});
 
 const isUnreviewed = ({ review }: ReloadCell): boolean => review === 'unreviewed';
 
