@@ -90,6 +90,14 @@ test.each([
   expect(() => parseGarminShotViewCsv(file)).toThrow(refusal);
 });
 
+test.each(['Shot #,Velocity (fps)', 'Shot Number;Speed (fps)', 'No.,FPS', 'shot,velocity fps'])(
+  'knows its columns as “%s”, too',
+  (header) => {
+    const text = [header, '1,2700', '2,2710'].join('\n').replaceAll(',', header.includes(';') ? ';' : ',');
+    expect(parseGarminShotViewCsv({ fileName: 'a.csv', text }).statistics.meanSource).toBe(2705);
+  },
+);
+
 test('finds the sessions among other files', () => {
   const other = { fileName: 'notes.txt', text: 'Windy' };
   expect(parseGarminShotViewEntries([other, sound, sound])).toHaveLength(2);

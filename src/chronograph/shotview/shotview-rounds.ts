@@ -52,8 +52,8 @@ export function readRounds(header: Row, rows: readonly Row[], unit: VelocityUnit
   });
 }
 
-export const SHOT_NUMBER = /^#$|^shot(?: no| number)?$/i;
-export const SPEED = /^(?:speed|velocity)\b/i;
+export const SHOT_NUMBER = /^(?:shot|(?:shot\s*)?(?:#|no\.?|nr\.?|number))$/i;
+export const SPEED = /^(?:speed|velocity)\b|^(?:fps|m\/s)$/i;
 
 function yesOrNo(cell: string): boolean | null {
   if (/^(?:yes|true|y|x|1)$/i.test(cell)) return true;

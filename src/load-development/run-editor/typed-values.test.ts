@@ -33,6 +33,7 @@ test.each([
   ['2712,2715, 2709', [2712, 2715, 2709], '', undefined],
   ['2712 2715,5', [2712, 2715.5], '', undefined],
   ['2712 27 27125', [2712], '27 27125', expect.stringContaining(': 27, 27125')],
+  ['2,622 2,614, 2,615', [2622, 2614, 2615], '', undefined],
 ])('no shot is made of what can’t be a velocity: %j', (text, velocities, left, problem) => {
   expect(typedVelocities(text)).toEqual(velocities);
   expect(velocitiesLeft(text, text)).toBe(left);

@@ -28,14 +28,15 @@ export const listShownIn = (text: string, unit: VelocityUnit): string => {
 export const listTypedIn = (typed: string, unit: VelocityUnit): string =>
   unit === 'fps' || typed.trim() === '' || UNIT_AT_END.test(typed) ? typed : `${typed} ${NAMES[unit]}`;
 
-/** "2712,5" is one velocity: no rifle shoots at 5. */
-const PIECES = /\d{3,},\d{1,2}(?!\d)|[^\s,;]+/g;
+/** "2,712" is one velocity, and so is "2712,5": no rifle shoots at 2 or 5. */
+const PIECES = /\d,\d{3}(?!\d|,\d)|\d{3,},\d{1,2}(?!\d)|[^\s,;]+/g;
+const IN_THOUSANDS = /^(\d),(\d{3})$/;
 
 const piecesOf = (text: string): string[] => text.replace(UNIT_AT_END, '').match(PIECES) ?? [];
 
 /** In feet per second, as every velocity is kept. */
 function velocityOf(piece: string, unit: VelocityUnit): number | null {
-  const value = numberOrNull(piece.replace(',', '.'));
+  const value = numberOrNull(piece.replace(IN_THOUSANDS, '$1$2').replace(',', '.'));
   const fps = value === null || unit === 'fps' ? value : roundTo(toFps(value, unit), 3);
   return fps !== null && isPlausibleVelocity(fps) ? fps : null;
 }
