@@ -16,6 +16,20 @@ test('a reload in the middle of typing keeps what stands in the field', async ()
   await page.getByText('75 m · 24 °C').waitFor();
 });
 
+test('the app opens again without reception', async () => {
+  const { address } = await startServer();
+  await storeRecord(address, { rifles: [{ id: 'rifle', name: 'Long range' }], activeRifleId: 'rifle' });
+  const phone = await newPhone();
+  const page = await openApp(address, phone);
+  await signIn(page);
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await phone.setOffline(true);
+  await page.reload();
+  await page.getByText('Long range').first().waitFor();
+  await page.close();
+  await (await openApp(address, phone)).getByText('Long range').first().waitFor();
+});
+
 test('the back button goes through the visited places and asks before it closes the app', async () => {
   const { address } = await startServer();
   const page = await openApp(address);

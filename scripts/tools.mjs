@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { delimiter, dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -83,11 +83,24 @@ const appSources = [
   'package-lock.json',
 ];
 
+/** Tells the part of the page that keeps it for later what there is to keep. */
+function nameFilesOfPage() {
+  const page = join(root, 'dist');
+  const files = readdirSync(page, { recursive: true, withFileTypes: true })
+    .filter(
+      (entry) => entry.isFile() && !/^(?:index\.html|metadata\.json|offline\.js|\..*)$/.test(entry.name),
+    )
+    .map((entry) => `/${relative(page, join(entry.parentPath, entry.name)).replaceAll('\\', '/')}`);
+  const keeper = join(page, 'offline.js');
+  writeFileSync(keeper, `const FILES = ${JSON.stringify(files.sort())};\n${readFileSync(keeper, 'utf8')}`);
+}
+
 /** The browser form, in `dist/`. */
 export function buildPage() {
   const build = () => {
     console.log('Building the browser form…');
     run('npx', ['expo', 'export', '--platform', 'web'], { env: expoEnvironment });
+    nameFilesOfPage();
   };
   unlessDone('dist/.sources', appSources, build, JSON.stringify(buildSettings));
 }

@@ -1,9 +1,10 @@
 import { useRef, useState } from 'react';
-import { Platform, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createBusy } from '../../core/busy';
 import { useCore, useSubject } from '../../core/core-context';
 import type { SignInMode } from '../../core/session';
+import { opensOffline } from '../../platform/offline-page';
 import { DEFAULT_SERVER } from '../../shared/build-settings';
 import { AppLogo } from '../../ui/AppLogo';
 import { Button } from '../../ui/Button';
@@ -46,8 +47,8 @@ const FIELDS: readonly SignInField[] = [
   { key: 'password', label: 'Password', placeholder: 'At least 12 characters', secureTextEntry: true },
 ];
 
-/** A browser asks the server for a page that was closed. */
-const HOW_LONG = Platform.OS === 'web' ? ', as long as this page stays open' : '';
+/** Where the browser asks the server for a page that was closed. */
+const HOW_LONG = opensOffline ? '' : ', as long as this page stays open';
 
 export function SignInScreen() {
   const { session } = useCore();

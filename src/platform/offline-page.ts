@@ -1,0 +1,2 @@
+/** An app on the phone opens by itself. */
+export const opensOffline = true;
