@@ -20,7 +20,7 @@ export const LOOK_EVERY_MS = 120_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
-/** What was heard this long ago is still new to whoever opens another page. */
+/** What was heard this long ago is still new to whoever opens another page, or dials. */
 const RECENT_MS = 10_000;
 
 export interface AutomaticSyncPorts {
@@ -115,6 +115,11 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
     if (nextTask() !== 'upload' || monotonicMs() >= restsUntilMs) run();
   }
 
+  /** Another phone may have a new scope, or another zero. */
+  function lookUnlessHeard(): void {
+    if (nextTask() === 'look' && monotonicMs() - heardMs > RECENT_MS) run();
+  }
+
   /** To know again what is in a record of years takes a phone long: the first screen doesn't wait for it. */
   async function begin(): Promise<void> {
     await nextTurn(timers);
@@ -143,8 +148,10 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
       if (state === 'active') hurry();
     }),
     navigation.subscribe((now, before) => {
-      const isElsewhere = now.tab !== before.tab || now.recordTab !== before.recordTab;
-      if (isElsewhere && nextTask() === 'look' && monotonicMs() - heardMs > RECENT_MS) run();
+      if (now.tab !== before.tab || now.recordTab !== before.recordTab) lookUnlessHeard();
+    }),
+    documents.subscribe((now, before) => {
+      if (now.document.lastSolution !== before.document.lastSolution) lookUnlessHeard();
     }),
   ];
   arm();
