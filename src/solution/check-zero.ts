@@ -43,7 +43,7 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
       const at = timeOfNextStep(now.calibration);
       const said = { ...sightingOf(now, solution), rifleId, loadId, at, isNew };
       return { ...now, zeroings: withZeroing(now.zeroings, said) };
-    }, false);
+    });
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
   if (zero.state === 'unknown' && zero.hitting.length > 0) {

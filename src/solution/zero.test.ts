@@ -10,6 +10,7 @@ import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
 import { checkZero, zeroText } from './check-zero';
 import { zeroOfLoad } from './zero';
+import { joinZeroings } from './zeroing';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -203,4 +204,21 @@ test('a miss farther away is none of the zero', () => {
   const { besideClicks, shoot } = withTwoLoads();
   shoot(HUNTING, 400, '-30');
   expect(besideClicks(HUNTING, 390)).toEqual(['The 100 m zero is not confirmed with Hunting load.']);
+});
+
+test('two phones have one word on each rifle’s zero: the last one, and what was said since', () => {
+  const said = (loadId: string, at: string, isNew: boolean) => ({
+    ...{ rifleId: 'r', zeroDistanceM: 100 },
+    ...{ loadId, at, isNew },
+  });
+  const old = said('old', '2026-05-01', true);
+  const alsoOld = said('light', '2026-05-02', false);
+  const anew = said('new', '2026-05-03', true);
+  const since = said('light', '2026-05-04', false);
+  for (const [one, other] of [
+    [[old, alsoOld], [anew]],
+    [[anew], [old, alsoOld]],
+  ]) {
+    expect(joinZeroings(one!, [...other!, since])).toEqual([anew, since]);
+  }
 });

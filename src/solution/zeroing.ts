@@ -1,5 +1,8 @@
 import type { Sighting } from '../calibration/shots/sighting';
+import { preferStored } from '../shared/prefer-stored';
+import { isSameContent } from '../shared/same-content';
 import { isRecord } from '../shared/stored-values';
+import { compareText } from '../shared/text-order';
 
 /** The owner's word that a load hits where its rifle is zeroed. Older ones say only for which distance. */
 export interface Zeroing extends Partial<Sighting> {
@@ -24,3 +27,11 @@ export const withZeroing = (zeroings: readonly Zeroing[], said: Zeroing): Zeroin
   ),
   said,
 ];
+
+/** What was said last counts, on whichever phone. */
+export function joinZeroings(local: readonly Zeroing[], remote: readonly Zeroing[]): Zeroing[] {
+  const others = remote.filter((said) => !local.some((own) => isSameContent(own, said)));
+  const order = ({ at, rifleId, loadId }: Zeroing) => `${at} ${rifleId} ${loadId}`;
+  const inTurn = [...local, ...others].sort((a, b) => compareText(order(a), order(b)));
+  return preferStored(local, inTurn.reduce<Zeroing[]>(withZeroing, []));
+}
