@@ -9,7 +9,15 @@ import type { Stored } from '../../shared/stored-values';
 import { seenIn } from '../../ui/form/chosen-units';
 import { fieldsIn } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
-import { baselineOf, editFor, editForm, editorFieldsChanged, untouched, withEntry } from './edit-form';
+import {
+  baselineOf,
+  editFor,
+  editForm,
+  editorFieldsChanged,
+  otherRecordQuestion,
+  untouched,
+  withEntry,
+} from './edit-form';
 import type { Draft } from './fields';
 import { withEntries } from './update-item';
 
@@ -225,6 +233,16 @@ test('a value is typed in the chosen unit, and several readings are told in it',
   expect(fieldIn('dopeRecord', 'elevationMoa')?.note?.('-1,5')).toBe('Clicks: 6 DOWN');
   const wind = seenIn({ ...settings, angularUnit: 'mil' })(fieldIn('dopeRecord', 'windMoa')!).field;
   expect([wind.label, wind.note?.('0,29')]).toEqual(['Wind (MIL)', 'Clicks: 4 RIGHT']);
+});
+
+test.each<[Draft, boolean]>([
+  [{ name: 'Match 2' }, false],
+  [{ notes: 'Windy' }, false],
+  [{ name: 'Sub 200', bulletWeightGrains: '200' }, true],
+])('a load of which %j was entered may have been meant as another one: %s', (entered, isAsked) => {
+  const baseline = baselineOf(workspace(), own('load'));
+  const question = otherRecordQuestion(own('load'), baseline, { ...baseline, ...entered });
+  expect(question !== null).toBe(isAsked);
 });
 
 test.each<[Draft, Draft, boolean]>([
