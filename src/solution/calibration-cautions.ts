@@ -18,7 +18,7 @@ import { type FiringContext, firingContext } from './firing-context';
 /** What the shooter must know of a calibrated value since the records have changed. */
 interface CalibrationCaution {
   text: string;
-  /** The shooter has called it right. It stays in sight beside the clicks, which rest on that. */
+  /** The shooter has called it right, and may take that back. */
   isKept: boolean;
 }
 
@@ -41,8 +41,8 @@ interface CheckPorts extends Pick<Core, 'documents'> {
   openForm(request: FormRequest): void;
 }
 
-/** Only the shooter knows what was true when a calibration was shot. */
-export function checkCalibration(ports: CheckPorts): void {
+/** Only the shooter knows what was true when a calibration was shot. `isKept` asks again what was answered. */
+export function checkCalibration(ports: CheckPorts, isKept: boolean): void {
   const { documents, dialogs } = ports;
   const { settings } = documents.latest();
   const { lapsedValues, doubtfulValues } = firingContext(documents.latest());
@@ -54,7 +54,7 @@ export function checkCalibration(ports: CheckPorts): void {
       }),
       false,
     );
-  if (lapsedValues.length > 0) {
+  if (lapsedValues.length > 0 && !isKept) {
     const texts = lapsedValues.map((lapsed) => lapsedText(lapsed, settings));
     dialogs.show({
       title: 'Is this right?',
@@ -70,7 +70,7 @@ export function checkCalibration(ports: CheckPorts): void {
     });
     return;
   }
-  const doubtful = tellable(doubtfulValues, settings)[0];
+  const doubtful = tellable(doubtfulValues, settings).find((value) => value.isKept === isKept);
   if (doubtful) askWhatWasTrue(ports, doubtful, confirm(doubtful.changes));
 }
 

@@ -176,7 +176,8 @@ export function createSolution({ documents, session, platform, navigation, subje
 
     calculate,
 
-    checkCalibration: () => checkCalibration({ documents, dialogs, endCalibration, openForm }),
+    checkCalibration: (isKept: boolean) =>
+      checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
     checkZero: () => checkZero({ documents, platform }),
 
     announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),

@@ -67,7 +67,7 @@ interface InForce {
 
 /**
  * What the calibrations of a rifle and load decide about them, as the two records stand now. A value that the record has
- * taken back is told until somebody confirms it; one that stands beside others than it was found with, always.
+ * taken back is told until somebody confirms it, and so is one that stands beside others than it was found with.
  */
 export function calibratedValues(
   ledger: CalibrationLedger,
@@ -94,13 +94,11 @@ export function calibratedValues(
     .filter(({ key }) => key in calibrated)
     .map((found) => ({ found, changes: changesSince(found, inUse) }))
     .filter(({ changes }) => changes.length > 0)
-    .map(({ found: { proposalId, key, value }, changes }) => ({
-      proposalId,
-      key,
-      calibratedValue: value,
-      changes,
-      isKept: !changes.some(isOpen),
-    }));
+    .map(({ found: { proposalId, key, value }, changes }) => {
+      const open = changes.filter(isOpen);
+      const isKept = open.length === 0;
+      return { proposalId, key, calibratedValue: value, changes: isKept ? changes : open, isKept };
+    });
   return { calibrated, lapsed: lapsed.filter(isOpen), doubtful };
 }
 
@@ -131,10 +129,13 @@ export function changedBeside(
 /** A rifle is zeroed anew all the time, and two days' velocities differ by a few feet per second. */
 function matters(key: CalculatorKey, before: unknown, now: unknown): boolean {
   if (key === 'zeroDistanceM') return false;
-  return key !== 'muzzleVelocityFps' || Math.abs(Number(before) - Number(now)) >= LEAST_VELOCITY_CHANGE_FPS;
+  return key !== 'muzzleVelocityFps' || isOtherVelocity(Number(before), Number(now));
 }
 
 const LEAST_VELOCITY_CHANGE_FPS = 10;
+
+export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
+  Math.abs(beforeFps - nowFps) >= LEAST_VELOCITY_CHANGE_FPS;
 
 /** The rifle and load that the calculator sees. */
 export function calibratedPair(

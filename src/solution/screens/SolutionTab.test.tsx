@@ -737,7 +737,7 @@ function openCalibrated(alsoDo: (shooter: ReturnType<typeof createShooter>) => v
   return { core, shown, editLoad, answer };
 }
 
-test('a calibration that made up for a wrong velocity ends with it, and one that is kept stays told beside the clicks', async () => {
+test('a calibration that made up for a wrong velocity ends with it, and one that is kept is told among the details only', async () => {
   const { core, shown, editLoad, answer } = openCalibrated();
   await press(/Show active firing profile details/);
   screen.getByText('0.260');
@@ -753,7 +753,9 @@ test('a calibration that made up for a wrong velocity ends with it, and one that
   answer(/^NO, KEEP 0.260/);
   expect(core.documents.latest().lastSolution?.inputs.bcG7).toBeCloseTo(0.26, 3);
 
-  // Only where the clicks stand, and the answer can be taken back there.
+  // The answer can be taken back there.
+  expect(screen.queryByText(caution)).toBeNull();
+  await press('Show saved solution inputs, solver and provenance');
   fireEvent.click(screen.getByText(caution));
   answer(/^YES, USE 0.300/);
   expect(screen.queryByText(caution)).toBeNull();
