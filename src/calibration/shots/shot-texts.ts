@@ -84,7 +84,8 @@ export function impactText(verticalCm: number, horizontalCm: number): string {
   return sides.join(' / ') || 'dead centre';
 }
 
-const dialText = (elevationClicks: number, windClicks: number): string =>
+/** Both turrets: "81 UP / 12 RIGHT". */
+export const dialText = (elevationClicks: number, windClicks: number): string =>
   `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
 
 type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
