@@ -75,6 +75,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           label={label}
           onChangeText={(text) => enterDial({ [turret]: text })}
           onStrong
+          placeholder={isOpen ? 'If another' : undefined}
           suffix="signed clicks"
           value={dial[turret]}
         />
