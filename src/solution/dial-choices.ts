@@ -1,4 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { parseActualDialClicks } from '../calibration/shots/actual-dial';
 import { type Correction, dialsBeside, solvedDial } from './beside-clicks';
 
 /** The turrets as the shooter typed them, in clicks; up and right are positive. */
@@ -18,7 +19,7 @@ export function untypedDial(solution: BallisticSolution, corrections: readonly C
   };
 }
 
-/** The dials that may have been set, as far as they aren't typed; one where nothing is open. */
+/** The dials that may have been set, as far as they aren't typed; one where nothing is open, or what was typed is no dial. */
 export function dialChoices(
   solution: BallisticSolution,
   corrections: readonly Correction[],
@@ -30,5 +31,6 @@ export function dialChoices(
     elevation: isOpen('elevation') ? `${elevationClicks}` : typed.elevation,
     wind: isOpen('wind') ? `${windClicks}` : typed.wind,
   }));
+  if (!choices.every(({ elevation, wind }) => parseActualDialClicks(elevation, wind))) return [typed];
   return [...new Map(choices.map((dial) => [`${dial.elevation}/${dial.wind}`, dial])).values()];
 }

@@ -435,7 +435,7 @@ test('a fired solution is kept once, with the dial that was really set, unless t
 });
 
 test('where something stands beside the clicks, the shooter says which dial was set, and none is made up', async () => {
-  const { core } = openTab(PAIR);
+  const { core, shown } = openTab(PAIR);
   await press(/Range conditions/);
   type('Target distance', '900');
   type('Wind speed', '15');
@@ -448,6 +448,10 @@ test('where something stands beside the clicks, the shooter says which dial was 
   await press(`I USED ${up} UP / ${right - 3} RIGHT`);
 
   await press('CALCULATE + ANNOUNCE');
+  type('Actual elevation dial', '');
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(shown.at(-1)).toMatchObject({ title: 'Actual dial required' });
+  type('Actual elevation dial', `${up}`);
   type('Actual wind dial', '0');
   await press('I USED / SHOT THIS SOLUTION');
   expect(core.documents.latest().calibration.shotEvents).toMatchObject([

@@ -5,7 +5,6 @@ import { createCalibration } from '../../calibration/calibration';
 import { isSameDistance } from '../../calibration/ledger/distances';
 import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-types';
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
-import { parseActualDialClicks } from '../../calibration/shots/actual-dial';
 import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { dialText, firedAtText } from '../../calibration/shots/shot-texts';
@@ -22,7 +21,7 @@ import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { type Correction, correctionsOf } from '../beside-clicks';
-import { type DialTexts, dialChoices, untypedDial } from '../dial-choices';
+import { dialChoices, untypedDial } from '../dial-choices';
 import { type HungSheet, missedRowText, plannedRow, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
@@ -86,18 +85,17 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
         <Button
           disabled={!canBeUsed}
           key={`${choice.elevation}/${choice.wind}`}
-          label={isOpen ? `I USED ${toldDial(choice)}` : 'I USED / SHOT THIS SOLUTION'}
+          label={
+            isOpen
+              ? `I USED ${dialText(Number(choice.elevation), Number(choice.wind))}`
+              : 'I USED / SHOT THIS SOLUTION'
+          }
           onPress={() => recordUsedSolution(choice)}
           onStrong
         />
       ))}
     </>
   );
-}
-
-function toldDial({ elevation, wind }: DialTexts): string {
-  const dial = parseActualDialClicks(elevation, wind);
-  return dial ? dialText(dial.elevationClicks, dial.windClicks) : `${elevation} / ${wind}`;
 }
 
 const NO_SHEET = 'none';
