@@ -44,8 +44,8 @@ const DOUBTS = {
     'Coriolis reken met waardes wat niemand ingevoer het nie',
   ],
   calibration: [
-    'Rifle or load has changed since the calibration',
-    'Geweer of lading het sedert die kalibrasie verander',
+    'Rifle, load or a result has changed since the calibration',
+    "Geweer, lading of 'n resultaat het sedert die kalibrasie verander",
   ],
   'slow bullet': [
     'The bullet arrives near the speed of sound or below, where clicks are unsure',

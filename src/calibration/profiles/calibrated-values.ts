@@ -9,6 +9,7 @@ import type {
   CalibrationProposal,
 } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead, profileEventsOf } from '../ledger/profile-versions';
+import { correctedDistances } from '../ledger/shot-results';
 import { applyCalibrationProfileVersion } from './apply-profile';
 import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
 
@@ -56,6 +57,15 @@ interface ChangedValue {
   now: unknown;
 }
 
+/** A calibrated value that was fitted to results which turned out to be slips. */
+export interface OutdatedValue {
+  proposalId: string;
+  key: CalculatorKey;
+  calibratedValue: unknown;
+  /** Where they were shot. */
+  distancesM: readonly number[];
+}
+
 type ValuesInUse = Readonly<Record<CalculatorKey, unknown>>;
 
 interface InForce {
@@ -63,6 +73,7 @@ interface InForce {
   calibrated: Partial<Record<CalculatorKey, unknown>>;
   lapsed: readonly LapsedValue[];
   doubtful: readonly DoubtfulValue[];
+  outdated: readonly OutdatedValue[];
 }
 
 /**
@@ -99,7 +110,14 @@ export function calibratedValues(
       const isKept = open.length === 0;
       return { proposalId, key, calibratedValue: value, changes: isKept ? changes : open, isKept };
     });
-  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful };
+  const outdated = latest
+    .filter(({ key }) => key in calibrated)
+    .map(({ key, value: calibratedValue, proposalId }) => ({
+      ...{ key, calibratedValue, proposalId },
+      distancesM: correctedDistances(ledger, requireProposal(ledger, proposalId).evidence),
+    }))
+    .filter(({ distancesM }) => distancesM.length > 0);
+  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated };
 }
 
 const changesSince = (
