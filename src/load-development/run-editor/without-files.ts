@@ -48,15 +48,15 @@ const isTyped = ({ source }: SummaryCapture): boolean => source === 'manual';
 /** What the capture says over what was shown before. Whoever types sees all values, and keeps those that stay as they are. */
 function saidBy(capture: SummaryCapture, shown: Measured): Partial<Measured> {
   const said = MEMBERS.filter((member) =>
-    isTyped(capture) ? capture[member] !== shown[member] : capture[member],
+    isTyped(capture) ? capture[member] !== shown[member] : capture[member] !== null,
   );
   const values = Object.fromEntries(said.map((member) => [member, capture[member]]));
   return isTyped(capture) ? values : { ...values, notes: withNotes(shown.notes, capture.notes) };
 }
 
 /**
- * What files have brought to the point and takes leave with the last of their shots, as what stands there without them. Every change is
- * kept as a capture, so these tell who said what, in whichever order files come and go.
+ * What stands at the point instead once files whose last shot has left it say nothing there any more. Every change is kept as a
+ * capture, so these tell who said what, in whichever order files come and go.
  */
 export function measuredWithoutFiles(
   result: DevelopmentPointResult,
