@@ -19,7 +19,14 @@ import { importedShotId } from '../model/runs/shot-with-velocity';
 import { createDevelopmentId } from '../model/values/ids';
 import { highestShotNumber } from './points';
 import { newCaptures } from './save';
-import { countWithout, isOfFile, measuredWithoutFiles, withRounds } from './without-files';
+import {
+  countWithout,
+  fileOf,
+  isOfFile,
+  isRowStanding,
+  measuredWithoutFiles,
+  withRounds,
+} from './without-files';
 
 /** The shot once more, at another test point: what is saved never changes its place. */
 function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number): DevelopmentShot {
@@ -144,6 +151,25 @@ export function withMovedShots(
     });
   });
   return updateDevelopmentRun(run, { results });
+}
+
+/** The run without what the rows of a file said of groups, also where they told of no shot. */
+export function withoutRows(run: DevelopmentRun, file: string, takenBack: TakenBack): DevelopmentRun {
+  const results = run.results.map((result) => {
+    const { captures } = result;
+    const rows = captures.flatMap((capture) => (fileOf(capture) === file ? capture.sourceReference! : []));
+    const standing = [...new Set(rows)].filter((row) => isRowStanding(captures, row));
+    if (standing.length === 0) return result;
+    const staying = result.shots.filter(({ id }) => !takenBack.has(id));
+    const left = { ...result, ...measuredWithoutFiles(result, staying, file) };
+    const restoring = standing.flatMap((sourceReference) =>
+      newCaptures(undefined, left).map((capture) => ({ ...capture, sourceReference, isRestored: true })),
+    );
+    return { ...left, captures: [...captures, ...restoring] };
+  });
+  return results.every((result, i) => result === run.results[i])
+    ? run
+    : updateDevelopmentRun(run, { results });
 }
 
 /** What nobody would find at any test point any more, once these shots are moved: "a group of 25 mm". */

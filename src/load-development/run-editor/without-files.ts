@@ -54,20 +54,35 @@ function saidBy(capture: SummaryCapture, shown: Measured): Partial<Measured> {
   return isTyped(capture) ? values : { ...values, notes: withNotes(shown.notes, capture.notes) };
 }
 
+export const fileOf = ({ sourceReference }: SummaryCapture): string => sourceReference?.split(':')[0] ?? '';
+
+/** Whether what a row of a file said counts: whoever takes it back leaves a later capture of it that restores what stood there before. */
+export function isRowStanding(captures: readonly SummaryCapture[], reference: string): boolean {
+  const last = orderedDevelopmentCaptures(captures).findLast((each) => each.sourceReference === reference);
+  return last !== undefined && !last.isRestored;
+}
+
 /**
- * What stands at the point instead once files whose last shot has left it say nothing there any more. Every change is kept as a
- * capture, so these tell who said what, in whichever order files come and go.
+ * What stands at the point instead once files whose last shot has left it say nothing there any more, nor the one that is named. Every
+ * change is kept as a capture, so these tell who said what, in whichever order files come and go.
  */
 export function measuredWithoutFiles(
   result: DevelopmentPointResult,
   staying: readonly DevelopmentShot[],
+  leavingFile?: string,
 ): Partial<Measured> {
   const filesOf = (shots: readonly DevelopmentShot[]) =>
     new Set(shots.filter(isOfFile).map((shot) => sourceOf(shot.velocitySourceReference)));
   const [all, kept] = [filesOf(result.shots), filesOf(staying)];
-  const isGone = ({ sourceReference }: SummaryCapture) => {
-    const file = sourceReference?.split(':')[0] ?? '';
-    return all.has(file) && !kept.has(file);
+  const isGone = (capture: SummaryCapture) => {
+    const { sourceReference } = capture;
+    if (!sourceReference) return false;
+    const file = fileOf(capture);
+    return (
+      file === leavingFile ||
+      (all.has(file) && !kept.has(file)) ||
+      !isRowStanding(result.captures, sourceReference)
+    );
   };
   let shown = NOTHING;
   let left = NOTHING;

@@ -44,6 +44,7 @@ const SOURCES = {
     bringIn(phone, 'a', { velocitiesFps: '2710 2704 2707', groupSizeMm: '12.4', notes: 'Sheet 1' }),
   sheet: (phone: OwnerPhone) =>
     bringIn(phone, 'b', { velocitiesFps: '2690 2695', groupSizeMm: '13', groupSizeMoa: '0.4' }),
+  group: (phone: OwnerPhone) => bringIn(phone, 'c', { groupSizeMm: '25', notes: 'Sheet 2' }),
   rounds: measure,
 };
 
@@ -57,6 +58,15 @@ const TYPED = {
 test.each<[(keyof typeof SOURCES)[], (keyof typeof SOURCES)[]]>([
   [['photo'], ['photo']],
   [['rounds'], ['rounds']],
+  [['group'], ['group']],
+  [
+    ['photo', 'group', 'rounds'],
+    ['photo', 'group', 'rounds'],
+  ],
+  [
+    ['group', 'photo'],
+    ['photo', 'group'],
+  ],
   [
     ['photo', 'sheet'],
     ['photo', 'sheet'],
@@ -106,4 +116,9 @@ test('what was typed after an intake stays, too, and the intake can come again',
   expect(firstPoint(here)).toEqual([3, 12.4, null, 5, 'Calm\nSheet 1']);
   await here.does.takeBackImport(id);
   expect(firstPoint(here)).toEqual([0, null, null, 5, 'Calm']);
+  for (const group of [25, null, 25, null]) {
+    if (group) await SOURCES.group(here);
+    else await here.does.takeBackImport(here.records().evidence.at(-1)!.payload.id as string);
+    expect(firstPoint(here)[1]).toBe(group);
+  }
 });
