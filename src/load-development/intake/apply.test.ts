@@ -250,6 +250,16 @@ test.each([
   expect(rowSizeDoubt(intake, intakeFieldKey(intake.rows[0]!, member), typed)?.message).toBe(message);
 });
 
+test('of two sizes for one test point in a file, the owner chooses', () => {
+  const rows = ['12', '13'].map((groupSizeMm) => ({ testPointId: 'point-1', groupSizeMm }));
+  const intake = reviewed(intakeOf(...rows));
+  const doubts = intake.rows.map((row) => rowSizeDoubt(intake, intakeFieldKey(row, 'groupSizeMm'), run));
+  expect(doubts.map((doubt) => doubt?.message)).toEqual([
+    undefined,
+    '12 mm stands at this test point already. Should 13 mm replace it?',
+  ]);
+});
+
 test.each([
   ['41 gr, cold', null],
   ['41.5 gr', 'The notes say “41.5 gr” of 1 round. Were these rounds loaded with 41 gr?'],

@@ -163,6 +163,21 @@ test('only the sentences’ own distances are told in yards, not what the owner 
   );
 });
 
+test('each step has its own analysis in the report', async () => {
+  const steps = [ladder(['41', '41.5']), ladder(['41.1', '41.2'], { id: 'step-2', order: 1 })];
+  const two = createReadyPlan(steps);
+  const first = analysisWithCandidate(two.revision, 'point-1');
+  const second = { ...first, id: 'analysis-2', stepId: 'step-2' };
+  const html = createDevelopmentResultsHtml(
+    reportOf({ ...two, analyses: [first, second], reportKind: 'results' }),
+  );
+  expect(await press.cutOff(html)).toEqual([]);
+  const pages = ['RAW + CURATED RESULTS', 'VELOCITY OVERVIEW', 'GROUP-SIZE OVERVIEW'];
+  expect(titlesOf(html).slice(1)).toEqual(
+    [1, 2].flatMap((step) => pages.map((title) => `${title} · STEP ${step}`)),
+  );
+});
+
 test('an audit stands on pages of its own, and goes on where it is long', async () => {
   const analysis = analysisWithCandidate(ready.revision, 'point-1', { exclusionSensitive: true });
   const html = resultsOf({ analyses: [analysis], aiAudits: [auditOf(analysis)] });
