@@ -1,8 +1,9 @@
 import { isRecord } from '../../shared/stored-values';
-import type {
-  DevelopmentTargetAssignment,
-  DevelopmentTargetPack,
-  DevelopmentTargetPrintInstance,
+import {
+  type DevelopmentTargetAssignment,
+  type DevelopmentTargetPack,
+  type DevelopmentTargetPrintInstance,
+  isBackupCode,
 } from '../documents/targets/pack';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import { isOfRun } from '../model/records/run-scope';
@@ -107,6 +108,11 @@ export function validateResultsTargetPhotoQr(
   const payload = text.trim();
   if (!payload) {
     return refused('Scan or paste the QR from this physical printed target before attaching its photo.');
+  }
+  if (isBackupCode(payload)) {
+    return refused(
+      `“${payload}” is the short code beside the QR. It only lets you tell the printed targets apart by eye. Scan the QR itself, or paste its text, which begins with “LD1|”.`,
+    );
   }
   if (payload !== binding.printInstance.qrPayload) {
     return refused(

@@ -64,6 +64,11 @@ test('a photo is taken in only for its own target', () => {
   for (const wrong of ['', code.toLowerCase(), reprint.printInstances[1]!.qrPayload]) {
     expect(validateResultsTargetPhotoQr(binding, wrong).ready).toBe(false);
   }
+  for (const { backupCode } of reprint.printInstances) {
+    expect(validateResultsTargetPhotoQr(binding, backupCode).message).toMatch(
+      /is the short code beside the QR\..* Scan the QR itself/,
+    );
+  }
 });
 
 const photo = {

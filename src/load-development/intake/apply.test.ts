@@ -16,7 +16,7 @@ import {
   quarantineItem,
   type RowReview,
 } from './controlled-intake';
-import { intakeFieldKey, rowNotesDoubt } from './fields';
+import { intakeFieldKey, rowNotesDoubt, rowSizeDoubt } from './fields';
 import {
   appendManualDevelopmentIntakeRow,
   moveIntakeRow,
@@ -233,6 +233,31 @@ test('the same shots out of another file are recognised', () => {
     velocities('2700 2710', 'point-2'),
   ];
   expect(rows.map(isKnown)).toEqual([true, true, false, false]);
+});
+
+test.each([
+  [
+    { groupSizeMm: '12,4' },
+    'groupSizeMm',
+    '14 mm stands at this test point already. Should 12.4 mm replace it?',
+  ],
+  [{ groupSizeMm: '14' }, 'groupSizeMm', undefined],
+  [{ groupSizeMoa: '0.5' }, 'groupSizeMoa', undefined],
+  [{ groupSizeMm: '12.4', testPointId: 'point-2' }, 'groupSizeMm', undefined],
+] as const)('a size that was typed is replaced only once its owner says so: %j', (row, member, message) => {
+  const typed = updateDevelopmentPointResult(run, 'point-1', { groupSizeMm: 14 });
+  const intake = intakeOf({ testPointId: 'point-1', ...row });
+  expect(rowSizeDoubt(intake, intakeFieldKey(intake.rows[0]!, member), typed)?.message).toBe(message);
+});
+
+test('of two sizes for one test point in a file, the owner chooses', () => {
+  const rows = ['12', '13'].map((groupSizeMm) => ({ testPointId: 'point-1', groupSizeMm }));
+  const intake = reviewed(intakeOf(...rows));
+  const doubts = intake.rows.map((row) => rowSizeDoubt(intake, intakeFieldKey(row, 'groupSizeMm'), run));
+  expect(doubts.map((doubt) => doubt?.message)).toEqual([
+    undefined,
+    '12 mm stands at this test point already. Should 13 mm replace it?',
+  ]);
 });
 
 test.each([

@@ -1,12 +1,12 @@
 import { type DevelopmentTargetPack, resolveDevelopmentTargetPayload } from '../documents/targets/pack';
+import { timeOfCapture } from '../model/analysis/captures';
 import { appendDevelopmentShotObservations, holdsObservation } from '../model/evidence/run-collections';
 import { NONE_TAKEN_BACK, openReference, runWithout, type TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentRun, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
-import { type Instant, isoTime } from '../model/values/creation';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
-import { shotsFired } from '../run-editor/points';
+import { withNotes, withRounds } from '../run-editor/without-files';
 import type { ControlledIntake, IntakeRow } from './controlled-intake';
 import { captureReference, isAccepted, isInRun, rowProblem } from './review';
 
@@ -15,7 +15,6 @@ export interface ApplicationOptions {
   targetPacks?: readonly DevelopmentTargetPack[];
   takenBack?: TakenBack;
   randomSource?: RandomSource;
-  appliedAt?: Instant;
 }
 
 /** The run with the rows that its owner accepted, each once. All of them enter it, or none. */
@@ -88,13 +87,9 @@ function withRow(
   return updateDevelopmentPointResult(run, testPointId, {
     groupSizeMm: proposed.groupSizeMm ?? point.groupSizeMm,
     groupSizeMoa: proposed.groupSizeMoa ?? point.groupSizeMoa,
-    actualShotsFired: shotsFired({ ...point, shots }, 0, options.takenBack),
-    shots,
-    captures: [...point.captures, captureOf(intake, row, options)],
-    // What the shooter wrote stays where it is.
-    notes: point.notes.includes(proposed.notes)
-      ? point.notes
-      : [point.notes, proposed.notes].filter(Boolean).join('\n'),
+    ...withRounds(point, shots, options.takenBack),
+    captures: [...point.captures, captureOf(intake, row, point.captures, options)],
+    notes: withNotes(point.notes, proposed.notes),
   });
 }
 
@@ -132,12 +127,13 @@ function typedList(
 const captureOf = (
   intake: ControlledIntake,
   row: IntakeRow,
-  { randomSource, appliedAt }: ApplicationOptions,
+  earlier: readonly SummaryCapture[],
+  { randomSource }: ApplicationOptions,
 ): SummaryCapture => ({
   id: createDevelopmentId('controlled_intake_capture', randomSource),
   source: intake.source,
   sourceReference: captureReference(intake, row),
-  capturedAt: isoTime(appliedAt),
+  capturedAt: timeOfCapture(earlier),
   ...NOTHING_MEASURED,
   groupSizeMm: row.proposed.groupSizeMm,
   groupSizeMoa: row.proposed.groupSizeMoa,

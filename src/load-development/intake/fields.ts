@@ -12,7 +12,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import { notedQuestion, type PlannedPowder } from '../run-editor/noted-charges';
 import { listTypedIn, typedVelocities, velocityListProblem } from '../run-editor/velocities';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
-import { reviewDevelopmentIntakeRow } from './review';
+import { isAccepted, isInRun, reviewDevelopmentIntakeRow } from './review';
 import { unitDoubt } from './velocity-column';
 
 /** A value that a row proposes. Whoever types there corrects the row. */
@@ -90,16 +90,48 @@ export const intakeFields = (row: IntakeRow, place: number, unit: VelocityUnit =
       reviewDevelopmentIntakeRow(intake, row.id, 'corrected', { [member]: readOrBlank(member, typed, unit) }),
   }));
 
-/** Why the size of a row's group looks mistyped, at the run's distance and beside the other rows. */
+const SIZES = [
+  ['groupSizeMm', 'mm'],
+  ['groupSizeMoa', 'MOA'],
+] as const;
+
+/** Why the size of a row's group looks mistyped, at the run's distance and beside the other rows; or what it would replace. */
 export function rowSizeDoubt(
-  { rows }: ControlledIntake,
+  intake: ControlledIntake,
   key: string,
-  { distanceM }: DevelopmentRun,
+  run: DevelopmentRun,
 ): FieldProblem | undefined {
-  const row = rows.find((each) => intakeFieldKey(each, 'groupSizeMm') === key);
-  const others = rows.flatMap((each) => (each === row ? [] : each.proposed.groupSizeMm));
-  const doubt = groupDoubt(row?.proposed.groupSizeMm, { distanceM, others });
-  return doubt && { ...doubt, key, mayStand: true };
+  const { rows } = intake;
+  const { distanceM, results } = run;
+  for (const [member, unit] of SIZES) {
+    const row = rows.find((each) => intakeFieldKey(each, member) === key);
+    const size = row?.proposed[member] ?? null;
+    if (!row || size === null) continue;
+    const others = rows.flatMap((each) => (each === row ? [] : each.proposed.groupSizeMm));
+    const doubt = member === 'groupSizeMm' ? groupDoubt(size, { distanceM, others }) : undefined;
+    const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === row.testPointId;
+    const before = rows
+      .slice(0, rows.indexOf(row))
+      .findLast(
+        (each) =>
+          isOfPoint(each) &&
+          isAccepted(each) &&
+          each.proposed[member] !== null &&
+          !isInRun(run, intake, each),
+      );
+    const held = before?.proposed[member] ?? results.find(isOfPoint)?.[member] ?? size;
+    if (held === size) return doubt && { ...doubt, key, mayStand: true };
+    const question = `${held} ${unit} stands at this test point already. Should ${size} ${unit} replace it?`;
+    return {
+      key,
+      // Both are asked at once: an answer counts for all that was said.
+      message: [doubt?.message, question].filter(Boolean).join(' '),
+      instead: doubt?.instead,
+      answer: { label: `NO, ${held} ${unit.toUpperCase()} STAYS`, enters: '' },
+      mayStand: true,
+    };
+  }
+  return undefined;
 }
 
 /** Why the notes of a row look as if its rounds held another charge than its test point has, or more than is published. */

@@ -37,7 +37,7 @@ function read(text: string, into: DevelopmentRun) {
 
 test('the results that the app has exported are known again, and only what a run lacks is proposed', () => {
   const { profile, plan: own, revision } = plan;
-  const records = { profile, plan: own, revision, runs: [run], analysis: null, dispositions: [] };
+  const records = { profile, plan: own, revision, runs: [run], analyses: [], dispositions: [] };
   const { text } = atOnce(createDevelopmentResultsCsv(records));
   expect(read(text, run)).toEqual({
     rows: [],

@@ -2,6 +2,7 @@ import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { sourceOf } from '../model/evidence/taken-back';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import { isRowStanding } from '../run-editor/without-files';
 import {
   type ControlledIntake,
   type IntakeRow,
@@ -77,7 +78,7 @@ export const isAccepted = ({ review }: IntakeRow): boolean => review === 'approv
 export const captureReference = (intake: ControlledIntake, row: Pick<IntakeRow, 'id'>): string =>
   `${intake.id}:${row.id}`;
 
-/** What the run holds is never changed: such a row is closed, unless all shots of its file were taken back. */
+/** What the run holds is never changed: such a row is closed, unless its file was taken back. */
 export function isInRun(
   { results }: DevelopmentRun,
   intake: ControlledIntake,
@@ -87,7 +88,7 @@ export function isInRun(
   const isOfIntake = ({ velocitySourceReference }: DevelopmentShot) =>
     sourceOf(velocitySourceReference) === intake.id;
   return (
-    results.some(({ captures }) => captures.some(({ sourceReference }) => sourceReference === reference)) &&
+    results.some(({ captures }) => isRowStanding(captures, reference)) &&
     (row.proposed.velocitiesFps.length === 0 || results.some(({ shots }) => shots.some(isOfIntake)))
   );
 }

@@ -11,7 +11,8 @@ import { developmentFingerprint, immutableDevelopmentSnapshot } from '../model/v
 import { stableDevelopmentUuid } from '../model/values/ids';
 import { inFiredOrder } from './firing-order';
 import type { MeasuredRound, MeasuredSession } from './measured-sessions';
-import { highestShotNumber, shotsFired } from './points';
+import { highestShotNumber } from './points';
+import { withRounds } from './without-files';
 
 // A chronograph's session for one run: the owner says of each round to which test point it belongs.
 
@@ -174,8 +175,7 @@ export function applyDevelopmentChronographImport(
       notes: mapping.note,
     });
     const { shots } = appendDevelopmentShotObservations(result, [shot]);
-    const patch = { shots, actualShotsFired: shotsFired({ ...result, shots }, 0, takenBack) };
-    applied = updateDevelopmentPointResult(applied, testPointId, patch);
+    applied = updateDevelopmentPointResult(applied, testPointId, withRounds(result, shots, takenBack));
   }
   return applied;
 }

@@ -1,4 +1,4 @@
-import { orderedDevelopmentCaptures } from '../model/analysis/captures';
+import { timeOfCapture } from '../model/analysis/captures';
 import {
   mistakenShots,
   openReference,
@@ -7,12 +7,26 @@ import {
   type TakenBack,
 } from '../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../model/records/evidence-types';
-import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
-import { updateDevelopmentRun } from '../model/runs/runs';
+import type {
+  DevelopmentPointResult,
+  DevelopmentRun,
+  DevelopmentShot,
+  GroupMeasurements,
+  SummaryCapture,
+} from '../model/records/run-types';
+import { NOTHING_MEASURED, updateDevelopmentRun } from '../model/runs/runs';
 import { importedShotId } from '../model/runs/shot-with-velocity';
 import { createDevelopmentId } from '../model/values/ids';
-import { highestShotNumber, shotsFired } from './points';
+import { highestShotNumber } from './points';
 import { newCaptures } from './save';
+import {
+  countWithout,
+  fileOf,
+  isOfFile,
+  isRowStanding,
+  measuredWithoutFiles,
+  withRounds,
+} from './without-files';
 
 /** The shot once more, at another test point: what is saved never changes its place. */
 function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number): DevelopmentShot {
@@ -30,47 +44,50 @@ function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number):
 
 const SIZES = ['groupSizeMm', 'groupSizeMoa', 'meanRadiusMm', 'centroidXmm', 'centroidYmm'] as const;
 
-type Group = readonly [size: (typeof SIZES)[number], measured: number][];
+type Sizes = Partial<Pick<GroupMeasurements, (typeof SIZES)[number]>>;
 
-const isLeftEmpty = (
-  { actualShotsFired }: DevelopmentPointResult,
-  leaving: readonly DevelopmentShot[],
-  staying: readonly DevelopmentShot[],
-): boolean => staying.length === 0 && actualShotsFired <= leaving.length;
-
-/**
- * The group that leaves with these shots: all that was measured of it where nobody has fired any more, or what the row of a file brought
- * along, as far as it still stands and none of its shots stays.
- */
-function groupOf(
-  result: DevelopmentPointResult,
-  leaving: readonly DevelopmentShot[],
-  staying: readonly DevelopmentShot[],
-): Group {
-  if (isLeftEmpty(result, leaving, staying)) {
-    return SIZES.flatMap((size) => (result[size] === null ? [] : [[size, result[size]] as const]));
-  }
-  const filesOf = (shots: readonly DevelopmentShot[]) =>
-    new Set(shots.map((shot) => sourceOf(shot.velocitySourceReference)));
-  const [left, kept] = [filesOf(leaving), filesOf(staying)];
-  const ofRow = orderedDevelopmentCaptures(result.captures).findLast(({ sourceReference }) => {
-    const file = sourceReference?.split(':')[0];
-    return file && left.has(file) && !kept.has(file);
-  });
-  return SIZES.flatMap((size) => {
-    const measured = ofRow?.[size] ?? null;
-    return measured !== null && measured === result[size] ? [[size, measured] as const] : [];
-  });
+/** A group on its way: all that was measured of it, and what of that a file has told. */
+interface Group {
+  sizes: Sizes;
+  ofFile: Sizes;
 }
+
+const sizesIn = (result: DevelopmentPointResult, isOfGroup: (size: string) => boolean = () => true): Sizes =>
+  Object.fromEntries(
+    SIZES.flatMap((size) => (result[size] !== null && isOfGroup(size) ? [[size, result[size]]] : [])),
+  );
+
+const emptied = (sizes: Sizes) => Object.fromEntries(Object.keys(sizes).map((size) => [size, null]));
 
 const withMeasured = (
   result: DevelopmentPointResult,
-  sizes: readonly (readonly [string, number | null])[],
-  notes = result.notes,
+  measured: Partial<DevelopmentPointResult>,
+  look: Pick<SummaryCapture, 'isRestored'> = {},
 ): DevelopmentPointResult => {
-  const measured = { ...result, ...Object.fromEntries(sizes), notes };
-  return { ...measured, captures: [...result.captures, ...newCaptures(result, measured)] };
+  const next = { ...result, ...measured };
+  const captures = newCaptures(result, next).map((capture) => ({ ...capture, ...look }));
+  return { ...next, captures: [...result.captures, ...captures] };
 };
+
+/** What a file has told of a group is known as that also where it has moved to. */
+function withTold(
+  result: DevelopmentPointResult,
+  { ofFile }: Group,
+  shots: readonly DevelopmentShot[],
+): DevelopmentPointResult {
+  const shot = shots.find(isOfFile);
+  if (!shot?.velocitySource || Object.keys(ofFile).length === 0) return result;
+  const capture: SummaryCapture = {
+    id: createDevelopmentId('moved_capture'),
+    source: shot.velocitySource,
+    sourceReference: sourceOf(shot.velocitySourceReference),
+    capturedAt: timeOfCapture(result.captures),
+    ...NOTHING_MEASURED,
+    ...ofFile,
+    notes: '',
+  };
+  return { ...result, ...ofFile, captures: [...result.captures, capture] };
+}
 
 /**
  * The run as it was really fired, once these shots are taken back: they stand at another test point, or with null at none.
@@ -97,32 +114,62 @@ export function withMovedShots(
   const cleared = run.results.map((result) => {
     const leaving = result.shots.filter(({ id }) => ids.has(id));
     if (leaving.length === 0) return result;
-    const left = { ...result, actualShotsFired: Math.max(0, result.actualShotsFired - leaving.length) };
+    const left = { ...result, ...countWithout(result, leaving) };
     if (result.testPointId === testPointId) return left;
     const staying = result.shots.filter(({ id }) => !gone.has(id));
-    const group = groupOf(result, leaving, staying);
+    const { notes: ownNotes = result.notes, ...own } = measuredWithoutFiles(result, staying);
+    const isLeftEmpty = staying.length === 0 && left.actualShotsFired === 0;
+    // A file that is taken back only told of the group: what somebody typed of it stays.
+    const doesAllLeave = isLeftEmpty && (testPointId !== null || !leaving.every(isOfFile));
+    const ofFile = sizesIn(result, (size) => size in own);
+    const sizes = doesAllLeave ? sizesIn(result) : ofFile;
     // Shots that were moved one by one may have gone to several test points: then it is the group of none.
     const isWhole = result.shots.every((shot) => !takenBack.has(shot.id) || !isElsewhere(shot));
-    if (isWhole && group.length > 0) groups.push(group);
-    const doNotesLeave = testPointId !== null && isWhole && isLeftEmpty(result, leaving, staying);
-    if (doNotesLeave) notes.push(result.notes);
-    return withMeasured(
+    if (isWhole && Object.keys(sizes).length > 0) groups.push({ sizes, ofFile });
+    const restored = withMeasured(
       left,
-      group.map(([size]) => [size, null]),
-      doNotesLeave ? '' : result.notes,
+      { ...own, notes: testPointId === null ? ownNotes : result.notes },
+      { isRestored: true },
     );
+    const doNotesLeave = testPointId !== null && isWhole && isLeftEmpty;
+    if (doNotesLeave) notes.push(result.notes);
+    return withMeasured(restored, {
+      ...(doesAllLeave ? emptied(sizesIn(result, (size) => !(size in own))) : {}),
+      ...(doNotesLeave ? { notes: '' } : {}),
+    });
   });
   const results = cleared.map((left) => {
     if (left.testPointId !== testPointId) return left;
     const highest = highestShotNumber(left.shots);
     const copies = shots.map((shot, i) => copyOf(run, shot, highest + 1 + i));
-    const arrived = { ...left, shots: [...left.shots, ...copies] };
-    const counted = { ...arrived, actualShotsFired: shotsFired(arrived, 0, gone) };
+    const arrived = { ...left, ...withRounds(left, [...left.shots, ...copies], gone) };
     const hasGroup = SIZES.some((size) => left[size] !== null);
-    const group = groups.length === 1 && !hasGroup ? groups[0]! : [];
-    return withMeasured(counted, group, [left.notes, ...notes].filter(Boolean).join('\n'));
+    const [group] = groups.length === 1 && !hasGroup ? groups : [];
+    return withMeasured(group ? withTold(arrived, group, copies) : arrived, {
+      ...group?.sizes,
+      notes: [left.notes, ...notes].filter(Boolean).join('\n'),
+    });
   });
   return updateDevelopmentRun(run, { results });
+}
+
+/** The run without what the rows of a file said of groups, also where they told of no shot. */
+export function withoutRows(run: DevelopmentRun, file: string, takenBack: TakenBack): DevelopmentRun {
+  const results = run.results.map((result) => {
+    const { captures } = result;
+    const rows = captures.flatMap((capture) => (fileOf(capture) === file ? capture.sourceReference! : []));
+    const standing = [...new Set(rows)].filter((row) => isRowStanding(captures, row));
+    if (standing.length === 0) return result;
+    const staying = result.shots.filter(({ id }) => !takenBack.has(id));
+    const left = { ...result, ...measuredWithoutFiles(result, staying, file) };
+    const restoring = standing.flatMap((sourceReference) =>
+      newCaptures(undefined, left).map((capture) => ({ ...capture, sourceReference, isRestored: true })),
+    );
+    return { ...left, captures: [...captures, ...restoring] };
+  });
+  return results.every((result, i) => result === run.results[i])
+    ? run
+    : updateDevelopmentRun(run, { results });
 }
 
 /** What nobody would find at any test point any more, once these shots are moved: "a group of 25 mm". */
@@ -151,7 +198,14 @@ export function withShotsCounted(
   const [before, after] = [mistakenShots(dispositions), mistakenShots([...dispositions, latest])];
   const results = run.results.map((result) => {
     const more = resultWithout(result, after).shots.length - resultWithout(result, before).shots.length;
-    return more === 0 ? result : { ...result, actualShotsFired: Math.max(0, result.actualShotsFired + more) };
+    if (more === 0) return result;
+    const { actualShotsFired, countedShots = 0 } = result;
+    const isTyped = result.shots.some((shot) => shot.id === latest.targetId && !isOfFile(shot));
+    return {
+      ...result,
+      actualShotsFired: Math.max(0, actualShotsFired + more),
+      countedShots: Math.max(0, countedShots + (isTyped ? more : 0)),
+    };
   });
   return results.every((result, i) => result === run.results[i])
     ? run

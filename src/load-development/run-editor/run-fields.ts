@@ -190,6 +190,21 @@ function pointField<Value>(
   };
 }
 
+/** What somebody has counted stays so when the rounds of a file go again. */
+const countField = (at: { id: string; place: number }): RunField => {
+  const field = pointField(at, 'actualShotsFired', 'Shots fired', shots);
+  return {
+    ...field,
+    enter(run, typed) {
+      const entered = field.enter(run, typed);
+      const results = entered.results.map((result) =>
+        result.id === at.id ? { ...result, countedShots: result.actualShotsFired } : result,
+      );
+      return { ...entered, results };
+    },
+  };
+};
+
 /** An angle is a size only at a known distance. */
 const distanceDoubt = (sizeMoa: unknown, { distanceM }: DevelopmentRun) =>
   typeof sizeMoa !== 'number' || distanceM
@@ -209,7 +224,7 @@ export function pointFields(id: string, place: number) {
     return groupDoubt(sizeMm, { distanceM, others });
   };
   return {
-    shots: pointField(at, 'actualShotsFired', 'Shots fired', shots),
+    shots: countField(at),
     groupSize: measured('groupSizeMm', 'Group size (mm)', 0, { doubt: groupSizeDoubt }),
     group: [
       measured('groupSizeMoa', 'Group size (MOA)', 0, { doubt: distanceDoubt }),

@@ -1,6 +1,6 @@
-import { nowAfter, nowIso } from '../../shared/times';
+import { nowIso } from '../../shared/times';
 import { fieldProblem } from '../../ui/form/fields';
-import { orderedDevelopmentCaptures } from '../model/analysis/captures';
+import { timeOfCapture } from '../model/analysis/captures';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import type {
   DevelopmentPointResult,
@@ -50,7 +50,7 @@ const measuredIn = (result: DevelopmentPointResult): Measured => ({
   notes: result.notes,
 });
 
-/** What was measured anew is kept beside what was measured before, and after it: another phone's clock may be ahead. */
+/** What was measured anew is kept beside what was measured before. */
 export function newCaptures(
   saved: DevelopmentPointResult | undefined,
   result: DevelopmentPointResult,
@@ -59,8 +59,7 @@ export function newCaptures(
   const members = Object.keys(measured) as (keyof Measured)[];
   if (saved && members.every((member) => saved[member] === measured[member])) return [];
   const id = createDevelopmentId('manual_result_capture');
-  const last = orderedDevelopmentCaptures(result.captures).at(-1);
-  const capturedAt = last ? nowAfter(last.capturedAt) : nowIso();
+  const capturedAt = timeOfCapture(result.captures);
   return [{ id, source: 'manual', sourceReference: null, capturedAt, ...measured }];
 }
 

@@ -67,15 +67,16 @@ export function placeAt(route: LoadDevelopmentRoute, snapshot: BenchSnapshot): P
       sound && byId(snapshot.safetyAcknowledgements, sound.safetyEnvelope.safetyAcknowledgementId),
     run,
     step,
-    analysis:
-      step &&
-      newest(
-        snapshot.analyses.filter(
-          ({ revisionId, stepId }) => revisionId === revision?.id && stepId === step.id,
-        ),
-      ),
+    analysis: step && revision && analysisOf(snapshot, revision, step),
   };
 }
+
+const analysisOf = (
+  { analyses }: BenchSnapshot,
+  revision: DevelopmentRevision,
+  step: DevelopmentStep,
+): DevelopmentAnalysis | null =>
+  newest(analyses.filter(({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id));
 
 /** The plan's current revision where another one lies open; undefined also where no page can show it. */
 export const currentInstead = ({
@@ -92,8 +93,16 @@ export const runsOfRevision = (
   revision: DevelopmentRevision,
 ): DevelopmentRun[] => runs.filter(({ revisionId }) => revisionId === revision.id);
 
+/** The newest analysis of each step of the open revision, whichever step lies open. */
+export const analysesOfPlan = ({ revision, snapshot }: Places['plan']): DevelopmentAnalysis[] =>
+  revision.steps.flatMap((step) => analysisOf(snapshot, revision, step) ?? []);
+
 /** Whether results or exclusions have changed since the analysis that lies open. */
-export const isAnalysisStale = ({ analysis, revision, snapshot }: Place): boolean =>
+export const isAnalysisStale = ({
+  analysis,
+  revision,
+  snapshot,
+}: Pick<Place, 'analysis' | 'revision' | 'snapshot'>): boolean =>
   analysis !== null &&
   revision !== null &&
   developmentAnalysisIsStale({

@@ -128,14 +128,48 @@ export function deriveMobileWorkflowState(facts: MobileWorkflowFacts): MobileWor
     label: STAGE_LABELS[id],
     deterministic: id === 'ANALYSIS',
   }));
+  return stateOf(facts.revisionId, stages, (next) => blockerOf(next, facts));
+}
+
+function stateOf(
+  revisionId: string | null,
+  stages: readonly MobileWorkflowStage[],
+  blockerOfNext: (next: MobileWorkflowStage | undefined) => string | null,
+): MobileWorkflowState {
   const next = stages.find(({ status }) => status !== 'COMPLETE');
   return {
-    revisionId: facts.revisionId,
+    revisionId,
     stages,
     activeStage: stages.findLast(({ status }) => status === 'ACTIVE')?.id ?? null,
     nextStage: next?.id ?? null,
-    blocker: blockerOf(next, facts),
+    blocker: blockerOfNext(next),
   };
+}
+
+const FURTHEST: readonly StageStatus[] = ['COMPLETE', 'ACTIVE', 'READY', 'BLOCKED'];
+
+const furthestOf = (statuses: readonly StageStatus[]): StageStatus =>
+  FURTHEST.find((status) => statuses.includes(status)) ?? 'BLOCKED';
+
+/**
+ * How far a whole plan has come, where no single run lies open: a step as far as any of its runs, and the plan is done with a stage once
+ * each step is. `steps` holds the states of the runs of each.
+ */
+export function joinedWorkflowState(
+  plan: MobileWorkflowState,
+  steps: readonly (readonly MobileWorkflowState[])[],
+): MobileWorkflowState {
+  const stages = plan.stages.map((stage, place) => {
+    if (stage.id === 'PLAN') return stage;
+    const ofSteps = steps.map((runs) => furthestOf(runs.map((run) => run.stages[place]!.status)));
+    const furthest = furthestOf(ofSteps);
+    const isDone = ofSteps.every((status) => status === 'COMPLETE');
+    return { ...stage, status: furthest === 'COMPLETE' && !isDone ? ('ACTIVE' as const) : furthest };
+  });
+  return stateOf(plan.revisionId, stages, (next) => {
+    const waiting = [plan, ...steps.flat()].find(({ nextStage }) => nextStage === next?.id);
+    return next?.status === 'BLOCKED' ? (waiting?.blocker ?? null) : null;
+  });
 }
 
 const PREREQUISITE: Readonly<Record<WorkflowStageId, WorkflowStageId>> = {

@@ -11,6 +11,7 @@ import { openBook } from '../testing/open-book';
 import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { batchCardTexts } from './card-texts';
+import { photoDestinations } from './lists';
 import { emptyForm } from './quick-batch';
 
 const form = formOf();
@@ -336,6 +337,25 @@ test('a sheet that names the active load asks nothing, whoever has a batch of it
   book.photo.importWorksheetPhotoIntoBatch();
   expect(shown).toEqual([]);
   expect(documents.latest().reloadBatches[0]).toMatchObject({ loadId: 'load-1' });
+});
+
+test('a batch takes the next photo also while one with another form waits', async () => {
+  const other = newBatch({ id: 'reload-2', template: { ...form, id: 'other', revision: 1 } });
+  const { book, documents, server } = openWithForm([newBatch(), other]);
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  const waiting = book.photo.currentDraft()!;
+  book.choosePhotoTarget('reload-2');
+  const { chosen, next } = photoDestinations(documents.latest(), book.getState());
+  expect([chosen?.id, next?.id]).toEqual([undefined, 'reload-2']);
+  server.read = () => ({ rows: [] });
+  await book.photo.capture('camera');
+  expect(
+    photoDrafts(documents.latest()).map(({ id, targetBatchId }) => [id === waiting.id, targetBatchId]),
+  ).toEqual([
+    [false, 'reload-2'],
+    [true, null],
+  ]);
 });
 
 test('a batch in Trash takes no photo in, and one of another form says so', async () => {

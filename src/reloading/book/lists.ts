@@ -10,7 +10,7 @@ import { batchRows, worksheetOf } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import { photoDrafts } from '../photo/stored-drafts';
 import { currentWorksheet } from '../worksheet/settings';
-import { isSameReloadWorksheet } from '../worksheet/template';
+import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
 import type { DeskState } from './desk';
 
 // What the batch book shows of a document.
@@ -83,14 +83,23 @@ const interrupted = remembered(
   (draft: ReloadPhotoDraft): ReloadPhotoDraft => ({ ...draft, status: 'failed' }),
 );
 
-/** The batches that a photo can go into, and the chosen one: for the photo at hand, else for the next one. */
+/**
+ * The batches that the photo at hand can go into, and the chosen one; without a photo, those for the next one. `next` is where the next
+ * one goes: a photo that waits with another form keeps nobody from choosing that.
+ */
 export function photoDestinations(document: LocalData, desk: DeskState) {
   const draft = currentReloadPhotoDraft(document, desk);
   const form = draft?.worksheetTemplate ?? currentWorksheet(document);
   const chosenId = draft?.worksheetTemplate ? draft.targetBatchId : desk.photoTargetBatchId;
-  const batches = activeBatches(document).filter((row) => {
-    const template = worksheetOf(row);
-    return template && isSameReloadWorksheet(template, form);
-  });
-  return { batches, chosen: batches.find(({ id }) => id === chosenId) };
+  const ofForm = (wanted: ReloadWorksheetTemplate) =>
+    activeBatches(document).filter((row) => {
+      const template = worksheetOf(row);
+      return template && isSameReloadWorksheet(template, wanted);
+    });
+  const batches = ofForm(form);
+  const chosen = batches.find(({ id }) => id === chosenId);
+  const next =
+    desk.isPhotoTargetChosen &&
+    ofForm(currentWorksheet(document)).find(({ id }) => id === desk.photoTargetBatchId);
+  return { batches, chosen, next: next || chosen };
 }

@@ -88,6 +88,12 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     );
   }
 
+  /** Whether somebody said where the photo at hand goes: what was said of the next one doesn't count for it. */
+  function isTargetChosen(): boolean {
+    const { chosen, next } = photoDestinations(documents.latest(), desk.getState());
+    return desk.getState().isPhotoTargetChosen && chosen === next;
+  }
+
   const goToLoadWith =
     ({ id }: ReloadPhotoDraft) =>
     ({ id: loadId, rifleId }: LoadProfile): void =>
@@ -97,9 +103,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
         activeLoadId: loadId,
       }));
 
-  function importWorksheet(
-    answers: ImportAnswers = { isSameBatch: desk.getState().isPhotoTargetChosen },
-  ): void {
+  function importWorksheet(answers: ImportAnswers = { isSameBatch: isTargetChosen() }): void {
     const document = documents.latest();
     const draft = currentDraft();
     const load = activeLoad(document);
@@ -183,8 +187,8 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
           failure: { title: 'Reloading photo failed', message: 'The reloading image could not be stored.' },
         },
         async () => {
-          const { chosen } = photoDestinations(documents.latest(), desk.getState());
-          const draft = await captureFormPhoto(ports, source, chosen?.id ?? null);
+          const { next } = photoDestinations(documents.latest(), desk.getState());
+          const draft = await captureFormPhoto(ports, source, next?.id ?? null);
           if (!draft) return;
           desk.setState({ selectedPhotoDraftId: draft.id });
           documents.update((document) => withNewDraft(document, draft));

@@ -13,12 +13,13 @@ import { reloadingStyles as styles } from './styles';
 
 interface BatchCardProps extends ItemActions {
   row: ReloadBatchRow;
-  isPhotoTarget?: boolean;
+  /** The one whose values go into it. */
+  photo?: 'photo' | 'next photo';
   /** Of a batch whose load isn't the active one: its rounds can be read and written, but take no photos. */
   loadName?: string;
 }
 
-export function BatchCard({ row, isPhotoTarget, loadName, onLifecycle }: BatchCardProps) {
+export function BatchCard({ row, photo, loadName, onLifecycle }: BatchCardProps) {
   const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
   const { title, lines, notes, opensFor } = batchCardTexts(row);
   const otherBullet = useDocument(({ loads }) =>
@@ -47,8 +48,8 @@ export function BatchCard({ row, isPhotoTarget, loadName, onLifecycle }: BatchCa
       {hasUnsavedEdits(row.id) && (
         <Text style={styles.unsaved}>UNSAVED CHANGES · Open the batch to save them.</Text>
       )}
-      {isPhotoTarget && (
-        <Text style={styles.saved}>PHOTO TARGET · The photo’s values go into this batch.</Text>
+      {photo && (
+        <Text style={styles.saved}>{`PHOTO TARGET · The ${photo}’s values go into this batch.`}</Text>
       )}
       {opensFor && (
         <View style={buttonStyles.buttonRow}>

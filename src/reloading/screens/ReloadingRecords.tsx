@@ -12,6 +12,7 @@ import { useFormPage } from '../../ui/form/FormPage';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { Title } from '../../ui/Title';
+import type { ReloadBatchRow } from '../batch/batch-row';
 import { activeBatches, batchesPutAway, photoDestinations } from '../book/lists';
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
@@ -53,7 +54,9 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
     );
   }
   const batches = activeBatches(document);
-  const { chosen: photoTarget } = photoDestinations(document, desk);
+  const { chosen, next } = photoDestinations(document, desk);
+  const photoFor = (row: ReloadBatchRow) =>
+    row === chosen ? 'photo' : row === next ? 'next photo' : undefined;
   return (
     <View ref={top} style={styles.page}>
       {shown && <Review editor={ofPage(reviewBatchId)} key={reviewBatchId} />}
@@ -68,7 +71,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
           <View ref={list} style={styles.page}>
             {batches.length === 0 && <Empty text="No reloading batches for this load yet." />}
             <FewAtFirst items={batches}>
-              {(row) => <BatchCard isPhotoTarget={row === photoTarget} key={row.id} row={row} {...actions} />}
+              {(row) => <BatchCard key={row.id} photo={photoFor(row)} row={row} {...actions} />}
             </FewAtFirst>
           </View>
         </>

@@ -14,7 +14,8 @@ export const LOAD_DEVELOPMENT_LEGAL_NOTICE = LOAD_DEVELOPMENT_SAFETY_NOTICE;
 export interface DevelopmentReportModel extends Readonly<RevisionRecords> {
   readonly schemaVersion: 1;
   readonly reportKind: 'plan' | 'results';
-  readonly aiAudit: DevelopmentAiAudit | null;
+  /** Of those analyses. */
+  readonly aiAudits: readonly DevelopmentAiAudit[];
   readonly generatedAt: string;
   readonly legalNotice: string;
   readonly safetyNoticeVersion: string;
@@ -22,7 +23,7 @@ export interface DevelopmentReportModel extends Readonly<RevisionRecords> {
 }
 
 export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' | 'plan' | 'revision'> &
-  Partial<Pick<DevelopmentReportModel, 'runs' | 'dispositions' | 'analysis' | 'aiAudit' | 'warnings'>> & {
+  Partial<Pick<DevelopmentReportModel, 'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings'>> & {
     generatedAt?: Instant;
   };
 
@@ -30,26 +31,17 @@ const INPUTS = 'Report inputs cross a rifle/projectile, plan, or account boundar
 
 /** What the runs of a revision showed, or its forms for the range: every page is drawn from this alone. */
 export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<DevelopmentReportModel> {
-  const {
-    reportKind,
-    profile,
-    plan,
-    revision,
-    analysis = null,
-    aiAudit = null,
-    generatedAt,
-    warnings,
-  } = entry;
+  const { reportKind, profile, plan, revision, analyses = [], aiAudits = [], generatedAt, warnings } = entry;
   const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
   const runs = requireRunsOfRevision(
-    { ...given, analysis },
+    { ...given, analyses },
     {
       inputs: INPUTS,
       run: 'Report run crosses its frozen scope.',
       analysis: 'Report analysis crosses its frozen scope.',
     },
   );
-  if (aiAudit && aiAudit.analysisRunId !== analysis?.id) {
+  if (!aiAudits.every(({ analysisRunId }) => analyses.some(({ id }) => id === analysisRunId))) {
     throw new Error('AI audit must belong to the selected deterministic analysis.');
   }
   const runIds = new Set(runs.map(({ id }) => id));
@@ -61,8 +53,8 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     revision,
     runs,
     dispositions: given.dispositions.filter(({ runId }) => runIds.has(runId)),
-    analysis,
-    aiAudit,
+    analyses,
+    aiAudits,
     ...(warnings && { warnings }),
     generatedAt: isoTime(generatedAt || null),
     legalNotice: LOAD_DEVELOPMENT_LEGAL_NOTICE,

@@ -67,8 +67,8 @@ describe('however much there is', () => {
 
 const ready = createReadyPlan([ladder(['41', '41.5'])]);
 const run = createRun(ready);
-const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analysis: null };
-const resultsOf = (changes: Partial<RevisionRecords> & { aiAudit?: DevelopmentAiAudit }) =>
+const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analyses: [] };
+const resultsOf = (changes: Partial<RevisionRecords> & { aiAudits?: DevelopmentAiAudit[] }) =>
   createDevelopmentResultsHtml(reportOf({ ...records, ...changes, reportKind: 'results' }));
 
 const auditOf = ({ id, analysisFingerprint, ...analysis }: DevelopmentAnalysis): DevelopmentAiAudit => ({
@@ -116,7 +116,7 @@ test('before an analysis, the results tell the day, and the velocities of each c
   const misread = exclusionOf(measured, 'shot_velocity', measured.results[0]!.shots[2]!.id);
   const html = resultsOf({ runs: [measured], dispositions: [misread] });
   expect(html).toContain('</b> · shot · 2026-12-24 · - m');
-  expect(html).toContain('<b>Point 1 · 41 gr</b> · 2700, 2710 fps · N 2 · AVG 2705');
+  expect(html).toMatch(/<b>Point 1 · 41 gr<\/b> · 2700, 2710 fps · N 2 · AVG 2705.* · left out: 1200 fps/);
   expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
 });
 
@@ -155,17 +155,32 @@ test('ten captures stand on a page', () => {
 test('only the sentences’ own distances are told in yards, not what the owner calls a test point', () => {
   const finding = 'Smallest group at Match 600 m, shot at 300 m.';
   const analysis = analysisWithCandidate(ready.revision, 'point-1', { finding });
-  const [point] = full.analysis!.pointAnalyses;
+  const [point] = full.analyses[0]!.pointAnalyses;
   const named = { ...analysis, pointAnalyses: [{ ...point!, label: 'Match 600 m' }] };
-  const model = reportOf({ ...records, analysis: named, reportKind: 'results' });
+  const model = reportOf({ ...records, analyses: [named], reportKind: 'results' });
   expect(createDevelopmentResultsHtml(model, UNITS)).toContain(
     'Smallest group at Match 600 m, shot at 300 m (328.1\u00a0yd).',
   );
 });
 
+test('each step has its own analysis in the report', async () => {
+  const steps = [ladder(['41', '41.5']), ladder(['41.1', '41.2'], { id: 'step-2', order: 1 })];
+  const two = createReadyPlan(steps);
+  const first = analysisWithCandidate(two.revision, 'point-1');
+  const second = { ...first, id: 'analysis-2', stepId: 'step-2' };
+  const html = createDevelopmentResultsHtml(
+    reportOf({ ...two, analyses: [first, second], reportKind: 'results' }),
+  );
+  expect(await press.cutOff(html)).toEqual([]);
+  const pages = ['RAW + CURATED RESULTS', 'VELOCITY OVERVIEW', 'GROUP-SIZE OVERVIEW'];
+  expect(titlesOf(html).slice(1)).toEqual(
+    [1, 2].flatMap((step) => pages.map((title) => `${title} · STEP ${step}`)),
+  );
+});
+
 test('an audit stands on pages of its own, and goes on where it is long', async () => {
   const analysis = analysisWithCandidate(ready.revision, 'point-1', { exclusionSensitive: true });
-  const html = resultsOf({ analysis, aiAudit: auditOf(analysis) });
+  const html = resultsOf({ analyses: [analysis], aiAudits: [auditOf(analysis)] });
   expect(await press.cutOff(html)).toEqual([]);
   expect(html.match(/Evidence: shot-1, shot-2/g)).toHaveLength(60);
   expect(titlesOf(html)).toEqual([
@@ -175,7 +190,7 @@ test('an audit stands on pages of its own, and goes on where it is long', async 
     'GROUP-SIZE OVERVIEW',
     ...[1, 2, 3, 4].map((i) => `OPTIONAL AI AUDIT (${i} / 4)`),
   ]);
-  expect(() => resultsOf({ aiAudit: auditOf(analysis) })).toThrow(/^AI audit must belong/);
+  expect(() => resultsOf({ aiAudits: [auditOf(analysis)] })).toThrow(/^AI audit must belong/);
 });
 
 test.each([
@@ -187,7 +202,7 @@ test.each([
     { dispositions: [{ ...exclusionOf(run), rifleProjectileProfileId: 'other' }] },
     /^Report inputs cross/,
   ],
-  ['an analysis of another revision', { analysis: { ...full.analysis! } }, /^Report analysis crosses/],
+  ['an analysis of another revision', { analyses: full.analyses }, /^Report analysis crosses/],
 ])('%s has no place in a report', (_, changes, refusal) => {
   expect(() => resultsOf(changes)).toThrow(refusal);
 });

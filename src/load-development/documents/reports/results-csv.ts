@@ -3,6 +3,7 @@ import { writtenCell } from '../../../shared/delimited-text';
 import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { isMeasured } from '../../model/analysis/numeric-summary';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
+import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
 import { fingerprintSteps } from '../../model/values/fingerprint';
 import {
@@ -29,7 +30,9 @@ export interface DevelopmentResultsCsv {
 }
 
 /** A row shows one shot, one capture, or a test point that has neither. */
-interface Row extends PointRow, Pick<RevisionRecords, 'profile' | 'plan' | 'revision' | 'analysis'> {
+interface Row extends PointRow, Pick<RevisionRecords, 'profile' | 'plan' | 'revision'> {
+  /** Of the run's step. */
+  analysis: DevelopmentAnalysis | null;
   point: ToldPoint | undefined;
   shot?: ShotRow;
   capture?: CaptureRow;
@@ -155,13 +158,19 @@ const WRITING = 0.3;
 
 /** All that the runs of a revision recorded, as one table for spreadsheets. What is missing stays empty, never 0. */
 export function* createDevelopmentResultsCsv(records: RevisionRecords): ShownSteps<DevelopmentResultsCsv> {
-  const { profile, plan, revision, analysis } = records;
+  const { profile, plan, revision, analyses } = records;
   const runs = requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
-  const told = analysis ? toldPoints(analysis, runs, records.dispositions) : [];
-  const points = new Map(told.map((point) => [point.testPointId, point]));
+  const steps = new Map(
+    analyses.map((analysis) => {
+      const told = toldPoints(analysis, runs, records.dispositions);
+      const points = new Map(told.map((point) => [point.testPointId, point]));
+      return [analysis.stepId, { analysis, points }];
+    }),
+  );
   const recorded = recordedPoints(records, runs);
   const rows = recorded.flatMap(({ run, result, name, shots, captures }): Row[] => {
-    const point = run.stepId === analysis?.stepId ? points.get(result.testPointId) : undefined;
+    const { analysis = null, points } = steps.get(run.stepId) ?? {};
+    const point = points?.get(result.testPointId);
     const shared = { profile, plan, revision, analysis, run, result, name, point };
     const entries = [
       ...shots.map((shot) => ({ ...shared, shot })),

@@ -9,6 +9,7 @@ import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../s
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
+import { TAKEN_BACK } from '../../model/evidence/taken-back';
 import { labelText, ownWords, variedAt, variedText } from '../../model/plans/point-words';
 import { roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
@@ -43,14 +44,14 @@ export const createDevelopmentResultsHtml = (
   developmentReport(model, [
     ...titled('RESULTS SUMMARY', flowing(summaryParts(model, units), BODY_MM.height)),
     ...historyPages(model, units),
-    ...(model.analysis ? analysisPages(model, model.analysis, units) : []),
-    ...(model.aiAudit
-      ? titled('OPTIONAL AI AUDIT', flowing(auditParts(model, model.aiAudit, units), BODY_MM.height))
-      : []),
+    ...model.analyses.flatMap((analysis) => analysisPages(model, analysis, units)),
+    ...model.aiAudits.flatMap((audit) =>
+      titled('OPTIONAL AI AUDIT', flowing(auditParts(model, audit, units), BODY_MM.height)),
+    ),
   ]);
 
 function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const { runs, analysis } = model;
+  const { runs, analyses } = model;
   const runLines = runs.map((run) => ({
     lead: run.label,
     text: `· ${stateOf(run)} · ${shownRunTime(run.shotAt) || 'date not entered'} · ${withChosenUnits(`${shown(run.distanceM)} m`, units)}`,
@@ -64,7 +65,9 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       none: 'No run results entered. The plan remains valid and may be resumed later.',
     }),
     ...openVelocities(model, units),
-    analysis ? candidates(model, analysis, units) : paragraph('No frozen deterministic analysis selected.'),
+    ...(analyses.length > 0
+      ? analyses.map((analysis) => candidates(model, analysis, units))
+      : [paragraph('No frozen deterministic analysis selected.')]),
     responsibility(model),
   ];
 }
@@ -81,27 +84,42 @@ function chargesOfRuns({ revision, runs, warnings }: DevelopmentReportModel): Pa
 
 /** What was measured at each test point, as long as no analysis sums it up. */
 function openVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const open = model.runs.filter(({ stepId }) => stepId !== model.analysis?.stepId);
+  const open = model.runs.filter(({ stepId }) => !model.analyses.some((each) => each.stepId === stepId));
   const lines = recordedPoints(model, open).flatMap(({ run, name, shots }) => {
-    const counted = shots.flatMap(({ shot, excluded }) =>
-      excluded.velocity ? [] : (shot.velocityFps ?? []),
+    const measured = shots.filter(({ shot }) => shot.velocityFps !== null);
+    const velocitiesOf = (rows: typeof measured) => rows.flatMap(({ shot }) => shot.velocityFps ?? []);
+    const listed = (rows: typeof measured) =>
+      withChosenUnits(`${velocitiesOf(rows).map(shown).join(', ')} fps`, units);
+    const counted = measured.filter(({ excluded }) => !excluded.velocity);
+    // A slip of the pen was never measured, and is no shot that somebody has judged.
+    const leftOut = measured.filter(
+      ({ excluded: { velocity } }) => velocity && velocity.reason !== TAKEN_BACK.reason,
     );
-    if (counted.length === 0) return [];
-    const measured = withChosenUnits(`${counted.map(shown).join(', ')} fps`, units);
-    return {
-      lead: name,
-      text: `· ${measured} · ${velocityStatistics(counted, units)}`,
-      note: run.label,
-    };
+    const told = [
+      ...(counted.length > 0 ? [listed(counted), velocityStatistics(velocitiesOf(counted), units)] : []),
+      ...(leftOut.length > 0 ? [`left out: ${listed(leftOut)}`] : []),
+    ];
+    return told.length > 0 ? { lead: name, text: `· ${told.join(' · ')}`, note: run.label } : [];
   });
   return lines.length > 0 ? [listPart(lines, { title: 'VELOCITIES', box: 'box', columns: 2 })] : [];
 }
 
+/** Whose numbers these are, where several steps have some. */
+const ofStep = (
+  title: string,
+  { revision, analyses }: Pick<DevelopmentReportModel, 'revision' | 'analyses'>,
+  { stepId }: DevelopmentAnalysis,
+): string => {
+  const step = analyses.length > 1 && revision.steps.find(({ id }) => id === stepId);
+  return step ? `${title} · STEP ${step.order + 1}` : title;
+};
+
 function candidates(
-  { revision, warnings }: DevelopmentReportModel,
+  model: DevelopmentReportModel,
   analysis: DevelopmentAnalysis,
   units: DocumentSettings,
 ): Part {
+  const { revision, warnings } = model;
   const step = revision.steps.find(({ id }) => id === analysis.stepId);
   const charges = step ? roundCharges(revision, step, warnings) : [];
   return listPart(
@@ -115,7 +133,7 @@ function candidates(
       };
     }),
     {
-      title: 'DETERMINISTIC CANDIDATES',
+      title: ofStep('DETERMINISTIC CANDIDATES', model, analysis),
       box: 'box cards',
       columns: 2,
       none: 'No candidate detected.',
@@ -238,38 +256,41 @@ const pointColumns = (names: PointNames, units: DocumentSettings): readonly Text
 const FORMULAS =
   'Velocity SD is sample SD (n−1) from raw shot velocities; ES is maximum minus minimum and is always shown with n. Summary metrics use the latest/effective capture once, so corrected versions never inflate n. The separate history table retains every superseded capture. Curated applies explicit user dispositions; TallowVane never automatically removes a flyer or statistical outlier.';
 
-const analysisPages = (
-  { revision, runs, dispositions, warnings: ofCharges }: DevelopmentReportModel,
+function analysisPages(
+  model: DevelopmentReportModel,
   analysis: DevelopmentAnalysis,
   units: DocumentSettings,
-  points = toldPoints(analysis, runs, dispositions),
-): ReportPage[] => [
-  ...titled(
-    'RAW + CURATED RESULTS',
-    flowing(
-      [
-        table(pointColumns(pointNames(revision, ofCharges), units), points, {
-          none: 'No results entered.',
-        }),
-        note(FORMULAS, 'FORMULAS AND PROVENANCE'),
-        listPart(
-          analysis.warnings.map((text) => ({ text })),
-          { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
-        ),
-      ],
-      BODY_MM.height,
+): ReportPage[] {
+  const { revision, runs, dispositions, warnings: ofCharges } = model;
+  const points = toldPoints(analysis, runs, dispositions);
+  return [
+    ...titled(
+      ofStep('RAW + CURATED RESULTS', model, analysis),
+      flowing(
+        [
+          table(pointColumns(pointNames(revision, ofCharges), units), points, {
+            none: 'No results entered.',
+          }),
+          note(FORMULAS, 'FORMULAS AND PROVENANCE'),
+          listPart(
+            analysis.warnings.map((text) => ({ text })),
+            { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
+          ),
+        ],
+        BODY_MM.height,
+      ),
     ),
-  ),
-  { title: 'VELOCITY OVERVIEW', body: graph(points, 'velocity') },
-  { title: 'GROUP-SIZE OVERVIEW', body: graph(points, 'group') },
-];
+    { title: ofStep('VELOCITY OVERVIEW', model, analysis), body: graph(points, 'velocity') },
+    { title: ofStep('GROUP-SIZE OVERVIEW', model, analysis), body: graph(points, 'group') },
+  ];
+}
 
 function auditParts(
   model: DevelopmentReportModel,
   audit: DevelopmentAiAudit,
   units: DocumentSettings,
 ): Part[] {
-  const names = ownWords(model.analysis?.pointAnalyses ?? []);
+  const names = ownWords(model.analyses.flatMap(({ pointAnalyses }) => pointAnalyses));
   const told = (text: string) => withChosenUnits(text, units, names);
   const { title, summary, claims, suggestions, limitations } = audit;
   return [

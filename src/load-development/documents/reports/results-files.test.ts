@@ -68,7 +68,7 @@ const planned = createRun(ready);
 const [first, second] = planned.results;
 const run = { ...planned, results: [{ ...first!, ...velocities(2700, 2710) }, second!] };
 const [one, two] = run.results[0]!.shots;
-const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analysis: null };
+const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analyses: [] };
 
 test('every sheet of results says what was changed at the test point', async () => {
   const results = run.results.map((result) => ({

@@ -7,6 +7,7 @@ import { toldPoints } from '../../model/analysis/told-velocities';
 import { stepChargeText } from '../../model/plans/round-charge';
 import { projectileName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { newest } from '../../model/values/newest';
 import { pointNames } from '../../run-editor/points';
 import { type Columns, recordedPoints } from './columns';
 import { reportFileName } from './file-names';
@@ -59,14 +60,14 @@ const MAKING = 0.75;
 
 /** All that the runs of a revision recorded, as a workbook. It is opened again before anybody else may have it. */
 export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSteps<DevelopmentResultsXlsx> {
-  const { plan, revision, analysis } = records;
+  const { plan, revision, analyses } = records;
   const runs = inOrderOfMaking(
     requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN }),
   );
   const making = workbookSteps({
     title: `${plan.title} results`,
     description: 'Raw and curated shots, metrics, provenance, formulas, n, units and limitations.',
-    createdAt: (analysis ?? revision).createdAt,
+    createdAt: (newest(analyses) ?? revision).createdAt,
     sheets: workbookSheets(records, runs),
     look: LOOK,
   });
@@ -81,7 +82,8 @@ export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSt
 }
 
 function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[]): WorkbookSheet[] {
-  const { revision, dispositions, analysis, warnings } = records;
+  const { revision, dispositions, analyses, warnings } = records;
+  const names = pointNames(revision, warnings);
   const points = recordedPoints(records, runs);
   const runIds = new Set(runs.map(({ id }) => id));
   const history = inOrderOfMaking(dispositions).filter(({ runId }) => runIds.has(runId));
@@ -92,9 +94,7 @@ function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[
       'Metrics raw-curated',
       24,
       METRIC_COLUMNS,
-      analysis
-        ? metricRows(analysis, toldPoints(analysis, runs, dispositions), pointNames(revision, warnings))
-        : [],
+      analyses.flatMap((analysis) => metricRows(analysis, toldPoints(analysis, runs, dispositions), names)),
     ),
     table(
       'Capture provenance',
@@ -134,7 +134,9 @@ function table<Row>(name: string, width: number, columns: Columns<Row>, rows: re
 }
 
 const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]): CellValue[][] => {
-  const { profile, plan, revision, analysis, warnings } = records;
+  const { profile, plan, revision, analyses, warnings } = records;
+  const ofAnalyses = (member: 'id' | 'inputFingerprint' | 'analysisFingerprint') =>
+    analyses.map((analysis) => analysis[member]).join('|');
   return [
     ['report', 'TallowVane load-development raw and curated results'],
     ['profile_id', profile.id],
@@ -148,15 +150,17 @@ const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]):
       const charge = stepChargeText(revision, step, warnings);
       return charge ? [[`powder_charge_step_${step.order + 1}`, charge]] : [];
     }),
-    ['analysis_id', analysis?.id],
-    ['analysis_input_fingerprint', analysis?.inputFingerprint],
-    ['analysis_fingerprint', analysis?.analysisFingerprint],
+    ['analysis_id', ofAnalyses('id')],
+    ['analysis_input_fingerprint', ofAnalyses('inputFingerprint')],
+    ['analysis_fingerprint', ofAnalyses('analysisFingerprint')],
     ['run_ids', runs.map(({ id }) => id).join('|')],
     [
       'raw_and_curated',
       'Raw observations remain present. Curated rows apply only reversible disposition records.',
     ],
     ['null_policy', 'Missing measurements remain blank and are never exported as zero.'],
-    ...(analysis?.warnings ?? []).map((warning, i) => [`analysis_warning_${i + 1}`, warning]),
+    ...analyses
+      .flatMap(({ warnings: told }) => told)
+      .map((warning, i) => [`analysis_warning_${i + 1}`, warning]),
   ];
 };

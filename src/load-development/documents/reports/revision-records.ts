@@ -17,8 +17,8 @@ export interface RevisionRecords {
   revision: DevelopmentRevision;
   runs: readonly DevelopmentRun[];
   dispositions: readonly DevelopmentDisposition[];
-  /** Null when there is none that still holds. */
-  analysis: DevelopmentAnalysis | null;
+  /** Of each step the one that still holds, in their order. */
+  analyses: readonly DevelopmentAnalysis[];
   /** Where there are any. */
   warnings?: ChargeWarnings;
 }
@@ -32,7 +32,7 @@ export interface ScopeRefusals {
 
 /** The runs of the revision. Fails when anything that would stand beside them belongs elsewhere. */
 export function requireRunsOfRevision(records: RevisionRecords, refusals: ScopeRefusals): DevelopmentRun[] {
-  const { profile, plan, revision, dispositions, analysis } = records;
+  const { profile, plan, revision, dispositions, analyses } = records;
   const workspace = { accountId: profile.accountId, rifleProjectileProfileId: profile.id };
   const inPlan = { ...workspace, planId: plan.id };
   const runs = records.runs.filter(({ revisionId }) => revisionId === revision.id);
@@ -41,7 +41,10 @@ export function requireRunsOfRevision(records: RevisionRecords, refusals: ScopeR
     [isWithin(workspace, plan) && isWithin(inPlan, revision), refusals.inputs],
     [runs.every((run) => isWithin(inPlan, run)), refusals.run],
     [ofPlan.every((disposition) => isWithin(workspace, disposition)), refusals.inputs],
-    [!analysis || isWithin({ ...inPlan, revisionId: revision.id }, analysis), refusals.analysis],
+    [
+      analyses.every((analysis) => isWithin({ ...inPlan, revisionId: revision.id }, analysis)),
+      refusals.analysis,
+    ],
   ];
   const refusal = checks.find(([isFulfilled]) => !isFulfilled)?.[1];
   if (refusal) throw new Error(refusal);

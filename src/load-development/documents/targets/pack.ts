@@ -99,6 +99,9 @@ function printedCodes(instanceId: string, assignmentId: string) {
   };
 }
 
+/** Whether somebody has typed the code for the eye, of whichever target. */
+export const isBackupCode = (text: string): boolean => /^[0-9A-Z]{6}$/i.test(text.trim());
+
 /** Gives every test point of a run's step a target of its own. */
 export function createDevelopmentTargetPack(entry: TargetPackEntry): DevelopmentTargetPack {
   const { profile, revision, run, density, reprintOf, randomSource } = entry;

@@ -1,4 +1,5 @@
 import { compareText } from '../../../shared/text-order';
+import { nowAfter, nowIso } from '../../../shared/times';
 import type { GroupMeasurements, SummaryCapture } from '../records/run-types';
 import { NOTHING_MEASURED } from '../runs/runs';
 import { isMeasured } from './numeric-summary';
@@ -7,6 +8,12 @@ const MEASUREMENTS = Object.keys(NOTHING_MEASURED) as (keyof GroupMeasurements)[
 
 export const orderedDevelopmentCaptures = (captures: readonly SummaryCapture[]): SummaryCapture[] =>
   [...captures].sort((a, b) => compareText(a.capturedAt, b.capturedAt) || compareText(a.id, b.id));
+
+/** When the next one is taken: after all others, because another phone's clock may be ahead. */
+export function timeOfCapture(captures: readonly SummaryCapture[]): string {
+  const last = orderedDevelopmentCaptures(captures).at(-1);
+  return last ? nowAfter(last.capturedAt) : nowIso();
+}
 
 /**
  * What still counts of the captures, the latest last. Whoever measures writes it on the point's result, too, and that is what

@@ -3,10 +3,10 @@ import { MEASURED } from './run-versions';
 
 // A run as fields that two phones may change without touching each other's: its own members, and these of each test point.
 
-const COUNT = 'actualShotsFired';
+const COUNTS = ['actualShotsFired', 'countedShots'] as const;
 
 const MEMBERS = [
-  COUNT,
+  ...COUNTS,
   ...MEASURED,
   'shots',
   'captures',
@@ -24,7 +24,7 @@ export function saidByRun({ updatedAt, results, ...said }: DevelopmentRun): obje
 }
 
 /** The more that were fired, the later somebody has counted. */
-export const isCountOfShots = (field: string): boolean => field.endsWith(` ${COUNT}`);
+export const isCountOfShots = (field: string): boolean => COUNTS.some((count) => field.endsWith(` ${count}`));
 
 /** The version with what the other one says in these fields. */
 export function withFieldsOfRun(

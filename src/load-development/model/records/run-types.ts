@@ -65,6 +65,8 @@ export interface DevelopmentPointResult extends GroupMeasurements {
   testPointQuantity: DevelopmentQuantity | null;
   testPointUnit: string | null;
   actualShotsFired: number;
+  /** How many of them somebody has counted or typed, whatever files tell of more. Older runs don't say. */
+  countedShots?: number;
   shots: readonly DevelopmentShot[];
   captures: readonly SummaryCapture[];
   functionObservations: readonly FunctionObservation[];
@@ -103,6 +105,8 @@ export interface SummaryCapture extends GroupMeasurements {
   sourceReference: string | null;
   capturedAt: string;
   notes: string;
+  /** Nobody has typed it: it stood there before a file, and does again without that. */
+  isRestored?: boolean;
 }
 
 export type FunctionOutcome = 'pass' | 'fail' | 'not_observed';

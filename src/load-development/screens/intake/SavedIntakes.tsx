@@ -39,6 +39,7 @@ export function SavedIntakes({ run, snapshot, openId, isOff }: SavedIntakesProps
     <FewAtFirst few={3} items={[...saved.values()].reverse()}>
       {({ intake, at }) => {
         const count = intake.rows.filter((row) => isInRun(run, intake, row)).length;
+        const hasShots = standing.some((shot) => sourceOf(shot.velocitySourceReference) === intake.id);
         return (
           <View key={intake.id} style={[common.row, { alignItems: 'center' }]}>
             <View style={{ flex: 1 }}>
@@ -47,11 +48,11 @@ export function SavedIntakes({ run, snapshot, openId, isOff }: SavedIntakesProps
                 style={common.muted}
               >{`${count} of ${intake.rows.length} rows in this run · ${localTimeText(at)}`}</Text>
             </View>
-            {standing.some((shot) => sourceOf(shot.velocitySourceReference) === intake.id) && (
+            {(hasShots || count > 0) && (
               <LdButton
                 compact
                 disabled={isOff}
-                label="TAKE ITS SHOTS BACK"
+                label={hasShots ? 'TAKE ITS SHOTS BACK' : 'TAKE ITS VALUES BACK'}
                 onPress={() => void bench.takeBackImport(intake.id)}
               />
             )}

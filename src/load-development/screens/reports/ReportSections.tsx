@@ -7,7 +7,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { developmentResultsExportAvailability } from '../../documents/reports/availability';
 import type { ReportOutputs } from '../../workbench/desks/files/report-outputs';
-import { isAnalysisStale, type Places, runsOfRevision } from '../../workbench/place';
+import { analysesOfPlan, isAnalysisStale, type Places, runsOfRevision } from '../../workbench/place';
 import { assertPlanStillPublished, limitsNotice } from '../../workflow/limits';
 import { planBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
@@ -72,13 +72,15 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
   const isLocked = useIsLocked();
   const outcome = useOutcome('The document could not be made.');
   const [pressed, setPressed] = useState('');
-  const { acknowledgement: safetyAcknowledgement, analysis } = place;
+  const { acknowledgement: safetyAcknowledgement } = place;
   const problemOfPlan =
     planBlocker({ ...place, safetyAcknowledgement }) || limitsNotice(() => assertPlanStillPublished(place));
   const { reason: resultsBlocker } = developmentResultsExportAvailability(
     runsOfRevision(place.snapshot, place.revision),
   );
-  const isStale = isAnalysisStale(place);
+  const analyses = analysesOfPlan(place);
+  const nameOfStep = (stepId: string) => place.revision.steps.find(({ id }) => id === stepId)?.name;
+  const overtaken = analyses.filter((analysis) => isAnalysisStale({ ...place, analysis }));
 
   /** What came of a press is read where it was made. */
   const outputs = (name: string, blocker: string, buttons: readonly Button[]) => {
@@ -113,9 +115,15 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
         ])}
       </LdSection>
       <LdSection eyebrow="RESULTS REPORTS" title="Reviewed results and analysis">
-        {isStale && <LdNotice warning>{STALE}</LdNotice>}
+        {overtaken.map(({ id, stepId }) => (
+          <LdNotice key={id} warning>
+            {analyses.length > 1 ? `${nameOfStep(stepId)}: ${STALE}` : STALE}
+          </LdNotice>
+        ))}
         {resultsBlocker !== '' && <LdNotice>{resultsBlocker}</LdNotice>}
-        {resultsBlocker === '' && (isStale || !analysis) && <LdNotice>{WITHOUT_ANALYSIS}</LdNotice>}
+        {resultsBlocker === '' && analyses.length === overtaken.length && (
+          <LdNotice>{WITHOUT_ANALYSIS}</LdNotice>
+        )}
         <QuietLine onStrong texts={[RESULTS]} />
         {outputs('results', resultsBlocker, [
           printButton('PRINT RESULTS', 'Print results', results),

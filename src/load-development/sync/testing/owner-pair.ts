@@ -124,6 +124,12 @@ export async function openOwnerPair({ isWithRun = true } = {}) {
   return {
     here,
     there,
+    /** One that has nothing of the account yet. */
+    async freshPhone() {
+      const phone = await ownerAt(server);
+      await phone.synchronise('keep_local');
+      return phone;
+    },
     /** Both synchronise until all is told. Gives what was asked, where the two differ, and what can't be sent or read. */
     async settle(choice: Answer = 'keep_local') {
       const left = new Set<string>();

@@ -8,7 +8,7 @@ import { ofRun, velocitiesField } from '../../run-editor/fields';
 import { pointFields, RUN_DETAILS } from '../../run-editor/run-fields';
 import { ACCOUNT } from '../../store/testing/account';
 import { openPlannedStore } from '../../store/testing/open-store';
-import { planRoute, runRoute } from '../route/route';
+import { analysisRoute, planRoute, runRoute } from '../route/route';
 import { createWorkbench } from '../workbench';
 import { createRunEditors } from './run-editors';
 import { createStages } from './stages';
@@ -98,6 +98,29 @@ test('an analysis isn’t done while results wait to be counted, and “all” c
   await stages.analyseAll();
   expect(counted()).toEqual([first!.id, second!.id].toSorted());
   expect(status()).toBe('ACTIVE');
+});
+
+test('where no run lies open, the stages tell how far the plan has come with all of its runs', async () => {
+  const { workbench, stages, runs } = await openPlan(2);
+  const { revision } = workbench.place();
+  const atPlan = () => {
+    workbench.goTo(planRoute(revision!));
+    return stages.stateAt(workbench.place()).stages.map(({ status }) => status);
+  };
+  expect(atPlan().slice(3)).toEqual(['READY', 'BLOCKED', 'BLOCKED']);
+  const [run] = runs;
+  workbench.goTo(runRoute(run!));
+  await workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+    updateDevelopmentRun(
+      { ...stored, results: [{ ...first!, groupSizeMm: 12 }, ...others] },
+      { status: 'complete' },
+    ),
+  );
+  expect(atPlan().slice(3)).toEqual(['COMPLETE', 'READY', 'BLOCKED']);
+  workbench.goTo(analysisRoute(revision!, run!.stepId));
+  await workbench.do.generateAnalysis([run!.id]);
+  await workbench.do.choosePoint(run!.results[0]!.testPointId);
+  expect(atPlan().slice(3)).toEqual(['COMPLETE', 'COMPLETE', 'COMPLETE']);
 });
 
 test('the ammunition of a step is its only run; without one, nothing is made unasked', async () => {

@@ -13,6 +13,7 @@ import { revisionBlocker } from '../../workflow/readiness';
 import { type WorkflowStageChoice, workflowStageChoices } from '../../workflow/stage-choices';
 import {
   deriveMobileWorkflowState,
+  joinedWorkflowState,
   type MobileWorkflowState,
   resolveMobileWorkflowStageNavigation,
   type WorkflowStageId,
@@ -86,7 +87,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
   const { getState, setState } = store;
   const verifiedAccountId = workbench.ownerUserId;
 
-  function stateAt(place: Place): MobileWorkflowState {
+  function stateOfRun(place: Place): MobileWorkflowState {
     const { acknowledgement: safetyAcknowledgement } = place;
     return deriveMobileWorkflowState(
       mobileWorkflowFacts({
@@ -96,6 +97,21 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
         isAnalysisStale: isAnalysisStale(place),
       }),
     );
+  }
+
+  /** Of the run that lies open; where none does, of all that was planned there. */
+  function stateAt(place: Place): MobileWorkflowState {
+    const { snapshot, revision, step, run } = place;
+    const state = stateOfRun(place);
+    const runs = revision && !run ? runsOfRevision(snapshot, revision) : [];
+    if (!revision || runs.length === 0) return state;
+    const steps = (step ? [step] : revision.steps).map(({ id }) => {
+      const ofStep = runs.filter(({ stepId }) => stepId === id);
+      return ofStep.length > 0
+        ? ofStep.map((each) => stateOfRun(placeAt(runRoute(each), snapshot)))
+        : [stateOfRun(placeAt(analysisRoute(revision, id), snapshot))];
+    });
+    return joinedWorkflowState(state, steps);
   }
 
   function choicesFor(stage: WorkflowStageId, place: Places['plan']): WorkflowStageChoice[] {

@@ -31,7 +31,7 @@ const MOST_OFFERED = 4;
 /** The batch that the values of a photo go into. */
 export function PhotoDestination({ document }: { document: LocalData }) {
   const book = useSubject(createReloading);
-  const { batches, chosen } = photoDestinations(document, useStore(book));
+  const { batches, chosen, next } = photoDestinations(document, useStore(book));
   return (
     <View style={cardStyles.recordCard}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -42,6 +42,11 @@ export function PhotoDestination({ document }: { document: LocalData }) {
           ? `Selected: ${batchName(chosen)}`
           : 'No batch selected. TallowVane will create one batch when you import the worksheet.'}
       </Text>
+      {next && next !== chosen && (
+        <Text aria-live="polite" style={textStyles.cardBody}>
+          {`The next photo goes into ${batchName(next)}. The one that waits here shows another form, so it can’t go there.`}
+        </Text>
+      )}
       <View style={buttonStyles.buttonRow}>
         <Button label="NEW BATCH" onPress={book.chooseNewBatch} variant={chosen ? 'ghost' : 'secondary'} />
         {batches.slice(0, MOST_OFFERED).map((row) => (

@@ -88,5 +88,5 @@ export function fullRevision(shotsEach = 2): RevisionRecords & { acknowledgement
   ];
   const stepRuns = runs.filter(({ stepId }) => stepId === steps[0]!.id);
   const analysis = runDevelopmentAnalysis({ revision, stepId: steps[0]!.id, runs: stepRuns, dispositions });
-  return { profile, plan, revision, acknowledgement, runs, dispositions, analysis };
+  return { profile, plan, revision, acknowledgement, runs, dispositions, analyses: [analysis] };
 }

@@ -10,7 +10,7 @@ import { velocities } from '../../../model/testing/shot-step';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
 import { requirePlace } from '../../place';
-import { planRoute, runRoute } from '../../route/route';
+import { analysisRoute, exportsRoute, planRoute, runRoute } from '../../route/route';
 import { createWorkbench } from '../../workbench';
 import { createReportOutputs } from './report-outputs';
 
@@ -77,6 +77,27 @@ test('results name the charges that are above the published maximum by now', asy
   expect(table).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
   expect(table).not.toContain('41 gr · ABOVE');
   expect(pages).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
+});
+
+test('a plan’s exports tell of its analyses, whichever way leads there', async () => {
+  const { workbench, run, outputs, place, files, sent } = await openResults();
+  const { revision } = place();
+  workbench.goTo(analysisRoute(revision, run.stepId));
+  await workbench.do.generateAnalysis([run.id]);
+  const [analysis] = workbench.getState().snapshot.analyses;
+  for (const route of [exportsRoute(revision), exportsRoute(revision, run.stepId)]) {
+    workbench.goTo(route);
+    await outputs.csv.share(place());
+    await outputs.results.share(place());
+  }
+  const [table, pages, sameTable, samePages] = await Promise.all(
+    sent.map(async (uri) => new TextDecoder().decode(await files.readBytes(uri))),
+  );
+  expect(table).toContain(analysis!.id);
+  expect(pages).toContain('RAW + CURATED RESULTS');
+  expect(sameTable).toBe(table);
+  const titlesIn = (html = '') => html.match(/<h2[^>]*>[^<]*/g);
+  expect(titlesIn(samePages)).toEqual(titlesIn(pages));
 });
 
 test('nothing is recorded of what was only printed, or couldn’t be shared', async () => {

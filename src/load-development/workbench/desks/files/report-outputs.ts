@@ -27,17 +27,17 @@ import { assertPlanStillPublished } from '../../../workflow/limits';
 import { chargesAbove } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
-import { isAnalysisStale, type Places, runsOfRevision } from '../../place';
+import { analysesOfPlan, isAnalysisStale, type Places, runsOfRevision } from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from './retained-file';
 
 type PlanPlace = Places['plan'];
 
-/** What the documents of the open revision are made of. Nothing is interpreted by an analysis that has been overtaken. */
-function recordsAt(place: PlanPlace): RevisionRecords & { aiAudit: DevelopmentAiAudit | null } {
+/** What the documents of the open revision are made of, whatever led there. Nothing is interpreted by an analysis that has been overtaken. */
+function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentAiAudit[] } {
   const { profile, plan, revision, snapshot } = place;
-  const analysis = isAnalysisStale(place) ? null : place.analysis;
+  const analyses = analysesOfPlan(place).filter((analysis) => !isAnalysisStale({ ...place, analysis }));
   const runs = runsOfRevision(snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = chargesAbove(place);
@@ -48,8 +48,10 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudit: DevelopmentAi
     revision,
     runs,
     dispositions: snapshot.dispositions.filter(({ runId }) => runIds.has(runId)),
-    analysis,
-    aiAudit: analysis && newest(snapshot.audits.filter(({ analysisRunId }) => analysisRunId === analysis.id)),
+    analyses,
+    aiAudits: analyses.flatMap(
+      ({ id }) => newest(snapshot.audits.filter(({ analysisRunId }) => analysisRunId === id)) ?? [],
+    ),
   };
 }
 
@@ -57,7 +59,7 @@ function* planReport(place: PlanPlace): ShownSteps<DevelopmentReportModel> {
   const blocker = planBlocker({ ...place, safetyAcknowledgement: place.acknowledgement });
   if (blocker) throw new Error(blocker);
   assertPlanStillPublished(place);
-  return yield* createDevelopmentReportModel({ ...recordsAt(place), aiAudit: null, reportKind: 'plan' });
+  return yield* createDevelopmentReportModel({ ...recordsAt(place), aiAudits: [], reportKind: 'plan' });
 }
 
 const resultsReport = (place: PlanPlace): ShownSteps<DevelopmentReportModel> =>
