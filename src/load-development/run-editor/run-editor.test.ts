@@ -11,17 +11,9 @@ import { createRunEditors } from '../workbench/desks/run-editors';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { appendCycle, type RunContent } from './draft';
-import {
-  batchField,
-  cycleFields,
-  type EditorField,
-  fieldDoubt,
-  inVelocityUnit,
-  ofRun,
-  velocitiesField,
-} from './fields';
+import { batchField, cycleFields, type EditorField, fieldDoubt, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
-import { velocityQuestion } from './velocity-doubts';
+import { inOtherUnit, velocityQuestion } from './velocity-doubts';
 
 /** A run that lies open; each `start` is the app's next life on that phone. */
 async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
@@ -307,23 +299,26 @@ test('a repeat is the same test again; another sample has another size', async (
 
 test('whoever reads metres per second types them, too', async () => {
   const { editor, type, saved, first, content } = await openRun();
-  const metric = { velocityUnit: 'mps' as const };
-  const [average, spread] = first.device.map((field) => inVelocityUnit(ofRun(field), metric));
-  const list = velocitiesField(saved().results[0]!.id, 1, metric);
-  type(average!, '832.5');
-  type(spread!, '3.');
+  const list = velocitiesField(saved().results[0]!.id, 1, { velocityUnit: 'mps' });
+  type(ofRun(first.device[0]!), '832.5 m/s');
   type(list, '831.2 833');
-  expect([average!, spread!, list].map((field) => shownIn(content(), field))).toEqual([
-    ['832.5', undefined],
-    ['3.', undefined],
-    ['831.2 833', undefined],
-  ]);
-  expect([average!.label, fieldDoubt(average!, content())]).toEqual(['Summary average m/s', undefined]);
+  expect(shownIn(content(), list)).toEqual(['831.2 833', undefined]);
   await editor.save();
-  const [{ shots, summaryAverageVelocityFps, summaryEsFps }] = saved().results as [DevelopmentPointResult];
+  const [{ shots, summaryAverageVelocityFps }] = saved().results as [DevelopmentPointResult];
   expect(shots.map(({ velocityFps }) => velocityFps)).toEqual([2727.034, 2732.94]);
-  expect([summaryAverageVelocityFps, summaryEsFps]).toEqual([2731.299, 9.843]);
-  expect(average!.load(content())).toBe('832.5');
+  expect(summaryAverageVelocityFps).toBe(2731.299);
+});
+
+test.each([
+  ['feet', 'mps', '2668 2672', '2668 2672 fps'],
+  ['metres', 'fps', '813 814.5', '813 814.5 m/s'],
+  ['neither', 'mps', '813 814.5', undefined],
+  ['nor both', 'fps', '813 2668', undefined],
+] as const)('a list that only makes sense in %s per second is offered so', async (_, unit, typed, meant) => {
+  const { type, saved, content } = await openRun();
+  const { id } = saved().results[0]!;
+  type(velocitiesField(id, 1, { velocityUnit: unit }), typed);
+  expect(inOtherUnit(content(), id)).toBe(meant);
 });
 
 test('a mistyped velocity that was replaced is no shot more', async () => {

@@ -28,7 +28,7 @@ export interface RunField extends RecordField<DevelopmentRun> {
 type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds'>>;
 
 /** Reads and writes one member of a record. */
-interface Reading<Value> extends Pick<RunField, 'keyboard' | 'note' | 'problem' | 'isWords'> {
+interface Reading<Value> extends Pick<RunField, 'keyboard' | 'unit' | 'note' | 'problem' | 'isWords'> {
   read(typed: string): Value;
   show(value: Value): string;
 }
@@ -52,9 +52,10 @@ const number = (least = LEAST): Reading<number | null> => ({
   show: textOf,
 });
 
-/** The same for a speed, which says its unit where it isn't fps. */
+/** The same for a speed, typed in the chosen unit. A text may say another one: "813.2 m/s". */
 const speed: Reading<number | null> = {
   ...number(0),
+  unit: 'fps',
   read(typed) {
     const value = number(0).read(listShownIn(typed, unitOfList(typed)));
     return value === null ? null : roundTo(toFps(value, unitOfList(typed)), 3);
