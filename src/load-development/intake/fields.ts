@@ -9,6 +9,7 @@ import type { FieldProblem, RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import { mostPublished } from '../model/plans/round-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { angleDoubt } from '../run-editor/impossible-results';
 import { notedQuestion, type PlannedPowder } from '../run-editor/noted-charges';
 import {
   listTypedIn,
@@ -102,11 +103,15 @@ export const intakeFields = (row: IntakeRow, place: number, unit: VelocityUnit =
 export function rowSizeDoubt(
   { rows }: ControlledIntake,
   key: string,
-  { distanceM }: DevelopmentRun,
+  run: DevelopmentRun,
 ): FieldProblem | undefined {
-  const row = rows.find((each) => intakeFieldKey(each, 'groupSizeMm') === key);
+  const holding = (member: keyof IntakeValues) => rows.find((each) => intakeFieldKey(each, member) === key);
+  const ofAngle = holding('groupSizeMoa')?.proposed;
+  const row = holding('groupSizeMm');
   const others = rows.flatMap((each) => (each === row ? [] : each.proposed.groupSizeMm));
-  const doubt = groupDoubt(row?.proposed.groupSizeMm, { distanceM, others });
+  const doubt = ofAngle
+    ? angleDoubt(ofAngle.groupSizeMoa, ofAngle, run)
+    : groupDoubt(row?.proposed.groupSizeMm, { distanceM: run.distanceM, others });
   return doubt && { ...doubt, key, mayStand: true };
 }
 

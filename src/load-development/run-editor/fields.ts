@@ -1,11 +1,13 @@
 import type { DocumentSettings } from '../../document/local-data';
 import { notesDoubt } from '../../records/known-charge';
+import { remembered } from '../../shared/remembered';
 import {
   type FieldProblem,
   type FormField,
   type FormOption,
   fieldProblem,
   judgeField,
+  judgeKnownField,
 } from '../../ui/form/fields';
 import type { mostPublished } from '../model/plans/round-charge';
 import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
@@ -44,6 +46,9 @@ export const ofRun = (field: RunField): EditorField => ({
 /** The fields that the run itself keeps, from the top down. */
 export const savedFields = ({ run }: RunContent): EditorField[] => fieldsOfRun(run).map(ofRun);
 
+/** Worked out once for all fields that a save looks at. */
+const asEntered = remembered(withEntries);
+
 /**
  * Why what was typed there, or another text, looks like a slip, or tells of more powder than is published for the rounds. What is wrong with a text, its
  * field says by itself.
@@ -52,10 +57,16 @@ export function fieldDoubt(
   field: EditorField,
   content: RunContent,
   published?: ReturnType<typeof mostPublished>,
-  text = content.draft.entries[field.key]?.text,
+  text = field.load(content),
 ): FieldProblem | undefined {
-  if (text === undefined || text === content.draft.entries[field.key]?.over) return undefined;
-  const problem = judgeField(field, text, withEntries(content), false);
+  const { run, draft } = content;
+  const entered = asEntered(content);
+  if (text === (draft.entries[field.key]?.over ?? text)) {
+    // Nobody is asked about what was saved, unless a value beside it says something else by now.
+    const problem = judgeKnownField(field, text, entered, run);
+    return problem?.mayStand ? problem : undefined;
+  }
+  const problem = judgeField(field, text, entered, false);
   if (problem) return problem.mayStand ? problem : undefined;
   const doubt =
     field.isWords && published

@@ -121,6 +121,43 @@ test.each([
   expect(fieldDoubt(groupSize, content())).toBeUndefined();
 });
 
+test('results that can’t be true together are asked about', async () => {
+  const { editor, type, content, first } = await openRun();
+  const [loadedAt, shotAt, distance] = RUN_DETAILS.measured.map(ofRun) as [
+    EditorField,
+    EditorField,
+    EditorField,
+  ];
+  const [moa, radius] = first.group.map(ofRun) as [EditorField, EditorField];
+  const [, spread, deviation] = first.device.map(ofRun) as [EditorField, EditorField, EditorField];
+  const judged = (field: EditorField) => {
+    const { message, instead } = fieldDoubt(field, content()) ?? {};
+    return [message, instead].filter(Boolean).join(' -> ');
+  };
+  const results = [shotAt, moa, radius, deviation];
+  type(distance, '100');
+  type(ofRun(first.groupSize), '14');
+  for (const [field, sound, slip, asked] of [
+    [shotAt, '2026-06-10', '2026-06-08', 'These rounds were loaded later: 2026-06-10 14:30. Is it right?'],
+    [moa, '0.5', '4.8', '14 mm at 100 m is 0.48 MOA. Is it 4.8 MOA? -> 0.48'],
+    [radius, '6', '16', 'A mean radius is always smaller than its group, which is 14 mm. Is it 16 mm?'],
+    [deviation, '3', '6', 'An SD is never larger than the ES: 6 fps beside 3 fps. Did they change places?'],
+  ] as const) {
+    type(loadedAt, '2026-06-10 14:30');
+    type(spread, '3');
+    type(field, slip);
+    expect(judged(field)).toBe(asked);
+    type(field, sound);
+    expect(judged(field)).toBe('');
+  }
+  await editor.save();
+  // What was saved is doubtful again once a value beside it has changed.
+  expect(results.map(judged)).toEqual(['', '', '', '']);
+  type(ofRun(first.groupSize), '5');
+  expect(results.map(judged)).toEqual(['', expect.any(String), expect.any(String), '']);
+  expect(judged(moa)).toMatch(/^5 mm at 100 m is 0\.17 MOA/);
+});
+
 test('what reads as no value is marked, stays as it was typed, and is never stored', async () => {
   const { editor, type, saved, content, first } = await openRun();
   const shotAt = ofRun(RUN_DETAILS.measured[1]);

@@ -359,7 +359,11 @@ test('a batch in Trash takes no photo in, and one of another form says so', asyn
 test('a photographed table of fourteen rows makes fourteen rounds; a slip waits for a look', async () => {
   const { book, documents, server } = openBook();
   server.read = () => ({
-    rows: Array.from({ length: 14 }, (_, i) => ({ lot: 'A', coal: i === 4 ? 7.4 : 71 + i / 100, unit: 'mm' })),
+    rows: Array.from({ length: 14 }, (_, i) => ({
+      lot: 'A',
+      coal: i === 4 ? 7.4 : 71 + i / 100,
+      unit: 'mm',
+    })),
   });
   await book.photo.capture('camera');
   const { id } = book.photo.currentDraft()!;

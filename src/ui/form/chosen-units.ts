@@ -81,13 +81,13 @@ export function seenProblem(
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
     return { ...problem, message: problem.message.replace(LIMIT, inUnit) };
   }
+  const message = inChosenUnits(problem.message, units);
+  if (problem.isBeside)
+    return { ...problem, message, instead: problem.instead && shownText(seen, problem.instead) };
   const isOwn = isSound(typed);
   return {
     ...problem,
-    message: inChosenUnits(problem.message, units).replace(
-      LAST_QUESTION,
-      isOwn ? ` Is it in ${field.unit}?` : ' Is it right?',
-    ),
+    message: message.replace(LAST_QUESTION, isOwn ? ` Is it in ${field.unit}?` : ' Is it right?'),
     instead: isOwn ? shownText(seen, typed) : undefined,
   };
 }

@@ -86,6 +86,7 @@ export function recipe({ revision: { fixedRecipe, steps } }: DevelopmentReportMo
   const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
   const seated = steps.flatMap((step, i) => (changesSeating(step) ? `step ${i + 1}` : []));
   const excess = excessOf(fixedRecipe);
+  const jammed = intoRiflingText(excess);
   const inRounds = (text: string, tooLong = '') =>
     [text, tooLong, seated.length > 0 && !text.startsWith('-') && `except in ${listed(seated)}`]
       .filter(Boolean)
@@ -96,8 +97,8 @@ export function recipe({ revision: { fixedRecipe, steps } }: DevelopmentReportMo
     ['Brass / lot', withLot(entered(brass), brassLot)],
     ['Projectile lot', entered(projectileLot)],
     ['COAL', inRounds(exactShown(coal, fixedRecipe.coalMm, 'mm'), beyondMagazineText(excess))],
-    ['CBTO', inRounds(exactShown(cbto, fixedRecipe.cbtoMm, 'mm'))],
-    ['Jump', inRounds(exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou'), intoRiflingText(excess))],
+    ['CBTO', inRounds(exactShown(cbto, fixedRecipe.cbtoMm, 'mm'), cbto ? jammed : '')],
+    ['Jump', inRounds(exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou'), cbto ? '' : jammed)],
     ['Magazine max COAL', exactShown(magazineMaxCoal, fixedRecipe.magazineMaxCoalMm, 'mm')],
   ]);
 }
