@@ -6,7 +6,7 @@ import { tooLittleDoubt } from './plausible-load';
 import { powderKinship } from './powder-names';
 import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
-import { testedMm } from './round-lengths';
+import { testedMm, type UsualLengths } from './round-lengths';
 import { isSameCartridge } from './same-cartridge';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
@@ -19,8 +19,8 @@ export interface KnownCharge {
   ofOtherPowder?: { powder: string; grains: number };
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
   similar?: Published & { otherCartridge?: string };
-  /** Of the rounds that load development accepted, in millimetres. */
-  lengths?: ReturnType<typeof testedMm>;
+  /** Where somebody has told them. */
+  lengths?: UsualLengths;
   bulletWeightGrains?: number;
   /** Which takes some powder. */
   velocityFps?: number;
@@ -107,7 +107,10 @@ export function knownCharge(
     .map((said) => ({ ...said, otherCartridge: said.cartridge || 'another cartridge' }));
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
-    lengths: tested && testedMm(tested, membersOf(tested.fixedRecipeSnapshot)),
+    lengths: tested && {
+      ...testedMm(tested, membersOf(tested.fixedRecipeSnapshot)),
+      rounds: 'those that its load was tested with',
+    },
     bulletWeightGrains: load.bulletWeightGrains,
     velocityFps: load.muzzleVelocityFps,
     powder: textOf(load.powder),

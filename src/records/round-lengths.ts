@@ -36,8 +36,8 @@ function seatedMm(recipe: Lengths, set: RoundLength, length: unknown): Record<Ro
   return { coal: seated + beyondOgive, cbto: seated, jump: lands - seated, [set]: mm };
 }
 
-/** Competition shooters press their bullets this far into the rifling on purpose. Farther in, the pressure rises dangerously. */
-const DEEPEST_JAM_MM = 0.5;
+/** 20 thousandths: competition shooters press their bullets so far into the rifling on purpose. Farther in, the pressure rises dangerously. */
+const DEEPEST_JAM_MM = 0.51;
 
 /** How much longer rounds are than they may be unasked, in millimetres; 0 where they aren't, or nobody knows. */
 export interface Excess {
@@ -77,12 +77,12 @@ export function excessDoubt(excess: Excess): Doubt | undefined {
 /** Rounds of one load differ by tenths. */
 const FAR_LONGER_MM = 1;
 
-/** Why a COAL or CBTO looks like a slip beside the usual one. `whose` says of what that is. */
-export function longerDoubt(mm: number, usualMm: number | undefined, whose: string): Doubt | undefined {
+/** Why a COAL or CBTO looks like a slip beside the usual one. `others` says which rounds have that. */
+export function longerDoubt(mm: number, usualMm: number | undefined, others: string): Doubt | undefined {
   const more = roundTo(mm - (usualMm || Number.NaN), 2);
   return more > FAR_LONGER_MM
     ? {
-        message: `${mm} mm is ${more} mm longer than ${whose} ${roundTo(usualMm!, 2)} mm. Pressed into the rifling, a bullet raises the pressure dangerously. Is it right?`,
+        message: `${mm} mm is ${more} mm longer than ${others}, ${roundTo(usualMm!, 2)} mm. Pressed into the rifling, a bullet raises the pressure dangerously. Is it right?`,
       }
     : undefined;
 }
@@ -112,6 +112,12 @@ export function toldLengths(round: Lengths, recipe: Lengths): Record<RoundLength
     return [enteredText, unit].map(textOf).filter(Boolean).join(' ');
   };
   return { coal: told('coal'), cbto: told('cbto'), jump: told('jump') };
+}
+
+/** How long the rounds of a load usually are, in millimetres; not a number where nobody knows. */
+export interface UsualLengths extends Record<'coal' | 'cbto', number> {
+  /** What these rounds are: "those that its load was tested with". */
+  rounds: string;
 }
 
 /** In millimetres, COAL and CBTO of the rounds that were tested; not a number where nobody knows. */

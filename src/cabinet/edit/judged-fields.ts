@@ -6,12 +6,12 @@ import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
 import type { CatalogReference, LoadProfile, RifleProfile } from '../../records/record-types';
 import { catalogAdjustmentFromReference, clickText } from '../../records/scope-click';
 import { type Subject, writtenDoubt } from '../../records/written-charges';
+import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
-import { besideTestedDoubt, valueDoubt } from '../../reloading/editor/value-doubts';
+import { besideUsualDoubt, knownForBatch, valueDoubt } from '../../reloading/editor/value-doubts';
 import { builtInField } from '../../reloading/worksheet/fields';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
-import { knownOfBatch } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 
 // Fields whose values are judged beside others of their record, or beside other records.
@@ -38,7 +38,7 @@ export const ofLoad = (
   doubt: (value, load) => doubt(numberOr(value, 0), valuesOfLoad(load)),
 });
 
-/** How long a batch's rounds are, beside those that were measured, and those that its load was tested with. */
+/** How long a batch's rounds are, beside those that were measured, and the usual ones of its load. */
 export const ofRounds = (fieldKey: 'coal' | 'cbto', field: EditField): EditField => ({
   ...field,
   doubtAmong(value, item, document) {
@@ -46,7 +46,7 @@ export const ofRounds = (fieldKey: 'coal' | 'cbto', field: EditField): EditField
     const batch = normalizeReloadRecordBatch(item.recordV2);
     return (
       (batch ? valueDoubt(measured, value, batch) : undefined) ??
-      besideTestedDoubt(measured, value, knownOfBatch(item, document))
+      besideUsualDoubt(measured, value, knownForBatch(item as unknown as ReloadBatchRow, document))
     );
   },
 });

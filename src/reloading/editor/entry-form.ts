@@ -26,7 +26,7 @@ import {
 } from './inputs';
 import {
   batchChargeDoubt,
-  besideTestedDoubt,
+  besideUsualDoubt,
   copyDoubt,
   measurementDoubt,
   powderIn,
@@ -74,7 +74,7 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   doubt: (value, batch) =>
     valueDoubt(field, value, batch) ?? (place ? undefined : copyDoubt(field.key, value, batch)),
   powderGrains: (value) => powderIn(field, value),
-  besideLoad: (value, known) => besideTestedDoubt(field, value, known),
+  besideLoad: (value, known) => besideUsualDoubt(field, value, known),
   wordsDoubt: measurementDoubt(field),
   enter: (batch, typed) =>
     place

@@ -4,7 +4,7 @@ import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled, isLowConfidence, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
 import { type CellPlace, placeKey } from '../editor/inputs';
-import { besideTestedDoubt, chargeDoubt, powderIn, valueDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, chargeDoubt, powderIn, valueDoubt } from '../editor/value-doubts';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 
 /** A value with its place on the sheet. */
@@ -77,7 +77,7 @@ export function slipDoubt(
     valueDoubt(field, cell.proposed, withAllRead(batch)) ??
     (grains
       ? chargeDoubt(grains, known, batch.powderChargeGrains)
-      : besideTestedDoubt(field, cell.proposed, known));
+      : besideUsualDoubt(field, cell.proposed, known));
   return doubt?.message;
 }
 
