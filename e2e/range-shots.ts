@@ -26,11 +26,18 @@ export async function calculate(page: Page, distanceM: number): Promise<number> 
   return Number(await page.getByLabel('Actual elevation dial').inputValue());
 }
 
+/** Records the large clicks as fired, also where others stand beside them. */
+export const shootAsSolved = (page: Page): Promise<void> =>
+  page
+    .getByRole('button', { name: /^I USED/ })
+    .first()
+    .click();
+
 /** Goes to the next planned distance and fires as calculated; gives the dial. The answers are those to what is asked first. */
 export async function fire(page: Page, distanceM: number, answers: readonly string[] = []): Promise<number> {
   await press(page, 'SET NEXT PLANNED DISTANCE');
   const clicks = await calculate(page, distanceM);
-  await press(page, 'I USED / SHOT THIS SOLUTION');
+  await shootAsSolved(page);
   for (const answer of answers) await press(page, answer);
   await press(page, 'OK');
   await openDope(page);

@@ -13,6 +13,7 @@ import {
   startServer,
   storeRecord,
 } from './harness';
+import { shootAsSolved } from './range-shots';
 import { photographSheet } from './sheet-camera';
 
 type Point = readonly [x: number, y: number];
@@ -110,7 +111,7 @@ test('a shot that was fired as calculated is measured from the photo of its shee
   await receiveFile(page, 'EXPORT PDF TO FILES');
   await openTab(page, 'SOLUTION');
   await press(page, 'CALCULATE + ANNOUNCE');
-  await press(page, 'I USED / SHOT THIS SOLUTION');
+  await shootAsSolved(page);
   await page.getByText('Solution used — pending result saved').waitFor();
   await press(page, 'OK');
 

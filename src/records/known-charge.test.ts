@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   besideLoadDoubt,
+  formerG7Doubt,
   knownCharge,
   knownWhileEdited,
   maximumNotice,
@@ -46,6 +47,16 @@ test('grams are asked about by what the bullet’s speed takes, where the load h
   const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
   expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.8' });
   expect(besideLoadDoubt(47.8, known)).toBeUndefined();
+});
+
+test('a coefficient that stayed when the bullet was changed is asked about', () => {
+  const stored = { ...load(), bcG7: 0.326 };
+  const heavier = load({ bulletWeightGrains: 156 });
+  expect(formerG7Doubt(0.326, heavier, stored)?.message).toMatch(/^0\.326 was the G7 of 140 gr/);
+  expect([formerG7Doubt(0.18, heavier, stored), formerG7Doubt(0.326, load(), stored)]).toEqual([
+    undefined,
+    undefined,
+  ]);
 });
 
 const EXCEEDS = /^44 gr exceeds the published maximum of 42\.5 gr that the plan “Winter ladder” gives/;
@@ -177,5 +188,9 @@ test('a charge that was worked up with another powder isn’t taken over without
     '41.7 gr was the charge of Kestrel N 150. Is it right for this powder?',
   );
   expect(told({ powder: 'N 135' }, 38)).toBeUndefined();
+  expect(told({ bulletWeightGrains: 156, bullet: 'Oryx' }, 41.7)).toMatch(
+    /^41\.7 gr was the charge of 140 gr .*\. Is it right for this bullet\?$/,
+  );
+  expect(told({ bulletWeightGrains: 123, bullet: 'Light' }, 41.7)).toBeUndefined();
   expect(told({ powder: 'N 135' }, 41.7, published(39, { powder: 'N 135' }))).toContain('exceeds');
 });

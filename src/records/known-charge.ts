@@ -15,8 +15,8 @@ export interface KnownCharge {
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
   published?: Published;
-  /** The charge was worked up with another powder, and only that was changed. */
-  ofOtherPowder?: { powder: string; grains: number };
+  /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
+  ofOther?: { part: 'powder' | 'bullet'; name: string; grains: number };
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
   similar?: Published & { otherCartridge?: string };
   /** Where somebody has told them. */
@@ -121,6 +121,24 @@ export function knownCharge(
   };
 }
 
+type Bullet = Pick<Recipe, 'bullet' | 'bulletWeightGrains'>;
+
+const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet) => `${bulletWeightGrains} gr ${bullet}`.trim();
+
+/** One bullet is told to weigh 140 or 140.4 grains. */
+const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
+  one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;
+
+/** A coefficient that stayed when its bullet was changed for one of another weight. */
+export const formerG7Doubt = (
+  bcG7: number,
+  load: Bullet,
+  stored: (Bullet & Pick<LoadProfile, 'bcG7'>) | undefined,
+): Doubt | undefined =>
+  stored && bcG7 > 0 && bcG7 === stored.bcG7 && isOtherWeight(load, stored)
+    ? { message: `${bcG7} was the G7 of ${weighedBullet(stored)}. Is it right for this bullet?` }
+    : undefined;
+
 /** The same for a load that is being changed: what was worked up with another powder or bullet says nothing of this one. */
 export function knownWhileEdited(
   load: Recipe,
@@ -135,7 +153,11 @@ export function knownWhileEdited(
   return {
     ...known,
     ofLoad: isSame ? grains : 0,
-    ofOtherPowder: isSamePowder ? undefined : { powder: stored.powder, grains },
+    ofOther: isSamePowder
+      ? isOtherWeight(load, stored) && load.bulletWeightGrains > stored.bulletWeightGrains
+        ? { part: 'bullet', name: weighedBullet(stored), grains }
+        : undefined
+      : { part: 'powder', name: stored.powder, grains },
   };
 }
 
@@ -269,9 +291,11 @@ const MORE_POWDER = 1.02;
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const message = maximumNotice(grains, known) || similarQuestion(grains, known);
   if (message) return { message };
-  const { ofLoad, ofOtherPowder: other } = known;
+  const { ofLoad, ofOther: other } = known;
   if (other?.grains === grains) {
-    return { message: `${weighed(grains)} was the charge of ${other.powder}. Is it right for this powder?` };
+    return {
+      message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,
+    };
   }
   if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
     const { bulletWeightGrains: weightGrains = 0, velocityFps = 0 } = known;

@@ -63,7 +63,7 @@ test('what the screen warns of is said before the clicks, and what they lack wit
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '900 metres, 30 degrees down. The weather is 9 hours old. The zero is not confirmed with this load. ' +
       'Elevation adjustment: 41 clicks up in level wind, 55 clicks up where it follows the slope. ' +
-      'Add 1 click down, unless zeroed since this load hit high. ' +
+      'Add 1 click down, unless zeroed since this load hit high. With that, 40 clicks up or 54 clicks up. ' +
       'Wind adjustment: zero clicks. Hold centre. Spin drift takes about 3 clicks left.',
   );
   expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'm' }, around)).toMatch(

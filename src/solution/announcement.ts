@@ -1,6 +1,6 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { displayDistance } from '../shared/units';
-import type { Clicks, Correction } from './beside-clicks';
+import { type Clicks, type Correction, sumOf } from './beside-clicks';
 import type { ChangeableInput, ChangedInput } from './seen-clicks';
 
 type Solution = Pick<
@@ -44,8 +44,8 @@ const DOUBTS = {
     'Coriolis reken met waardes wat niemand ingevoer het nie',
   ],
   calibration: [
-    'Rifle or load has changed since the calibration',
-    'Geweer of lading het sedert die kalibrasie verander',
+    'Rifle, load or a result has changed since the calibration',
+    "Geweer, lading of 'n resultaat het sedert die kalibrasie verander",
   ],
   'slow bullet': [
     'The bullet arrives near the speed of sound or below, where clicks are unsure',
@@ -88,6 +88,9 @@ const ENGLISH = {
   'left at the zero': '. Add #, unless zeroed since this load hit left',
   'right at the zero': '. Add #, unless zeroed since this load hit right',
   'spin drift': '. Spin drift takes about #',
+  or: ' or ',
+  'with that': '. With that, #',
+  'with both': '. With both, #',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
 const AFRIKAANS: typeof ENGLISH = {
@@ -119,6 +122,9 @@ const AFRIKAANS: typeof ENGLISH = {
   'left at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading links getref het',
   'right at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading regs getref het',
   'spin drift': '. Spindrif neem omtrent #',
+  or: ' of ',
+  'with that': '. Daarmee #',
+  'with both': '. Met albei #',
 };
 
 /**
@@ -136,10 +142,18 @@ export function buildSolutionAnnouncement(
     direction === 'CENTER'
       ? words.CENTER
       : `${clicks} ${clicks === 1 ? words.oneClick : words.clicks} ${words[direction]}`;
+  const summed = (turret: Correction['turret']) => {
+    const sum = sumOf(turret, solution, corrections);
+    const clicks = sum?.clicks.map((each) => (each.clicks === 0 ? `0 ${words.clicks}` : told(each)));
+    return clicks
+      ? words[sum!.ofHowMany > 1 ? 'with both' : 'with that'].replace('#', clicks.join(words.or))
+      : '';
+  };
   const corrected = (turret: Correction['turret']) =>
     corrections
       .filter((correction) => correction.turret === turret)
       .map((correction) => words[correction.why].replace('#', told(correction)))
+      .concat(summed(turret))
       .join('');
   const { distanceM, elevationClicks, elevationDirection, windClicks, windDirection } = solution;
   const distance = `${Math.round(displayDistance(distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;

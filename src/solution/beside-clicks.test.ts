@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
-import { alongSlope, askedDial, type Correction, spinDrift } from './beside-clicks';
+import {
+  alongSlope,
+  askedDial,
+  type Correction,
+  dialsBeside,
+  spinDrift,
+  sumOf,
+  sumText,
+} from './beside-clicks';
 
 const solve = (change: Partial<Environment>) =>
   calculateBallistics(exampleRifle, exampleLoad, {
@@ -53,6 +61,32 @@ test('wind clicks are asked for with any of what has to be added, or with all of
         .windClicks,
   );
   expect(asked).toEqual([5, 3, 2, 0, 5]);
+});
+
+test.each([
+  ['12 RIGHT with both', [17, 'RIGHT'], [-3, -2]],
+  ['1 LEFT with that', [1, 'RIGHT'], [-2]],
+  ['0 with that', [2, 'RIGHT'], [-2]],
+  // Nothing to reckon.
+  [undefined, [0, 'CENTER'], [-2]],
+  [undefined, [17, 'RIGHT'], []],
+] as const)('what has to be added makes %s', (text, [windClicks, windDirection], added) => {
+  const solution = { elevationClicks: 83, elevationDirection: 'UP', windClicks, windDirection } as const;
+  const corrections = added.map(
+    (clicks): Correction => ({
+      turret: 'wind',
+      why: 'spin drift',
+      clicks: -clicks,
+      direction: 'LEFT',
+    }),
+  );
+  const sum = sumOf('wind', solution, corrections);
+  expect(sum ? sumText(sum).replace('\u00a0', ' ') : undefined).toBe(text);
+  const sumClicks = added.reduce<number>((clicks, each) => clicks + each, windClicks);
+  expect(dialsBeside(solution, corrections)).toEqual([
+    { elevationClicks: 83, windClicks },
+    { elevationClicks: 83, windClicks: sumClicks },
+  ]);
 });
 
 test.each([

@@ -6,9 +6,9 @@ import type {
 } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import type { ZeroResult } from '../calibration/shots/zero-results';
-import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { numberOr } from '../shared/stored-values';
+import { besideSolution } from './beside-solution';
 import { firingContext } from './firing-context';
 import { zeroOfLoad } from './zero';
 
@@ -43,7 +43,7 @@ export const correctionText = ({ why, clicks, direction }: Correction): string =
   TEXTS[why](`${clicks}\u00a0${direction}`);
 
 /** What whoever dials these clicks must know with them, seen or heard. Observed clicks have all of it in them. */
-export function correctionsOf(document: LocalData, solution: BallisticSolution): Correction[] {
+export const correctionsOf = besideSolution((document, solution): readonly Correction[] => {
   if (solution.calibrationAdjustment) return [];
   const { calibratedRifle } = firingContext(document);
   const zero = zeroOfLoad(document, solution);
@@ -52,10 +52,70 @@ export function correctionsOf(document: LocalData, solution: BallisticSolution):
     ...(zero?.state === 'misses' ? atZero(zero.result) : []),
     spinDrift(solution, calibratedRifle?.twistDirection),
   ].filter((correction) => correction !== null);
-}
+});
 
 const signed = ({ clicks, direction }: Clicks): number =>
-  direction === 'DOWN' || direction === 'LEFT' ? -clicks : clicks;
+  direction === 'DOWN' || direction === 'LEFT' ? 0 - clicks : clicks;
+
+type SolvedClicks = Pick<
+  BallisticSolution,
+  'elevationClicks' | 'elevationDirection' | 'windClicks' | 'windDirection'
+>;
+
+/** The large clicks as they are set; up and right are positive. */
+export const solvedDial = (solution: SolvedClicks): ActualDial => ({
+  elevationClicks: signed({ clicks: solution.elevationClicks, direction: solution.elevationDirection }),
+  windClicks: signed({ clicks: solution.windClicks, direction: solution.windDirection }),
+});
+
+/** What stands beside one turret's clicks: others in their place, and those to be added. */
+function partsOf(turret: Correction['turret'], corrections: readonly Correction[]) {
+  const clicksOf = (isInstead: boolean) =>
+    corrections
+      .filter((correction) => correction.turret === turret && (correction.why === 'slope') === isInstead)
+      .map(signed);
+  const added = clicksOf(false);
+  return { instead: clicksOf(true), added, addedClicks: added.reduce((sum, clicks) => sum + clicks, 0) };
+}
+
+/** The dials that the card asks for: the large clicks or those in their place, as they are and with all that is added. */
+export function dialsBeside(solution: SolvedClicks, corrections: readonly Correction[]): ActualDial[] {
+  const { elevationClicks, windClicks } = solvedDial(solution);
+  const [elevation, wind] = [partsOf('elevation', corrections), partsOf('wind', corrections)];
+  return [elevationClicks, ...elevation.instead].flatMap((clicks) => [
+    { elevationClicks: clicks, windClicks },
+    {
+      elevationClicks: clicks + elevation.addedClicks,
+      windClicks: windClicks + wind.addedClicks,
+    },
+  ]);
+}
+
+/** What a turret's clicks make with all that is added, so that nobody has to reckon on the firing line. */
+export interface Sum {
+  /** Several where others may stand in the place of the large ones. */
+  clicks: readonly Clicks[];
+  ofHowMany: number;
+}
+
+/** Null where nothing is added, or there is nothing to add it to. */
+export function sumOf(
+  turret: Correction['turret'],
+  solution: SolvedClicks,
+  corrections: readonly Correction[],
+): Sum | null {
+  const { instead, added, addedClicks } = partsOf(turret, corrections);
+  const { elevationClicks, windClicks } = solvedDial(solution);
+  const isElevation = turret === 'elevation';
+  const solved = isElevation ? elevationClicks : windClicks;
+  if (added.length === 0 || (added.length === 1 && solved === 0)) return null;
+  const clicks = [solved, ...instead].map((each) => (isElevation ? elevationOf : windOf)(each + addedClicks));
+  return { clicks, ofHowMany: added.length };
+}
+
+/** "81 UP with that", "12 RIGHT with both" */
+export const sumText = ({ clicks, ofHowMany }: Sum): string =>
+  `${clicks.map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`)).join(' or ')} with ${ofHowMany > 1 ? 'both' : 'that'}`;
 
 /** What the card asks for: the solved dial, unless the typed one is what these corrections make of it. */
 export function askedDial(
@@ -64,13 +124,10 @@ export function askedDial(
   corrections: readonly Correction[],
 ): ActualDial {
   const asked = (turret: Correction['turret'], solvedClicks: number, typedClicks: number) => {
-    const clicksOf = (isInstead: boolean) =>
-      corrections
-        .filter((correction) => correction.turret === turret && (correction.why === 'slope') === isInstead)
-        .map(signed);
-    const dials = clicksOf(false).reduce(
-      (sums, added) => sums.concat(sums.map((clicks) => clicks + added)),
-      [solvedClicks, ...clicksOf(true)],
+    const { instead, added } = partsOf(turret, corrections);
+    const dials = added.reduce(
+      (sums, clicks) => sums.concat(sums.map((sum) => sum + clicks)),
+      [solvedClicks, ...instead],
     );
     return dials.includes(typedClicks) ? typedClicks : solvedClicks;
   };

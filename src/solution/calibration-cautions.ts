@@ -5,6 +5,7 @@ import {
   calibratedValues,
   type DoubtfulValue,
   type LapsedValue,
+  type OutdatedValue,
   withoutCalibration,
 } from '../calibration/profiles/calibrated-values';
 import type { Core } from '../core/core';
@@ -18,16 +19,17 @@ import { type FiringContext, firingContext } from './firing-context';
 /** What the shooter must know of a calibrated value since the records have changed. */
 interface CalibrationCaution {
   text: string;
-  /** The shooter has called it right. It stays in sight beside the clicks, which rest on that. */
+  /** The shooter has called it right, and may take that back. */
   isKept: boolean;
 }
 
-type Judged = Pick<FiringContext, 'lapsedValues' | 'doubtfulValues'>;
+type Judged = Pick<FiringContext, 'lapsedValues' | 'doubtfulValues' | 'outdatedValues'>;
 
 export const calibrationCautions = (
-  { lapsedValues, doubtfulValues }: Judged,
+  { lapsedValues, doubtfulValues, outdatedValues }: Judged,
   units: CalculatorUnits,
 ): CalibrationCaution[] => [
+  ...outdatedValues.map((outdated) => ({ text: outdatedText(outdated, units), isKept: false })),
   ...lapsedValues.map((lapsed) => ({ text: lapsedText(lapsed, units), isKept: false })),
   ...tellable(doubtfulValues, units).map((doubtful) => ({
     text: doubtfulText(doubtful, units),
@@ -41,11 +43,11 @@ interface CheckPorts extends Pick<Core, 'documents'> {
   openForm(request: FormRequest): void;
 }
 
-/** Only the shooter knows what was true when a calibration was shot. */
-export function checkCalibration(ports: CheckPorts): void {
+/** Only the shooter knows what was true when a calibration was shot. `isKept` asks again what was answered. */
+export function checkCalibration(ports: CheckPorts, isKept: boolean): void {
   const { documents, dialogs } = ports;
   const { settings } = documents.latest();
-  const { lapsedValues, doubtfulValues } = firingContext(documents.latest());
+  const { lapsedValues, doubtfulValues, outdatedValues } = firingContext(documents.latest());
   const confirm = (changes: readonly { id: string }[]) => () =>
     documents.update(
       (current) => ({
@@ -54,7 +56,7 @@ export function checkCalibration(ports: CheckPorts): void {
       }),
       false,
     );
-  if (lapsedValues.length > 0) {
+  if (lapsedValues.length > 0 && !isKept) {
     const texts = lapsedValues.map((lapsed) => lapsedText(lapsed, settings));
     dialogs.show({
       title: 'Is this right?',
@@ -70,8 +72,41 @@ export function checkCalibration(ports: CheckPorts): void {
     });
     return;
   }
-  const doubtful = tellable(doubtfulValues, settings)[0];
+  const [outdated] = outdatedValues;
+  if (outdated && !isKept) {
+    askToEnd(ports, outdated);
+    return;
+  }
+  const doubtful = tellable(doubtfulValues, settings).find((value) => value.isKept === isKept);
   if (doubtful) askWhatWasTrue(ports, doubtful, confirm(doubtful.changes));
+}
+
+/** What was fitted to a slip makes up for it at every distance. */
+function askToEnd({ documents, dialogs, endCalibration }: CheckPorts, outdated: OutdatedValue): void {
+  const document = documents.latest();
+  const { proposalId, key } = outdated;
+  const ended = valueWithout(document, outdated);
+  const { calibration, settings } = document;
+  const canEnd = isLatestDecision(calibration, requireProposal(calibration, proposalId));
+  const wayOut = canEnd
+    ? `If you end it, ${CALCULATOR_NAMES[key]} ${ended} is used again, until you calibrate anew.`
+    : `This calibration can’t be reverted any more: enter a ${CALCULATOR_NAMES[key]} that you trust in the load.`;
+  dialogs.show({
+    title: 'Calibrate again?',
+    message: `${outdatedText(outdated, settings)}\n\n${wayOut}`,
+    dismissable: true,
+    buttons: [
+      { label: 'LATER', look: 'cancel' },
+      ...(canEnd
+        ? [
+            {
+              label: `USE ${ended}`,
+              onPress: () => endCalibration(proposalId, 'A result that it was found with was corrected.'),
+            },
+          ]
+        : []),
+    ],
+  });
 }
 
 /** A value that was fitted beside a wrong one makes up for it, and misses beside the right one. */
@@ -117,13 +152,21 @@ function askWhatWasTrue(
 }
 
 /** What solutions use once the calibration has ended. */
-function valueWithout(document: LocalData, { proposalId, key }: DoubtfulValue): string {
+function valueWithout(
+  document: LocalData,
+  { proposalId, key }: Pick<DoubtfulValue, 'proposalId' | 'key'>,
+): string {
   const { activeRifle, activeLoad } = firingContext(document);
   if (!activeRifle || !activeLoad) return '';
   const ledger = withoutCalibration(document.calibration, proposalId);
   const { calibrated } = calibratedValues(ledger, activeRifle, activeLoad);
   const value = calibrated[key] ?? calculatorValuesOf(activeRifle, activeLoad)[key];
   return CALCULATOR_TEXTS[key](value, document.settings);
+}
+
+function outdatedText({ key, calibratedValue, distancesM }: OutdatedValue, units: CalculatorUnits): string {
+  const where = listed([...new Set(distancesM)].map((distanceM) => `${distanceM} m`));
+  return `The calibrated ${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)} was found with a result at ${where} that was corrected since.`;
 }
 
 function lapsedText(

@@ -5,6 +5,7 @@ import {
   calibratedValues,
   type DoubtfulValue,
   type LapsedValue,
+  type OutdatedValue,
 } from '../calibration/profiles/calibrated-values';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
@@ -35,6 +36,8 @@ interface CalculatedPair {
   lapsedValues: readonly LapsedValue[];
   /** Calibrated values that the solution uses, though what they were found with has changed. */
   doubtfulValues: readonly DoubtfulValue[];
+  /** Calibrated values whose results were corrected since. */
+  outdatedValues: readonly OutdatedValue[];
 }
 
 /** Worked out once for the same records. */
@@ -67,11 +70,12 @@ function calculatedPair(
   rifle: RifleProfile | undefined,
   load: LoadProfile | undefined,
 ): CalculatedPair {
-  const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, lapsedValues: [], doubtfulValues: [] };
+  const noValues = { lapsedValues: [], doubtfulValues: [], outdatedValues: [] };
+  const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
-    const { lapsed, doubtful } = calibratedValues(calibration, rifle, load, confirmedChanges);
+    const { lapsed, doubtful, outdated } = calibratedValues(calibration, rifle, load, confirmedChanges);
     return {
       calibratedRifle: calibrated.rifle,
       // Nothing is applied that a blind test hasn't confirmed.
@@ -80,6 +84,7 @@ function calculatedPair(
       profileReadiness: ballisticProfileReadiness(calibrated.rifle, calibrated.load),
       lapsedValues: lapsed,
       doubtfulValues: doubtful,
+      outdatedValues: outdated,
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.

@@ -9,8 +9,9 @@ import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
 import { nowIso } from '../shared/times';
 import { newSheet } from '../targets/targets';
+import { untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
-import { recommendedDial, recordUsedSolution } from './record-used-solution';
+import { recordUsedSolution } from './record-used-solution';
 
 const DAY_MS = 24 * 3_600_000;
 const AIR = { temperatureC: 24, pressureHpa: 900 };
@@ -76,7 +77,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
           enterResult: () => {},
           targetInUse: () => newSheet(),
         },
-        recommendedDial(solution),
+        untypedDial(solution, []),
       );
     },
     answer: (label: string) =>

@@ -15,27 +15,11 @@ import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
-import { askedDial, correctionsOf } from './beside-clicks';
+import { askedDial, correctionsOf, solvedDial } from './beside-clicks';
+import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial } from './dial-doubt';
 import { firingContext } from './firing-context';
 import { assessSolutionFreshness } from './freshness';
-
-/** The turrets as the shooter typed them, in clicks; up and right are positive. */
-export interface DialTexts {
-  elevation: string;
-  wind: string;
-}
-
-/** What the solution says to dial. */
-export function recommendedDial(solution: BallisticSolution | null): DialTexts {
-  if (!solution) return { elevation: '', wind: '' };
-  const { elevationClicks, elevationDirection, windClicks, windDirection } = solution;
-  const signed = (clicks: number, isNegative: boolean) => `${isNegative ? '-' : ''}${clicks}`;
-  return {
-    elevation: signed(elevationClicks, elevationDirection === 'DOWN'),
-    wind: windDirection === 'CENTER' ? '0' : signed(windClicks, windDirection === 'LEFT'),
-  };
-}
 
 export interface UsedSolutionPorts extends StepPorts {
   /** The sheet that is shot at unless a plan names another one; null where none that was printed hangs. */
@@ -150,10 +134,12 @@ function settlePlan(
 function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt | null {
   const { lastSolution: solution } = document;
   const typed = parseActualDialClicks(elevation, wind);
-  const recommended = recommendedDial(solution);
-  const solved = parseActualDialClicks(recommended.elevation, recommended.wind);
-  if (!solution?.inputs || !typed || !solved) return null;
-  return doubtDial(solution, askedDial(solved, typed, correctionsOf(document, solution)), typed);
+  if (!solution?.inputs || !typed) return null;
+  return doubtDial(
+    solution,
+    askedDial(solvedDial(solution), typed, correctionsOf(document, solution)),
+    typed,
+  );
 }
 
 /** A spoken command may calculate while the question about the dial stands there. */

@@ -19,14 +19,16 @@ import { createFormRequests } from '../records/form-requests';
 import { isRecord } from '../shared/stored-values';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
+import { correctionsOf } from './beside-clicks';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { checkZero } from './check-zero';
 import { conditionsQuestion } from './condition-doubts';
+import { type DialTexts, untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
 import { profileQuestion } from './profile-doubts';
 import { readOut } from './read-out';
-import { type DialTexts, recommendedDial, recordUsedSolution } from './record-used-solution';
+import { recordUsedSolution } from './record-used-solution';
 import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
@@ -97,7 +99,9 @@ export function createSolution({ documents, session, platform, navigation, subje
 
   function dialNow(): DialTexts {
     const document = documents.latest();
-    return cardNow(document).dial ?? recommendedDial(document.lastSolution);
+    const { lastSolution } = document;
+    const untyped = lastSolution && untypedDial(lastSolution, correctionsOf(document, lastSolution));
+    return cardNow(document).dial ?? untyped ?? { elevation: '', wind: '' };
   }
 
   /** Null where none that was printed hangs at the solution's distance. */
@@ -161,7 +165,7 @@ export function createSolution({ documents, session, platform, navigation, subje
       changeCard(() => ({ isSheetNamed: true }));
     },
 
-    recordUsedSolution(): void {
+    recordUsedSolution(dial: DialTexts): void {
       // Nobody fires with clicks that they haven't seen, however soon.
       const { lastSolution } = documents.latest();
       if (lastSolution) clicksWereSeen(documents, lastSolution);
@@ -170,13 +174,14 @@ export function createSolution({ documents, session, platform, navigation, subje
       const openRangeDay = () => navigation.goTo({ tab: 'records', recordTab: 'dope' });
       recordUsedSolution(
         { documents, dialogs, targetInUse, enterResult, enterAir, openRangeDay, endRangeDay },
-        dialNow(),
+        dial,
       );
     },
 
     calculate,
 
-    checkCalibration: () => checkCalibration({ documents, dialogs, endCalibration, openForm }),
+    checkCalibration: (isKept: boolean) =>
+      checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
     checkZero: () => checkZero({ documents, platform }),
 
     announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),

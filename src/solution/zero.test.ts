@@ -100,6 +100,14 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
+test('what a load did at the zero says nothing of another charge', () => {
+  const { besideClicks, shoot } = withTwoLoads();
+  shoot(MATCH, 100, '-4');
+  expect(besideClicks(MATCH)).toHaveLength(2);
+  const hotter = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 1 };
+  expect(besideClicks(hotter)).toEqual(['The 100 m zero is not confirmed with Match load.']);
+});
+
 test('a load that hits beside at the zero needs the same clicks at every distance, unless the wind may have done it', () => {
   const { besideClicks, shoot } = withTwoLoads();
   shoot(MATCH, 100, '0', '10');

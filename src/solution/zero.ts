@@ -3,6 +3,7 @@ import { firedAt } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../calibration/ledger/profile-versions';
 import { toldLedger } from '../calibration/shots/put-away';
+import { isSameRound } from '../calibration/shots/same-round';
 import { isSameSighting, lastShotWithOther, sightingOf } from '../calibration/shots/sighting';
 import { type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
@@ -27,13 +28,14 @@ export function zeroOfLoad(document: LocalData, solution: BallisticSolution): Ze
   const known = hitsOf(solution.loadId);
   const calibratedAt = calibrationOf(document, solution);
   if (calibratedAt > since) return known?.state === 'misses' ? missBeside(calibratedAt, known.result) : null;
-  if (known) return known;
+  if (known && known.state !== 'unknown') return known;
   const ofRifle = document.loads.filter(
     (load) => load.rifleId === solution.rifleId && isPersonalItemVisible(load),
   );
   const isThis = ({ id }: LoadProfile) => id === solution.loadId;
   const others = ofRifle.filter((load) => !isThis(load));
-  if (others.length === 0 || (since === '' && ofRifle.find(isThis)?.verified)) return null;
+  const isProven = others.length === 0 || (since === '' && ofRifle.find(isThis)?.verified);
+  if (isProven && !known) return null;
   return { state: 'unknown', hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits') };
 }
 
@@ -73,13 +75,16 @@ export function zeroedAt(
   return [said, shot].sort().at(-1) ?? '';
 }
 
-/** What was last found out with each load since the scope was zeroed, by a result or by the owner's word. */
+/**
+ * What was last found out with each load since the scope was zeroed, by a result or by the owner's word. Another powder or
+ * charge than was shot may hit elsewhere.
+ */
 function hitsAtZero(document: LocalData, solution: BallisticSolution, since: string) {
   const sighting = sightingOf(document, solution);
   const results = zeroResults(toldLedger(document), solution.rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > since,
   );
-  return (wantedId: string): Exclude<ZeroOfLoad, { state: 'unknown' }> | null => {
+  return (wantedId: string): ZeroOfLoad | null => {
     const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
     const word = document.zeroings.find(
       (said) =>
@@ -90,6 +95,8 @@ function hitsAtZero(document: LocalData, solution: BallisticSolution, since: str
     );
     if (word && word.at > (result?.shot.usedAt ?? '')) return { state: 'hits', since: word.at };
     if (!result) return null;
+    const load = document.loads.find(({ id }) => id === wantedId);
+    if (load && !isSameRound(result.shot, load)) return { state: 'unknown', hitting: [] };
     const { elevation, wind } = result.missingClicks;
     return elevation === 0 && wind === 0
       ? { state: 'hits', since: firedAt(result.shot) }

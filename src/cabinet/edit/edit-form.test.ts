@@ -15,6 +15,7 @@ import {
   editFor,
   editForm,
   editorFieldsChanged,
+  otherRecordQuestion,
   untouched,
   withEntry,
 } from './edit-form';
@@ -233,6 +234,16 @@ test('a value is typed in the chosen unit, and several readings are told in it',
   expect(fieldIn('dopeRecord', 'elevationMoa')?.note?.('-1,5')).toBe('Clicks: 6 DOWN');
   const wind = seenIn({ ...settings, angularUnit: 'mil' })(fieldIn('dopeRecord', 'windMoa')!).field;
   expect([wind.label, wind.note?.('0,29')]).toEqual(['Wind (MIL)', 'Clicks: 4 RIGHT']);
+});
+
+test.each<[Draft, boolean]>([
+  [{ name: 'Match 2' }, false],
+  [{ notes: 'Windy' }, false],
+  [{ name: 'Sub 200', bulletWeightGrains: '200' }, true],
+])('a load of which %j was entered may have been meant as another one: %s', (entered, isAsked) => {
+  const baseline = baselineOf(workspace(), own('load'));
+  const question = otherRecordQuestion(own('load'), baseline, { ...baseline, ...entered });
+  expect(question !== null).toBe(isAsked);
 });
 
 test.each<[Draft, Draft, boolean]>([

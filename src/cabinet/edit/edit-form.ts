@@ -1,3 +1,4 @@
+import type { Question } from '../../core/asking';
 import { changedFields, type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
@@ -227,6 +228,23 @@ export function withEntry(
 
 export function editorFieldsChanged(baseline: Draft, draft: Draft): boolean {
   return Object.keys({ ...baseline, ...draft }).some((key) => (baseline[key] ?? '') !== (draft[key] ?? ''));
+}
+
+/** With another name and other values, the record may have been meant to become a second one. */
+export function otherRecordQuestion(
+  { kind }: PersonalItemRef,
+  baseline: Draft,
+  draft: Draft,
+): Question | null {
+  const { name = '' } = baseline;
+  const changed = changedFields(fieldsOfDraft(kind, { ...baseline, ...draft }), baseline, draft);
+  if (name.trim() === '' || name.trim() === draft.name?.trim() || changed.size < 2) return null;
+  return {
+    title: `Change “${name}”?`,
+    message: `It becomes “${draft.name}”, with the other values that you entered. Its own page can add a new one instead.`,
+    confirm: 'CHANGE IT',
+    cancel: 'KEEP EDITING',
+  };
 }
 
 /** Reads the draft into values of their own types; fails with the sentence for the first that can't be read. */

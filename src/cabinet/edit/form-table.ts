@@ -5,7 +5,13 @@ import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
 import { linkedName } from '../../records/former-records';
-import { besideLoadDoubt, nameDoubt, notesDoubt, roundsNoteDoubt } from '../../records/known-charge';
+import {
+  besideLoadDoubt,
+  formerG7Doubt,
+  nameDoubt,
+  notesDoubt,
+  roundsNoteDoubt,
+} from '../../records/known-charge';
 import {
   bulletDoubt,
   chargeDoubt,
@@ -16,6 +22,7 @@ import {
   weightDoubt,
 } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
+import type { LoadProfile } from '../../records/record-types';
 import { ABOUT } from '../../records/record-words';
 import { parseTwist } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
@@ -218,7 +225,15 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       'Ballistic inputs',
       [
         ofLoad(number('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC), g7Doubt),
-        ofLoad(number('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC), g7Doubt),
+        {
+          ...ofLoad(number('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC), g7Doubt),
+          doubtAmong: (value, load, { loads }) =>
+            formerG7Doubt(
+              numberOr(value, 0),
+              load as unknown as LoadProfile,
+              loads.find(({ id }) => id === load.id),
+            ),
+        },
       ],
       ofLoad(
         number('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { askToDiscard } from '../../core/asking';
+import { ask, askToDiscard } from '../../core/asking';
 import { createBusy } from '../../core/busy';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentChange } from '../../document/document-store';
@@ -16,6 +16,7 @@ import {
   entriesToKeep,
   followItem,
   keptEntries,
+  otherRecordQuestion,
   untouched,
   withEntry,
 } from '../edit/edit-form';
@@ -114,8 +115,13 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
 
     save() {
       const { caliber = '' } = draft;
-      if (target.kind === 'rifle') settleLoads(dialogs, data, { id: target.id, caliber }, store);
-      else store();
+      const save = () =>
+        target.kind === 'rifle'
+          ? settleLoads(dialogs, data, { id: target.id, caliber }, store)
+          : void store();
+      const question = otherRecordQuestion(target, baseline, draft);
+      if (question) ask(dialogs, question, save);
+      else save();
     },
 
     requestDismiss() {

@@ -69,6 +69,15 @@ export function effectiveResult(
   return shot && observation?.id === observationId ? { shot, observation } : null;
 }
 
+/** Where those of these results were shot that have been corrected since. */
+export const correctedDistances = (
+  ledger: CalibrationLedger,
+  links: readonly { shotEventId: string; observationId: string }[],
+): number[] =>
+  links
+    .filter((link) => !effectiveResult(ledger, link))
+    .flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? []);
+
 /** The results that a candidate was fitted or judged by. */
 const settledResults = remembered(
   ({ calibrationProposals, calibrationWorkflowEvents }: CalibrationLedger): ReadonlySet<string> => {

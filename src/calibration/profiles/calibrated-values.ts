@@ -9,6 +9,7 @@ import type {
   CalibrationProposal,
 } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead, profileEventsOf } from '../ledger/profile-versions';
+import { correctedDistances } from '../ledger/shot-results';
 import { applyCalibrationProfileVersion } from './apply-profile';
 import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
 
@@ -56,6 +57,15 @@ interface ChangedValue {
   now: unknown;
 }
 
+/** A calibrated value that was fitted to results which turned out to be slips. */
+export interface OutdatedValue {
+  proposalId: string;
+  key: CalculatorKey;
+  calibratedValue: unknown;
+  /** Where they were shot. */
+  distancesM: readonly number[];
+}
+
 type ValuesInUse = Readonly<Record<CalculatorKey, unknown>>;
 
 interface InForce {
@@ -63,11 +73,12 @@ interface InForce {
   calibrated: Partial<Record<CalculatorKey, unknown>>;
   lapsed: readonly LapsedValue[];
   doubtful: readonly DoubtfulValue[];
+  outdated: readonly OutdatedValue[];
 }
 
 /**
  * What the calibrations of a rifle and load decide about them, as the two records stand now. A value that the record has
- * taken back is told until somebody confirms it; one that stands beside others than it was found with, always.
+ * taken back is told until somebody confirms it, and so is one that stands beside others than it was found with.
  */
 export function calibratedValues(
   ledger: CalibrationLedger,
@@ -94,14 +105,19 @@ export function calibratedValues(
     .filter(({ key }) => key in calibrated)
     .map((found) => ({ found, changes: changesSince(found, inUse) }))
     .filter(({ changes }) => changes.length > 0)
-    .map(({ found: { proposalId, key, value }, changes }) => ({
-      proposalId,
-      key,
-      calibratedValue: value,
-      changes,
-      isKept: !changes.some(isOpen),
-    }));
-  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful };
+    .map(({ found: { proposalId, key, value }, changes }) => {
+      const open = changes.filter(isOpen);
+      const isKept = open.length === 0;
+      return { proposalId, key, calibratedValue: value, changes: isKept ? changes : open, isKept };
+    });
+  const outdated = latest
+    .filter(({ key }) => key in calibrated)
+    .map(({ key, value: calibratedValue, proposalId }) => ({
+      ...{ key, calibratedValue, proposalId },
+      distancesM: correctedDistances(ledger, requireProposal(ledger, proposalId).evidence),
+    }))
+    .filter(({ distancesM }) => distancesM.length > 0);
+  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated };
 }
 
 const changesSince = (
@@ -131,10 +147,13 @@ export function changedBeside(
 /** A rifle is zeroed anew all the time, and two days' velocities differ by a few feet per second. */
 function matters(key: CalculatorKey, before: unknown, now: unknown): boolean {
   if (key === 'zeroDistanceM') return false;
-  return key !== 'muzzleVelocityFps' || Math.abs(Number(before) - Number(now)) >= LEAST_VELOCITY_CHANGE_FPS;
+  return key !== 'muzzleVelocityFps' || isOtherVelocity(Number(before), Number(now));
 }
 
 const LEAST_VELOCITY_CHANGE_FPS = 10;
+
+export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
+  Math.abs(beforeFps - nowFps) >= LEAST_VELOCITY_CHANGE_FPS;
 
 /** The rifle and load that the calculator sees. */
 export function calibratedPair(

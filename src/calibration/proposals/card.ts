@@ -15,7 +15,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isLatestDecision } from '../ledger/profile-versions';
-import { effectiveResult } from '../ledger/shot-results';
+import { correctedDistances } from '../ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
 import { calibratedValues, changedBeside } from '../profiles/calibrated-values';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
@@ -138,13 +138,8 @@ function correctedLines(
   evaluation: BlindHoldoutEvaluation | null,
   status: ProposalStatus,
 ): CardLine[] {
-  const corrected = [...evidence, ...(evaluation?.rows ?? [])].filter(
-    (link) => !effectiveResult(ledger, link),
-  );
-  if (corrected.length === 0) return [];
-  const distances = corrected.flatMap(
-    ({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? [],
-  );
+  const distances = correctedDistances(ledger, [...evidence, ...(evaluation?.rows ?? [])]);
+  if (distances.length === 0) return [];
   const way = status === 'applied' ? 'Revert it' : 'Don’t apply it';
   return [
     {

@@ -29,7 +29,7 @@ test('clicks that missed are told at about that distance, with those that such a
     const { rifle, load, ledger } = shooter;
     const environment = { ...createDefaultEnvironment(), targetDistanceM: 500, temperatureC };
     const solution = calculateBallistics(rifle, load, environment);
-    return solution.elevationClicks - repeatedMiss(ledger, solution, load)!.neededClicks;
+    return solution.elevationClicks - repeatedMiss(ledger, solution, load)!.neededClicks!;
   };
   // 20 cm at 500 m are 5.5 clicks of a quarter, whatever the air.
   for (const temperatureC of [-25, 40]) expect(Math.abs(neededIn(temperatureC) - 5.5)).toBeLessThan(1);
@@ -55,10 +55,30 @@ test('a miss is told no longer once a later group hit, or the scope was zeroed a
 
 test('a load that was changed since is judged by what its new clicks would have done, as long as it is the same ammunition', () => {
   const { missAt, edit } = afterResult(HIGH);
+  edit({ bcG7: 0.6 });
+  expect(missAt(500)).toBeNull();
+  edit({ bcG7: 0.2 });
+  expect(missAt(500)).toMatchObject({ isLarge: true, side: 'high' });
+  edit({ powderChargeGrains: 42 });
+  expect(missAt(500)).toBeNull();
+});
+
+test('beside another velocity, a group tells only what is true whether the load or the knowledge of it has changed', () => {
+  const { missAt, edit } = afterResult(HIGH);
+  // The new velocity explains the miss.
   edit({ muzzleVelocityFps: 2890 });
   expect(missAt(500)).toBeNull();
-  edit({ muzzleVelocityFps: 3300 });
-  expect(missAt(500)).toMatchObject({ isLarge: true });
-  edit({ bullet: 'Other' });
-  expect(missAt(500)).toBeNull();
+  // It makes the miss larger, or the load has become slower: nobody knows by how much it is high.
+  edit({ muzzleVelocityFps: 2600 });
+  expect(learnedText(missAt(500)!)).toMatch(
+    /45 UP hit 20 cm high at 500 m\. Such a group would be high now\.$/,
+  );
+
+  // What the calibration has learnt from is no miss because the load has become faster since.
+  const shooter = createShooter();
+  shooter.calibrate();
+  shooter.load = { ...shooter.load, muzzleVelocityFps: 3000 };
+  const { solution } = shooter.calculate(400);
+  expect(solution.inputs.bcG7).toBeCloseTo(0.26, 3);
+  expect(repeatedMiss(shooter.ledger, solution, shooter.load)).toBeNull();
 });

@@ -5,15 +5,21 @@ import type { LoadProfile } from '../../records/record-types';
 import { isNearlyAt } from '../ledger/distances';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
-import { isSameValue } from '../profiles/calibrated-values';
+import { isOtherVelocity } from '../profiles/calibrated-values';
+import { isSameRound } from './same-round';
 import { LEAST_MISS_MOA } from './zero-results';
 
 /** A result beside which a solution would miss again. */
 export interface RepeatedMiss extends ShotResult {
   /** Hardly chance. A smaller one is worth knowing before the next group tells. */
   isLarge: boolean;
-  /** What would centre such a group with this solution's air, distance and load. */
-  neededClicks: number;
+  /** Where such a group would be with this solution's clicks. */
+  side: 'low' | 'high';
+  /**
+   * What would centre it with this solution's air, distance and load. Null where that depends on whether the load has
+   * become faster or slower, or had a wrong velocity.
+   */
+  neededClicks: number | null;
 }
 
 const LARGE_MISS_MOA = 1;
@@ -22,7 +28,8 @@ const SHOTS_OF_GROUP = 3;
 
 /**
  * The last result at about this distance, where these clicks would have missed it: those that were fired, or others that
- * a changed load gives since. Null for a load that is no longer the ammunition that was shot.
+ * a changed load gives since. Null for a load that is no longer the ammunition that was shot. Another velocity either was
+ * true on that day, too, or explains the other clicks: only a miss that remains both ways is one.
  */
 export function repeatedMiss(
   ledger: CalibrationLedger,
@@ -41,15 +48,34 @@ export function repeatedMiss(
     }, null);
   const centred = last?.observation.observedCorrection?.elevation.clicks;
   if (!last || centred === undefined) return null;
-  const asked = askedThen(solution, last.shot);
-  if (asked === null) return null;
   const click = clickRadians(solution.inputs);
-  const missedRad = centred * click - asked;
-  const missedMoa = Math.abs(missedRad) / RADIANS_PER_MOA;
+  const missedRads: number[] = [];
+  for (const muzzleVelocityFps of possibleVelocities(solution, last.shot)) {
+    const asked = askedThen(solution, last.shot, muzzleVelocityFps);
+    if (asked === null) return null;
+    missedRads.push(centred * click - asked);
+  }
+  const isLow = missedRads.every((missedRad) => missedRad > 0);
+  if (!isLow && missedRads.some((missedRad) => missedRad > 0)) return null;
+  const missedMoa = Math.min(...missedRads.map(Math.abs)) / RADIANS_PER_MOA;
   const isGroup = (last.observation.group.shotCount ?? 1) >= SHOTS_OF_GROUP;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
   if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
-  return { ...last, isLarge, neededClicks: Math.round((dialledRad(solution) + missedRad) / click) };
+  const [neededClicks = null, ...others] = new Set(
+    missedRads.map((missedRad) => Math.round((dialledRad(solution) + missedRad) / click)),
+  );
+  return {
+    ...last,
+    isLarge,
+    side: isLow ? 'low' : 'high',
+    neededClicks: others.length === 0 ? neededClicks : null,
+  };
+}
+
+/** What the load's bullets may have flown with when that shot was fired. */
+function possibleVelocities({ inputs }: BallisticSolution, { snapshot }: UsedSolutionShotEvent): number[] {
+  const [now, then] = [inputs.muzzleVelocityFps, snapshot.calculation.inputs.muzzleVelocityFps];
+  return isOtherVelocity(then, now) ? [now, then] : [now];
 }
 
 const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSolution): number =>
@@ -57,15 +83,15 @@ const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSo
 
 /** Whether it was fired with this ammunition at about this distance, and its clicks count from the same zero. */
 function concerns(
-  { snapshot, target }: UsedSolutionShotEvent,
+  shot: UsedSolutionShotEvent,
   { rifleId, distanceM, inputs }: BallisticSolution,
   load: LoadProfile,
 ): boolean {
+  const { snapshot, target } = shot;
   const { zeroDistanceM, clickUnit, clickValue } = snapshot.calculation.inputs;
   return (
     snapshot.rifle.id === rifleId &&
-    snapshot.load.id === load.id &&
-    !RECIPE.some((member) => isReplaced(snapshot.load[member], load[member])) &&
+    isSameRound(shot, load) &&
     isNearlyAt(target.distanceM, distanceM) &&
     zeroDistanceM === inputs.zeroDistanceM &&
     clickUnit === inputs.clickUnit &&
@@ -73,17 +99,16 @@ function concerns(
   );
 }
 
-const RECIPE = ['bullet', 'bulletWeightGrains', 'powder', 'powderChargeGrains'] as const;
-
-/** What was only filled in later is the same ammunition. */
-const isReplaced = (shot: unknown, now: unknown): boolean => !!shot && !!now && !isSameValue(shot, now);
-
 /**
- * The angle that rifle and load as they are now would have dialled for that shot, in whole clicks as the solution's: the
- * weather of that day was another one, and the distance perhaps, too. Null where it can't be worked out.
+ * The angle that rifle and load as they are now would have dialled for that shot with this velocity, in whole clicks as the
+ * solution's: the weather of that day was another one, and the distance perhaps, too. Null where it can't be worked out.
  */
-function askedThen(solution: BallisticSolution, { snapshot }: UsedSolutionShotEvent): number | null {
-  const { sightHeightMm, muzzleVelocityFps, bcG7 } = solution.inputs;
+function askedThen(
+  solution: BallisticSolution,
+  { snapshot }: UsedSolutionShotEvent,
+  muzzleVelocityFps: number,
+): number | null {
+  const { sightHeightMm, bcG7 } = solution.inputs;
   try {
     const then = calculateBallistics(
       { ...snapshot.rifle, sightHeightMm },

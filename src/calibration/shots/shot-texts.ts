@@ -84,7 +84,8 @@ export function impactText(verticalCm: number, horizontalCm: number): string {
   return sides.join(' / ') || 'dead centre';
 }
 
-const dialText = (elevationClicks: number, windClicks: number): string =>
+/** Both turrets: "81 UP / 12 RIGHT". */
+export const dialText = (elevationClicks: number, windClicks: number): string =>
   `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
 
 type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
@@ -154,7 +155,9 @@ export function missText({ shot, observation }: ShotResult, isOfBoth = false): s
 
 /** The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. */
 export const learnedText = (miss: RepeatedMiss): string =>
-  `${missText(miss)} ${turretText(miss.neededClicks, 'UP', 'DOWN')} would centre such a group now.`;
+  miss.neededClicks === null
+    ? `${missText(miss)} Such a group would be ${miss.side} now.`
+    : `${missText(miss)} ${turretText(miss.neededClicks, 'UP', 'DOWN')} would centre such a group now.`;
 
 interface HistoryEntry extends ShotResult {
   isCorrected: boolean;

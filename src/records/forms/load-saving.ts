@@ -15,6 +15,7 @@ import {
 import { RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
 import { isSurelyFor } from '../renamed-cartridge';
+import { settleG7 } from './calibrated-g7';
 import { enterLoadText, LOAD_LINES, type LoadForm, loadFormOf, type SeenLoad } from './load-form';
 import { LOAD_FACTS } from './needed-facts';
 import { type RecordSaving, withRecord } from './record-form';
@@ -60,6 +61,8 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     publishedCharges: document.publishedCharges,
   }),
   refusal: loadRefusal,
+  settle: (draft, document, { dialogs, calibratedBcG7 }, save) =>
+    settleG7(draft, document, dialogs, calibratedBcG7, (form) => save({ form })),
   find: (document, id) => document.loads.find((load) => load.id === id),
   change: loadChange,
 };

@@ -18,6 +18,7 @@ import {
 } from '../../ui/form/fields';
 import { activeLoad, activeRifle } from '../active-pair';
 import { fieldsOfKind } from '../record-fields';
+import type { LoadProfile } from '../record-types';
 import { withReplaced } from '../replaced-values';
 import type { NeededFact } from './needed-facts';
 
@@ -26,6 +27,12 @@ export interface FormChange<Form> {
   form: Form;
   status?: string;
   notice?: Notice;
+}
+
+export interface SettlePorts {
+  dialogs: Dialogs;
+  /** The G7 coefficient that a calibration has put in the place of the load's own. */
+  calibratedBcG7(load: LoadProfile): number | null;
 }
 
 type PairInUse = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
@@ -148,12 +155,15 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   judgedBeside?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): unknown;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
-  /** Goes on to the save with what becomes of the records that belong to this one; where that is in doubt, the user is asked. */
+  /**
+   * Goes on to the save with what becomes of the records that belong to this one, or of its own entries; where that is in
+   * doubt, the user is asked.
+   */
   settle?(
     draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>,
     document: LocalData,
-    dialogs: Dialogs,
-    save: (settled: DocumentChange) => void,
+    ports: SettlePorts,
+    save: (settled: { change?: DocumentChange; form?: Form }) => void,
   ): void;
   find(document: LocalData, id: string): Item | undefined;
   /**

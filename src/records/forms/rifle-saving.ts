@@ -50,8 +50,8 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     publishedCharges,
   }),
   refusal: rifleRefusal,
-  settle: ({ form, recordId }, document, dialogs, save) =>
-    settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, save),
+  settle: ({ form, recordId }, document, { dialogs }, save) =>
+    settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, (change) => save({ change })),
   find: (document, id) => document.rifles.find((rifle) => rifle.id === id),
   change: rifleChange,
 };

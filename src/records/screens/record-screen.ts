@@ -3,21 +3,17 @@ import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import type { Dialogs } from '../../platform/dialogs';
 import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
-import type { LoadProfile } from '../record-types';
+import type { SettlePorts } from '../forms/record-form';
 
 /** What the record screens of the workspace are given. */
-export interface RecordScreenProps {
+export interface RecordScreenProps extends SettlePorts {
   /** The document as it is drawn; after a save `documents` has a newer one. */
   document: LocalData;
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
   unsavedForms: UnsavedForms;
   catalogClient: CatalogClient;
-  dialogs: Dialogs;
-  /** The G7 coefficient that a calibration has put in the place of the load's own. */
-  calibratedBcG7(load: LoadProfile): number | null;
   navigation: Pick<Navigation, 'guard' | 'setMenuOpen'>;
   /** Gives the function that takes the news back. */
   showStatus(text: string): () => void;

@@ -282,6 +282,50 @@ test('the card of a load tells what solutions use in place of its own coefficien
   for (const text of ['823 m/s', 'G7 0.300', 'G7 0.2613']) expect(screen.getByText(text)).toBeTruthy();
 });
 
+test.each([
+  ['like the one that a range day has calibrated', [], 'USE 0.3118', 0.3118],
+  ['like it, with the record’s own coefficient', [], 'KEEP 0.326', 0.326],
+  ['that had none yet', [{ id: 'l2', name: 'Accepted', bcG7: 0 }], 'USE 0.3118', 0.3118],
+])(
+  'a load %s is saved with the coefficient that its owner chooses, who is asked once',
+  (_, others, answer, bcG7) => {
+    const known = { ...match, bullet: 'Karoo 140', bcG7: 0.326 };
+    const { dialogs, latest } = openRecords(
+      LoadRecords,
+      {
+        rifles: [tikka],
+        loads: [known, ...others.map((other) => ({ ...known, ...other }))],
+        activeRifleId: 'r1',
+        activeLoadId: 'l1',
+      },
+      { calibratedBcG7: ({ id }) => (id === 'l1' ? 0.3118 : null) },
+    );
+    if (others.length > 0) {
+      fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[1]!);
+      type(G7, '0.326');
+    } else {
+      press('SAME BULLET AND POWDER AS MATCH');
+      type('Load name', 'Next lot');
+    }
+    press(others.length > 0 ? 'SAVE CHANGES' : 'ADD LOAD');
+    expect(dialogs.at(-1)).toMatchObject({ title: 'Use the calibrated G7 0.3118?' });
+    act(() =>
+      dialogs
+        .at(-1)!
+        .buttons!.find(({ label }) => label === answer)!
+        .onPress?.(),
+    );
+    expect(latest().loads.at(-1)).toMatchObject({ bcG7 });
+
+    const asked = dialogs.length;
+    fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[1]!);
+    type('Notes', 'Cold day');
+    press('SAVE CHANGES');
+    expect(latest().loads.at(-1)).toMatchObject({ bcG7, notes: 'Cold day' });
+    expect(dialogs).toHaveLength(asked);
+  },
+);
+
 test('a measured coefficient gives way to a published one only where there is one', () => {
   const load = { ...match, bcG7: 0.3, publishedBcG7: 0 };
   openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });

@@ -7,21 +7,19 @@ import { CautionLine } from './CautionLine';
 interface CalibrationCautionsProps {
   /** For a dark card. */
   onStrong?: boolean;
-  /** What the shooter has called right is told, too: the clicks rest on that. */
-  isBesideClicks?: boolean;
+  /** Those that the shooter has called right, for whoever wants to know what the clicks rest on. */
+  isKept?: boolean;
 }
 
 /** Tells which calibrated values are no longer used, or in doubt, since the records have changed. */
-export function CalibrationCautions({ onStrong = false, isBesideClicks = false }: CalibrationCautionsProps) {
+export function CalibrationCautions({ onStrong = false, isKept = false }: CalibrationCautionsProps) {
   const { checkCalibration } = useSubject(createSolution);
   const context = useDocument(firingContext);
   const settings = useDocument((document) => document.settings);
-  const cautions = calibrationCautions(context, settings);
-  const open = cautions.filter(({ isKept }) => !isKept);
-  const told = open.length > 0 || !isBesideClicks ? open : cautions;
+  const told = calibrationCautions(context, settings).filter((caution) => caution.isKept === isKept);
   if (told.length === 0) return null;
   const text = told.map((caution) => caution.text).join(' ');
   return (
-    <CautionLine isQuiet={open.length === 0} onPress={checkCalibration} onStrong={onStrong} text={text} />
+    <CautionLine isQuiet={isKept} onPress={() => checkCalibration(isKept)} onStrong={onStrong} text={text} />
   );
 }

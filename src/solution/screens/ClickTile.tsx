@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useDocument } from '../../core/core-context';
-import { type Correction, correctionsOf, correctionText } from '../beside-clicks';
+import { type Correction, correctionsOf, correctionText, sumOf, sumText } from '../beside-clicks';
 import { solutionCardStyles as styles } from './card-styles';
 
 /** They are read at arm's length as they are: larger ones would push each other off the screen. */
@@ -15,12 +15,12 @@ interface ClickTileProps {
 
 /** What to set on one turret, with all that whoever dials it must add or know. */
 export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
-  const corrections = useDocument((document) =>
-    correctionsOf(document, solution)
-      .filter((correction) => correction.turret === turret)
-      .map(correctionText)
-      .join('\n'),
-  );
+  const corrections = useDocument((document) => correctionsOf(document, solution));
+  const sum = sumOf(turret, solution, corrections);
+  const besideClicks = [
+    ...corrections.filter((correction) => correction.turret === turret).map(correctionText),
+    ...(sum ? [sumText(sum)] : []),
+  ].join('\n');
   const isElevation = turret === 'elevation';
   return (
     <View
@@ -36,7 +36,7 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
       <Text style={styles.clickDirection}>
         {isElevation ? solution.elevationDirection : solution.windDirection}
       </Text>
-      {isCurrent && corrections !== '' && <Text style={styles.clickCorrections}>{corrections}</Text>}
+      {isCurrent && besideClicks !== '' && <Text style={styles.clickCorrections}>{besideClicks}</Text>}
     </View>
   );
 }

@@ -14,6 +14,7 @@ import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
+import { CalibrationCautions } from './CalibrationCautions';
 import { solutionCardStyles as styles } from './card-styles';
 
 interface SolutionProps {
@@ -22,12 +23,13 @@ interface SolutionProps {
 }
 
 interface SolutionDetailsProps extends SolutionProps {
+  isOfActivePair: boolean;
   isOpen: boolean;
   onToggle: () => void;
 }
 
 /** How the solution came about, for whoever wants to check it. */
-export function SolutionDetails({ isOpen, onToggle, ...solution }: SolutionDetailsProps) {
+export function SolutionDetails({ isOfActivePair, isOpen, onToggle, ...solution }: SolutionDetailsProps) {
   return (
     <>
       <Pressable
@@ -49,6 +51,7 @@ export function SolutionDetails({ isOpen, onToggle, ...solution }: SolutionDetai
       {isOpen && (
         <View style={styles.solutionDetailsBody}>
           <Figures {...solution} />
+          {isOfActivePair && <CalibrationCautions isKept onStrong />}
           <Provenance {...solution} />
         </View>
       )}

@@ -74,6 +74,8 @@ const press = (name: string | RegExp) =>
     fireEvent.click(button(name));
     await new Promise((resolve) => setTimeout(resolve));
   });
+/** With the clicks of the solution, unless others were typed. */
+const shoot = async () => press(screen.getAllByRole('button', { name: /^I USED/ })[0]!.textContent!);
 
 function type(label: string, text: string) {
   const field = screen.getByLabelText(label);
@@ -181,7 +183,7 @@ test('clicks name what has changed beneath them until others were looked at or h
   zeroAt(100);
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toContain('zero distance 200 m → 100 m');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toBeUndefined();
 
@@ -189,13 +191,13 @@ test('clicks name what has changed beneath them until others were looked at or h
     act(() => core.documents.update((now) => ({ ...now, activeRifleId, activeLoadId })));
   change('rifle-2', 'load-2');
   await press('CALCULATE + ANNOUNCE');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toBeUndefined();
   change('rifle-1', 'load-1');
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toContain('rifle Old rifle → ');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
 
   zeroAt(300);
   await press('CALCULATE + ANNOUNCE');
@@ -393,17 +395,17 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   expect(screen.getByLabelText<HTMLInputElement>('Actual elevation dial').value).toBe(`${elevationClicks}`);
 
   type('Actual wind dial', '-1,5');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   expect(shown.at(-1)).toMatchObject({ title: 'Actual dial required' });
   type('Actual wind dial', '-2');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   expect(shown.at(-1)).toMatchObject({ title: 'Solution used — pending result saved' });
   expect(button(/^RECORDED .*\d:\d\d/)).toHaveProperty('ariaDisabled', 'true');
 
   await press('RECORDED BY MISTAKE');
   answer('RECORDED BY MISTAKE');
   type('Actual elevation dial', `${elevationClicks * exampleRifle.clickValue}`);
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   expect(shown.at(-1)).toMatchObject({ title: 'Is the dial right?' });
   answer(`${elevationClicks} CLICKS`);
 
@@ -432,6 +434,32 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
 });
 
+test('where something stands beside the clicks, the shooter says which dial was set, and none is made up', async () => {
+  const { core, shown } = openTab(PAIR);
+  await press(/Range conditions/);
+  type('Target distance', '900');
+  type('Wind speed', '15');
+  type('Wind from clock', '3');
+  await press('CALCULATE + ANNOUNCE');
+  const { elevationClicks: up, windClicks: right } = core.documents.latest().lastSolution!;
+  screen.getByText(new RegExp(`Spin drift takes about 3.LEFT ${right - 3}.RIGHT with that`));
+  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('');
+  button(`I USED ${up} UP / ${right} RIGHT`);
+  await press(`I USED ${up} UP / ${right - 3} RIGHT`);
+
+  await press('CALCULATE + ANNOUNCE');
+  type('Actual elevation dial', '');
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(shown.at(-1)).toMatchObject({ title: 'Actual dial required' });
+  type('Actual elevation dial', `${up}`);
+  type('Actual wind dial', '0');
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(core.documents.latest().calibration.shotEvents).toMatchObject([
+    { actualInitialDial: { elevationClicks: up, windClicks: right - 3 } },
+    { actualInitialDial: { elevationClicks: up, windClicks: 0 } },
+  ]);
+});
+
 test('a typed dial comes back with its solution when the app has ended, and goes with it', async () => {
   const phone = { databases: scratchDatabases() };
   const { core, time, tab } = openTab(PAIR, phone);
@@ -444,7 +472,7 @@ test('a typed dial comes back with its solution when the app has ended, and goes
 
   const again = openTab(core.documents.latest(), phone);
   expect(dial()).toBe(`${Number(solved) - 1}`);
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   expect(again.core.documents.latest().calibration.shotEvents).toMatchObject([
     { actualInitialDial: { elevationClicks: Number(solved) - 1 } },
   ]);
@@ -459,7 +487,7 @@ test('a dial is never recorded for a solution that came after the question about
   const { core, shown } = openTab();
   await press('CALCULATE + ANNOUNCE');
   type('Actual elevation dial', '999');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   // A spoken command calculates while the shooter reads.
   act(() =>
     core.documents.update((now) => ({
@@ -480,7 +508,7 @@ test('a dial is never recorded for a solution that came after the question about
 test('without a printed sheet, none is made up for a shot, nor taken for one that is printed later', async () => {
   const { core } = openTab();
   await press('CALCULATE + ANNOUNCE');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   const { calibration, targetPhotoWorkspace } = core.documents.latest();
   expect(targetPhotoWorkspace.printedTargets).toEqual([]);
   expect(calibration.shotEvents).toHaveLength(1);
@@ -498,7 +526,7 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
   await press('CALCULATE + ANNOUNCE');
   await press(new RegExp(`^Sheet being shot: ${last!.targetId} · ZERO.GROUP.·.A4`));
   await press(new RegExp(`^${first!.targetId}`));
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   const { calibration } = core.documents.latest();
   expect(calibration.shotEvents).toMatchObject([{ targetId: first!.targetId }]);
   expect(core.subject(createTargetPhotos).targetOfShot(first!.targetId)).toEqual(first);
@@ -506,9 +534,9 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
   await press('CALCULATE + ANNOUNCE');
   await press(new RegExp(`^Sheet being shot: 600.m · ${first!.targetId}`));
   await press('No TallowVane sheet');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   await press('CALCULATE + ANNOUNCE');
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   const printed = () => core.documents.latest().targetPhotoWorkspace.printedTargets;
   for (const { targetId } of core.documents.latest().calibration.shotEvents.slice(-2)) {
     expect([first!.targetId, last!.targetId]).not.toContain(targetId);
@@ -520,7 +548,7 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
   await press('CALCULATE + ANNOUNCE');
   await press(/^Sheet being shot: No TallowVane sheet/);
   await press(new RegExp(`^600.m · ${first!.targetId}`));
-  await press('I USED / SHOT THIS SOLUTION');
+  await shoot();
   expect(core.documents.latest().calibration.shotEvents.at(-1)).toMatchObject({
     targetId: first!.targetId,
     target: { distanceM: 300 },
@@ -737,7 +765,7 @@ function openCalibrated(alsoDo: (shooter: ReturnType<typeof createShooter>) => v
   return { core, shown, editLoad, answer };
 }
 
-test('a calibration that made up for a wrong velocity ends with it, and one that is kept stays told beside the clicks', async () => {
+test('a calibration that made up for a wrong velocity ends with it, and one that is kept is told among the details only', async () => {
   const { core, shown, editLoad, answer } = openCalibrated();
   await press(/Show active firing profile details/);
   screen.getByText('0.260');
@@ -753,7 +781,9 @@ test('a calibration that made up for a wrong velocity ends with it, and one that
   answer(/^NO, KEEP 0.260/);
   expect(core.documents.latest().lastSolution?.inputs.bcG7).toBeCloseTo(0.26, 3);
 
-  // Only where the clicks stand, and the answer can be taken back there.
+  // The answer can be taken back there.
+  expect(screen.queryByText(caution)).toBeNull();
+  await press('Show saved solution inputs, solver and provenance');
   fireEvent.click(screen.getByText(caution));
   answer(/^YES, USE 0.300/);
   expect(screen.queryByText(caution)).toBeNull();

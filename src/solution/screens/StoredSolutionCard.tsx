@@ -140,10 +140,11 @@ function SavedSolution({
         </Text>
       ))}
       {isCurrent && <ZeroCaution solution={solution} />}
-      {isOfActivePair && <CalibrationCautions isBesideClicks onStrong />}
+      {isOfActivePair && <CalibrationCautions onStrong />}
       {isCurrent && <ShotNews solution={solution} />}
       <ObservedDope settings={settings} solution={solution} />
       <SolutionDetails
+        isOfActivePair={isOfActivePair}
         isOpen={detailsOpen}
         onToggle={onToggleDetails}
         settings={settings}

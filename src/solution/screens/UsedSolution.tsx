@@ -7,7 +7,7 @@ import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-type
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
 import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
-import { firedAtText } from '../../calibration/shots/shot-texts';
+import { dialText, firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { distanceText } from '../../shared/units';
@@ -20,7 +20,8 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
-import { recommendedDial } from '../record-used-solution';
+import { type Correction, correctionsOf } from '../beside-clicks';
+import { dialChoices, untypedDial } from '../dial-choices';
 import { type HungSheet, missedRowText, plannedRow, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
@@ -43,6 +44,8 @@ export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
   );
 }
 
+const NONE: readonly Correction[] = [];
+
 const DIALS = [
   ['elevation', 'Actual elevation dial'],
   ['wind', 'Actual wind dial'],
@@ -51,13 +54,18 @@ const DIALS = [
 /** Asks for the dial that was really set. */
 function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const { enterDial, recordUsedSolution } = useSubject(createSolution);
-  const dial = useCard().dial ?? recommendedDial(solution);
+  const corrections = useDocument((document) => (canBeUsed ? correctionsOf(document, solution) : NONE));
+  const dial = useCard().dial ?? untypedDial(solution, corrections);
+  const choices = dialChoices(solution, corrections, dial);
+  const isOpen = choices.length > 1;
   const missedRow = useDocument(missedRowText);
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
-        Enter the actual initial turret dials, then preserve this exact calculation before moving to another
-        target. Positive elevation is UP; positive wind is RIGHT.
+        {isOpen
+          ? 'Press the dial that you really set, before moving to another target, or type another one.'
+          : 'Enter the actual initial turret dials, then preserve this exact calculation before moving to another target.'}{' '}
+        Positive elevation is UP; positive wind is RIGHT.
       </Text>
       {DIALS.map(([turret, label]) => (
         <Field
@@ -66,18 +74,26 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           label={label}
           onChangeText={(text) => enterDial({ [turret]: text })}
           onStrong
+          placeholder={isOpen ? 'If another' : undefined}
           suffix="signed clicks"
           value={dial[turret]}
         />
       ))}
       {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
       <SheetBeingShot solution={solution} />
-      <Button
-        disabled={!canBeUsed}
-        label="I USED / SHOT THIS SOLUTION"
-        onPress={recordUsedSolution}
-        onStrong
-      />
+      {choices.map((choice) => (
+        <Button
+          disabled={!canBeUsed}
+          key={`${choice.elevation}/${choice.wind}`}
+          label={
+            isOpen
+              ? `I USED ${dialText(Number(choice.elevation), Number(choice.wind))}`
+              : 'I USED / SHOT THIS SOLUTION'
+          }
+          onPress={() => recordUsedSolution(choice)}
+          onStrong
+        />
+      ))}
     </>
   );
 }

@@ -1,0 +1,41 @@
+import type { LocalData } from '../../document/local-data';
+import type { Dialogs } from '../../platform/dialogs';
+import { bcText } from '../../shared/units';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import type { LoadProfile } from '../record-types';
+import { hasG7, isOfSameBullet, type LoadForm } from './load-form';
+
+/**
+ * Offers what a range day has found for the load's bullet with another load, once: when the load gets this bullet, or its
+ * first coefficient. Only the shooter knows whether that was the bullet's doing.
+ */
+export function settleG7(
+  { form, recordId }: { form: LoadForm; recordId: string },
+  { loads }: Pick<LocalData, 'loads'>,
+  dialogs: Dialogs,
+  calibratedBcG7: (load: LoadProfile) => number | null,
+  save: (form: LoadForm) => void,
+): void {
+  const entered = readTypedNumber(form.bc) || readTypedNumber(form.publishedBc);
+  const stored = loads.find(({ id }) => id === recordId);
+  const isSettled = stored && isOfSameBullet(stored, form) && hasG7(stored);
+  const calibrated = loads.flatMap((load) => {
+    const isOther = load.id !== recordId && isOfSameBullet(load, form);
+    const found = isOther ? calibratedBcG7(load) : null;
+    return found === null ? [] : { found, name: load.name };
+  });
+  const [first] = calibrated;
+  if (!first || !entered || isSettled || calibrated.some(({ found }) => bcText(found) === bcText(entered))) {
+    save(form);
+    return;
+  }
+  const [found, kept] = [first.found, entered].map(bcText);
+  dialogs.show({
+    title: `Use the calibrated G7 ${found}?`,
+    message: `Your range day has found it for this bullet with “${first.name}”; this load has ${kept}. Take it over unless something else was wrong there, such as the muzzle velocity.`,
+    buttons: [
+      { label: `KEEP ${kept}`, look: 'cancel', onPress: () => save(form) },
+      { label: `USE ${found}`, onPress: () => save({ ...form, bc: String(first.found) }) },
+    ],
+  });
+}
