@@ -1,4 +1,4 @@
-import { listOf, numberOrNull, textOf } from '../shared/stored-values';
+import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { chargeAbove, chargeBeside, weightsIn } from './charge-words';
@@ -6,6 +6,7 @@ import { tooLittleDoubt } from './plausible-load';
 import { powderKinship } from './powder-names';
 import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
+import { testedMm, type UsualLengths } from './round-lengths';
 import { isSameCartridge } from './same-cartridge';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
@@ -18,6 +19,8 @@ export interface KnownCharge {
   ofOther?: { part: 'powder' | 'bullet'; name: string; grains: number };
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
   similar?: Published & { otherCartridge?: string };
+  /** Where somebody has told them. */
+  lengths?: UsualLengths;
   bulletWeightGrains?: number;
   /** Which takes some powder. */
   velocityFps?: number;
@@ -102,7 +105,12 @@ export function knownCharge(
   const inOther = publishedCharges
     .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load) && kinOf(said) !== 'other')
     .map((said) => ({ ...said, otherCartridge: said.cartridge || 'another cartridge' }));
+  const tested = load.acceptedLoadProvenance?.recipe;
   return {
+    lengths: tested && {
+      ...testedMm(tested, membersOf(tested.fixedRecipeSnapshot)),
+      rounds: 'those that its load was tested with',
+    },
     bulletWeightGrains: load.bulletWeightGrains,
     velocityFps: load.muzzleVelocityFps,
     powder: textOf(load.powder),

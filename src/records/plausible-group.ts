@@ -25,6 +25,14 @@ const MEANT: readonly [question: string, factor: number][] = [
   ['Is a point missing?', 0.01],
 ];
 
+/** Of a mean radius beside the size of the same group. */
+export function radiusDoubt(radiusMm: unknown, sizeMm: unknown): Doubt | undefined {
+  const [radius, size] = [numberOrNull(radiusMm), numberOrNull(sizeMm)];
+  return radius && size && radius >= size
+    ? { message: `A mean radius is always smaller than its group, which is ${size} mm. Is it ${radius} mm?` }
+    : undefined;
+}
+
 /** What looks mistyped in a group's size: at its distance, or beside the others. */
 export function groupDoubt(
   value: unknown,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Lengths, toldLengths } from './round-lengths';
+import { excessDoubt, excessOf, type Lengths, type RoundLength, toldLengths } from './round-lengths';
 
 const length = (enteredText: string, unit = 'mm') => ({
   canonicalDecimal: enteredText.replace(',', '.'),
@@ -51,4 +51,18 @@ test.each<[string, Lengths, Lengths, object]>([
   ['a depth that nobody knows', {}, recipe, { coal: '', cbto: '', jump: '' }],
 ])('a round tells only lengths of its own: %s', (_, round, ofRecipe, told) => {
   expect(toldLengths(round, ofRecipe)).toEqual(told);
+});
+
+test.each<[string, Lengths, [set?: RoundLength, length?: unknown], string | undefined]>([
+  ['the recipe itself', { magazineMaxCoal: length('71.5') }, [], undefined],
+  ['a jam that is meant', { cbto: length('56.6') }, [], undefined],
+  ['a deep one', { cbto: length('58') }, [], '1.89 mm into the rifling'],
+  ['one that only the jump tells', { cbto: null, jump: length('-40', 'thou') }, [], '1.02 mm into'],
+  ['more than the magazine takes', { magazineMaxCoal: length('71') }, [], '0.5 mm longer than the magazine'],
+  ['a point’s jump', { magazineMaxCoal: length('72') }, ['jump', length('-30', 'thou')], '0.77 mm longer'],
+  ['a COAL alone', { cbto: null, magazineMaxCoal: length('72') }, ['coal', length('73')], '1 mm longer'],
+])('rounds that are too long are asked about: %s', (_, changes, seatedTo, told) => {
+  const message = excessDoubt(excessOf({ ...recipe, ...changes }, ...seatedTo))?.message;
+  if (told) expect(message).toContain(told);
+  else expect(message).toBeUndefined();
 });

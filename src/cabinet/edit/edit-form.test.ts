@@ -11,6 +11,7 @@ import { fieldsIn } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
 import {
   baselineOf,
+  editedItem,
   editFor,
   editForm,
   editorFieldsChanged,
@@ -292,6 +293,22 @@ test('a tool that is set for a load says when that has another charge by now', (
   };
   expect(warningOf(43.5)).toBe('');
   expect(warningOf(42)).toMatch(/^“43,5 gr” is written here, and its load has 42 gr by now/);
+});
+
+test('a batch is asked about when its rounds are longer than those that its load was tested with', () => {
+  const coal = { enteredText: '71', canonicalDecimal: '71', unit: 'mm' };
+  const load = { id: 'load', acceptedLoadProvenance: { recipe: { coal } } };
+  const batch = { id: 'reloadBatch', loadId: 'load', coalMm: 71 };
+  const document = workspace({ loads: [load], reloadBatches: [batch] });
+  const doubtOf = (typed: string) => {
+    const field = fieldsIn(editForm(document, own('reloadBatch'), {})!.lines).find(
+      ({ key }) => key === 'coalMm',
+    )!;
+    return field.doubt?.(field.read(typed), editedItem(document, own('reloadBatch'), { coalMm: typed }))
+      ?.message;
+  };
+  expect(doubtOf('71.8')).toBeUndefined();
+  expect(doubtOf('74')).toMatch(/^74 mm is 3 mm longer than those that its load was tested with, 71 mm/);
 });
 
 test.each<[PersonalItemKind, object]>([

@@ -50,6 +50,7 @@ import {
   besidePublished,
   clickOf,
   ofLoad,
+  ofRounds,
   otherBulletDoubt,
   PART,
   POWDER,
@@ -337,8 +338,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       }),
       'Cartridge measurements',
       [
-        optionalNumber('coalMm', 'COAL (mm)', 'COAL', NOT_NEGATIVE, null),
-        optionalNumber('cbtoMm', 'CBTO (mm)', 'CBTO', NOT_NEGATIVE, null),
+        ofRounds('coal', optionalNumber('coalMm', 'COAL (mm)', 'COAL', NOT_NEGATIVE, null)),
+        ofRounds('cbto', optionalNumber('cbtoMm', 'CBTO (mm)', 'CBTO', NOT_NEGATIVE, null)),
       ],
       [
         optionalNumber('shoulderBumpMm', 'Shoulder bump (mm)', 'Shoulder bump', {}, null),

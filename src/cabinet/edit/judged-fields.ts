@@ -6,6 +6,10 @@ import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
 import type { CatalogReference, LoadProfile, RifleProfile } from '../../records/record-types';
 import { catalogAdjustmentFromReference, clickText } from '../../records/scope-click';
 import { type Subject, writtenDoubt } from '../../records/written-charges';
+import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
+import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
+import { besideUsualDoubt, knownForBatch, valueDoubt } from '../../reloading/editor/value-doubts';
+import { builtInField } from '../../reloading/worksheet/fields';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
 import type { Draft, EditField } from './fields';
@@ -32,6 +36,19 @@ export const ofLoad = (
 ): EditField => ({
   ...field,
   doubt: (value, load) => doubt(numberOr(value, 0), valuesOfLoad(load)),
+});
+
+/** How long a batch's rounds are, beside those that were measured, and the usual ones of its load. */
+export const ofRounds = (fieldKey: 'coal' | 'cbto', field: EditField): EditField => ({
+  ...field,
+  doubtAmong(value, item, document) {
+    const measured = builtInField(fieldKey)!;
+    const batch = normalizeReloadRecordBatch(item.recordV2);
+    return (
+      (batch ? valueDoubt(measured, value, batch) : undefined) ??
+      besideUsualDoubt(measured, value, knownForBatch(item as unknown as ReloadBatchRow, document))
+    );
+  },
 });
 
 const ofFormer = (value: string, { canonicalName }: CatalogReference): Doubt => ({

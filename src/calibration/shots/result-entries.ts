@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
 import { doubtOf } from '../../records/plausible';
-import { groupDoubt } from '../../records/plausible-group';
+import { groupDoubt, radiusDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import { MM_PER_INCH } from '../../shared/units';
 import {
@@ -213,7 +213,8 @@ const GEOMETRY = [
     },
     {
       ...millimetres('meanRadius', 'Mean radius'),
-      doubt: (mm: number | null, { distanceM }: SeenResult) => groupDoubt(mm, { distanceM }, 'radius'),
+      doubt: (mm: number | null, { distanceM, extremeSpread }: SeenResult) =>
+        radiusDoubt(mm, readTypedNumber(extremeSpread)) ?? groupDoubt(mm, { distanceM }, 'radius'),
     },
   ],
 ] as const satisfies readonly FormLine[];

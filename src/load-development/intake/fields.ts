@@ -9,8 +9,14 @@ import type { FieldProblem, RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import { mostPublished } from '../model/plans/round-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { angleDoubt } from '../run-editor/impossible-results';
 import { notedQuestion, type PlannedPowder } from '../run-editor/noted-charges';
-import { listTypedIn, typedVelocities, velocityListProblem } from '../run-editor/velocities';
+import {
+  listTypedIn,
+  parseVelocityList,
+  typedVelocities,
+  velocityListProblem,
+} from '../run-editor/velocities';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
 import { isAccepted, isInRun, reviewDevelopmentIntakeRow } from './review';
 import { unitDoubt } from './velocity-column';
@@ -77,9 +83,12 @@ export const intakeFields = (row: IntakeRow, place: number, unit: VelocityUnit =
     doubt(value) {
       if (member !== 'velocitiesFps') return undefined;
       const velocities = value as IntakeValues['velocitiesFps'];
-      return (
-        unitDoubt(velocities, row.warnings, (converted) => listIn(converted, unit)) ?? stringDoubt(velocities)
-      );
+      // What was typed in metres per second isn't asked whether it is in them.
+      const read = unit === 'fps' ? velocities : parseVelocityList(row.raw.velocitiesFps);
+      const ofUnit = velocities.every((fps) => read.includes(fps))
+        ? unitDoubt(velocities, row.warnings, (converted) => listIn(converted, unit))
+        : undefined;
+      return ofUnit ?? stringDoubt(velocities);
     },
     fullName: `Row ${place}, ${FIELDS[unit][member].label}`,
     load({ rows }) {
@@ -108,7 +117,10 @@ export function rowSizeDoubt(
     const size = row?.proposed[member] ?? null;
     if (!row || size === null) continue;
     const others = rows.flatMap((each) => (each === row ? [] : each.proposed.groupSizeMm));
-    const doubt = member === 'groupSizeMm' ? groupDoubt(size, { distanceM, others }) : undefined;
+    const doubt =
+      member === 'groupSizeMm'
+        ? groupDoubt(size, { distanceM, others })
+        : angleDoubt(size, row.proposed, run);
     const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === row.testPointId;
     const before = rows
       .slice(0, rows.indexOf(row))

@@ -269,6 +269,9 @@ test('who chose metres per second reads and types the rows in them', () => {
   const unnamed = read('Velocity;Lane\n832;1', single).rows[0]!;
   const doubted = intakeFields(unnamed, 1, 'mps').find(({ key }) => key.endsWith('velocitiesFps'))!;
   expect(doubted.doubt?.(unnamed.proposed.velocitiesFps, undefined as never)?.instead).toBe('832');
+  // What its owner types there is in metres per second already.
+  const slow = doubted.doubt?.(doubted.read('250 251'), undefined as never);
+  expect([slow?.message, slow?.instead]).toEqual([expect.stringMatching(/^\S+ fps is slower/), undefined]);
 });
 
 test('a velocity that is none never becomes a shot', () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { judgeField } from '../../ui/form/fields';
+import type { FixedRecipe } from '../model/records/plan-types';
 import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
 import { editingStateOf } from './editing-state';
 import { measuredFields } from './way-through-fields';
@@ -81,6 +82,35 @@ test.each<[string, { title?: string; powderLot?: string; projectileLot?: string 
     (field) => judgeField(field, field.load(state), state, false) ?? [],
   );
   expect(found.map(({ message }) => message)).toEqual(expected.map((text) => expect.stringContaining(text)));
+});
+
+const inMm = (typed: string, variable: 'coal_mm' | 'cbto_mm' = 'cbto_mm') => quantity(typed, 'mm', variable);
+const JAMMED = 'These bullets are pressed 2 mm into the rifling';
+
+test.each<[string, Partial<FixedRecipe>, string[], string[]]>([
+  ['no jump beside the lands', { cbto: inMm('55.5') }, ['55.5'], []],
+  ['a bullet in the lands', { cbto: inMm('58') }, ['55.5'], [`CBTO (mm): ${JAMMED}`]],
+  [
+    'a jump besides',
+    { cbto: inMm('58'), jump: quantity('20', 'thou', 'jump_thousandths_in') },
+    [],
+    [`CBTO (mm): ${JAMMED}`, 'Jump (thou): A CBTO of 58 mm is 79 thou beyond the lands at 56 mm.'],
+  ],
+  ['more than the magazine takes', { coal: inMm('74', 'coal_mm') }, [], ['COAL (mm): These rounds are 1 mm']],
+  ['a ladder into the lands', {}, ['55', '57', '58'], [`Point 3, value: ${JAMMED}`]],
+  ['a ladder to a jam that is meant', {}, ['55', '56.4'], []],
+])('before a plan is saved, rounds that are too long are asked about: %s', (_, lengths, depths, expected) => {
+  const { plan, revision } = createReadyPlan([ladder(depths, { variable: 'cbto_mm' })]);
+  const limits = { magazineMaxCoal: inMm('73', 'coal_mm'), landsContactCbto: inMm('56') };
+  const fixedRecipe = { ...revision.fixedRecipe, ...limits, ...lengths };
+  const state = editingStateOf(plan, { ...revision, fixedRecipe });
+  const found = measuredFields(state).flatMap((field) => {
+    const problem = judgeField(field, field.load(state), state, false);
+    // A CBTO of 79 thou too much is no way out of a jump that doesn't fit.
+    expect(problem?.instead).toBeUndefined();
+    return problem ? `${field.fullName ?? field.label}: ${problem.message}` : [];
+  });
+  expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
 });
 
 test.each([

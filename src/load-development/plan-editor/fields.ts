@@ -1,9 +1,9 @@
 import { partDoubt, powderDoubt } from '../../records/known-charge';
-import { doubtOf, type Measure, plausible } from '../../records/plausible';
-import type { FormField } from '../../ui/form/fields';
+import { doubtOf, type Measure } from '../../records/plausible';
+import type { Doubt, FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
-import { jumpDoubt } from '../model/plans/round-lengths';
+import { coalDoubt, jumpDoubt, longestRound, riflingDoubt } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
@@ -78,6 +78,11 @@ const MEASURES: Partial<Record<DevelopmentVariable, Measure>> = {
   cbto_mm: 'cartridgeLengthMm',
 };
 
+/** Lengths of the recipe that are judged beside its others. */
+const BESIDE_LENGTHS: Partial<
+  Record<QuantityInput['quantity'], (value: number | null, plan: PlanEditorState) => Doubt | undefined>
+> = { coal: coalDoubt, cbto: riflingDoubt, jump: jumpDoubt };
+
 /** Of a powder: a charge, or what is published for it. */
 const weighed = {
   doubt: (grains: number, plan: PlanEditorState) =>
@@ -95,8 +100,12 @@ function quantityField(input: QuantityInput): PlanField {
       numeric(input.key),
     ),
     read: readTypedNumber,
-    ...(input.variable === 'powder_charge_grains' ? weighed : measure && plausible(measure)),
-    ...(input.variable === 'jump_thousandths_in' && { doubt: jumpDoubt }),
+    ...(input.variable === 'powder_charge_grains'
+      ? weighed
+      : {
+          doubt: (value: number | null, plan: PlanEditorState) =>
+            (measure && doubtOf(measure, value)) ?? BESIDE_LENGTHS[input.quantity]?.(value, plan),
+        }),
   };
 }
 
@@ -104,9 +113,12 @@ const printedBeside = (stepOrPointId?: string) => ({
   doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),
 });
 
-const calledAt = (pointId: string, name: 'value' | 'label') => ({
-  doubt: (_: string, state: PlanEditorState) => pointNameDoubt(state, pointId, name),
-});
+/** Why the rounds of a point look too long. */
+function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): Doubt | undefined {
+  const step = findStep(state, stepId);
+  const longest = step && longestRound(state, step);
+  return longest?.pointId === pointId ? longest.doubt : undefined;
+}
 
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
   ...needed('Enter a title for the plan.'),
@@ -335,11 +347,12 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
     label: {
       ...pointText(stepId, pointId, 'label', 'Printed label'),
       ...named('printed label'),
-      ...calledAt(pointId, 'label'),
+      doubt: (_: string, state: PlanEditorState) => pointNameDoubt(state, pointId, 'label'),
     },
     value: pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
       ...named('value'),
-      ...calledAt(pointId, 'value'),
+      doubt: (_: string, state: PlanEditorState) =>
+        pointNameDoubt(state, pointId, 'value') ?? lengthDoubt(state, stepId, pointId),
       ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
     }),
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),

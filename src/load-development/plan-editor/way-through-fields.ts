@@ -3,6 +3,7 @@ import type { Obstacle } from '../model/plans/executable';
 import { saysOwnCharges } from '../model/plans/plan-powders';
 import { isByTheApp } from '../model/plans/point-words';
 import { powderText } from '../model/plans/powder';
+import { longestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { firstOpenStep, pointsWithLimits, powderKey } from './charges';
@@ -35,11 +36,12 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
     const { name, customVariable, instructions } = stepFields(step.id);
+    const longest = longestRound(state, step)?.pointId;
     // A hundred points have hardly a word of their own.
     const written = step.testPoints.flatMap((point, i) => {
       const { value, label, notes } = pointFields(step, point.id, i + 1);
       return [
-        ...(mustBeNumber(step) ? [] : [value]),
+        ...(mustBeNumber(step) && point.id !== longest ? [] : [value]),
         ...(isByTheApp(point.label) ? [] : [label]),
         ...(point.notes ? [notes] : []),
       ];

@@ -1,22 +1,21 @@
 import type { DocumentSettings } from '../../document/local-data';
 import { notesDoubt } from '../../records/known-charge';
-import { roundTo } from '../../shared/numbers';
-import { METRES_PER_FOOT } from '../../shared/units';
+import { remembered } from '../../shared/remembered';
 import {
   type FieldProblem,
   type FormField,
   type FormOption,
   fieldProblem,
   judgeField,
+  judgeKnownField,
 } from '../../ui/form/fields';
-import { readTypedNumber } from '../../ui/form/typed-number';
 import type { mostPublished } from '../model/plans/round-charge';
 import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
 import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntries } from './draft';
 import type { CycleDraft } from './function-cycle';
 import { shotsFired } from './points';
 import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } from './run-fields';
-import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListProblem } from './velocities';
+import { listShownIn, listTypedIn, typedVelocities, velocityListProblem } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'isAboutRounds'> {
@@ -47,22 +46,31 @@ export const ofRun = (field: RunField): EditorField => ({
 /** The fields that the run itself keeps, from the top down. */
 export const savedFields = ({ run }: RunContent): EditorField[] => fieldsOfRun(run).map(ofRun);
 
+/** Worked out once for all fields that a save looks at. */
+const asEntered = remembered(withEntries);
+
 /**
- * Why what was typed there looks like a slip, or tells of more powder than is published for the rounds. What is wrong with a text, its
+ * Why what was typed there, or another text, looks like a slip, or tells of more powder than is published for the rounds. What is wrong with a text, its
  * field says by itself.
  */
 export function fieldDoubt(
   field: EditorField,
   content: RunContent,
   published?: ReturnType<typeof mostPublished>,
+  text = field.load(content),
 ): FieldProblem | undefined {
-  const entry = content.draft.entries[field.key];
-  if (!entry || entry.text === entry.over) return undefined;
-  const problem = judgeField(field, entry.text, withEntries(content), false);
+  const { run, draft } = content;
+  const entered = asEntered(content);
+  if (text === (draft.entries[field.key]?.over ?? text)) {
+    // Nobody is asked about what was saved, unless a value beside it says something else by now.
+    const problem = judgeKnownField(field, text, entered, run);
+    return problem?.mayStand ? problem : undefined;
+  }
+  const problem = judgeField(field, text, entered, false);
   if (problem) return problem.mayStand ? problem : undefined;
   const doubt =
     field.isWords && published
-      ? notesDoubt(entry.text, { ...published, onlyWithUnit: !field.isAboutRounds })
+      ? notesDoubt(text, { ...published, onlyWithUnit: !field.isAboutRounds })
       : undefined;
   return doubt && { key: field.key, mayStand: true, ...doubt };
 }
@@ -85,31 +93,6 @@ export const velocitiesField = (
     })),
   problemIn: ({ draft }) => velocityListProblem(draft.velocities[resultId] ?? ''),
 });
-
-/** A speed as the chronograph shows it. What is kept in feet per second is told in the chosen unit, and typed in it. */
-export function inVelocityUnit(
-  field: EditorField,
-  { velocityUnit: unit }: Pick<DocumentSettings, 'velocityUnit'>,
-): EditorField {
-  if (unit === 'fps') return field;
-  const named = (label: string) => label.replace(/fps$/, 'm/s');
-  return {
-    ...field,
-    label: named(field.label),
-    fullName: named(field.fullName ?? field.label),
-    load(content) {
-      const text = field.load(content);
-      const fps = unitOfList(text) === 'fps' ? readTypedNumber(text) : null;
-      return fps === null ? listShownIn(text, unit) : String(roundTo(fps * METRES_PER_FOOT, 1));
-    },
-    enter: (text) => field.enter(listTypedIn(text, unit)),
-    // What was probably meant is told in fps: it would be taken for metres per second.
-    doubt: (...judged) => {
-      const doubt = field.doubt?.(...judged);
-      return doubt && { message: doubt.message };
-    },
-  };
-}
 
 /** Whoever types velocities needn't count them: the save does, and the field shows what will stand there. */
 export function shotsField(resultId: string, place: number): EditorField {

@@ -11,17 +11,9 @@ import { createRunEditors } from '../workbench/desks/run-editors';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { appendCycle, type RunContent } from './draft';
-import {
-  batchField,
-  cycleFields,
-  type EditorField,
-  fieldDoubt,
-  inVelocityUnit,
-  ofRun,
-  velocitiesField,
-} from './fields';
+import { batchField, cycleFields, type EditorField, fieldDoubt, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
-import { velocityQuestion } from './velocity-doubts';
+import { inOtherUnit, velocityQuestion } from './velocity-doubts';
 
 /** A run that lies open; each `start` is the app's next life on that phone. */
 async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
@@ -127,6 +119,43 @@ test.each([
   expect(fieldDoubt(groupSize, content())?.instead ?? null).toBe(meant);
   await editor.save();
   expect(fieldDoubt(groupSize, content())).toBeUndefined();
+});
+
+test('results that can’t be true together are asked about', async () => {
+  const { editor, type, content, first } = await openRun();
+  const [loadedAt, shotAt, distance] = RUN_DETAILS.measured.map(ofRun) as [
+    EditorField,
+    EditorField,
+    EditorField,
+  ];
+  const [moa, radius] = first.group.map(ofRun) as [EditorField, EditorField];
+  const [, spread, deviation] = first.device.map(ofRun) as [EditorField, EditorField, EditorField];
+  const judged = (field: EditorField) => {
+    const { message, instead } = fieldDoubt(field, content()) ?? {};
+    return [message, instead].filter(Boolean).join(' -> ');
+  };
+  const results = [shotAt, moa, radius, deviation];
+  type(distance, '100');
+  type(ofRun(first.groupSize), '14');
+  for (const [field, sound, slip, asked] of [
+    [shotAt, '2026-06-10', '2026-06-08', 'These rounds were loaded later: 2026-06-10 14:30. Is it right?'],
+    [moa, '0.5', '4.8', '14 mm at 100 m is 0.48 MOA. Is it 4.8 MOA? -> 0.48'],
+    [radius, '6', '16', 'A mean radius is always smaller than its group, which is 14 mm. Is it 16 mm?'],
+    [deviation, '3', '6', 'An SD is never larger than the ES: 6 fps beside 3 fps. Did they change places?'],
+  ] as const) {
+    type(loadedAt, '2026-06-10 14:30');
+    type(spread, '3');
+    type(field, slip);
+    expect(judged(field)).toBe(asked);
+    type(field, sound);
+    expect(judged(field)).toBe('');
+  }
+  await editor.save();
+  // What was saved is doubtful again once a value beside it has changed.
+  expect(results.map(judged)).toEqual(['', '', '', '']);
+  type(ofRun(first.groupSize), '5');
+  expect(results.map(judged)).toEqual(['', expect.any(String), expect.any(String), '']);
+  expect(judged(moa)).toMatch(/^5 mm at 100 m is 0\.17 MOA/);
 });
 
 test('what reads as no value is marked, stays as it was typed, and is never stored', async () => {
@@ -307,23 +336,26 @@ test('a repeat is the same test again; another sample has another size', async (
 
 test('whoever reads metres per second types them, too', async () => {
   const { editor, type, saved, first, content } = await openRun();
-  const metric = { velocityUnit: 'mps' as const };
-  const [average, spread] = first.device.map((field) => inVelocityUnit(ofRun(field), metric));
-  const list = velocitiesField(saved().results[0]!.id, 1, metric);
-  type(average!, '832.5');
-  type(spread!, '3.');
+  const list = velocitiesField(saved().results[0]!.id, 1, { velocityUnit: 'mps' });
+  type(ofRun(first.device[0]!), '832.5 m/s');
   type(list, '831.2 833');
-  expect([average!, spread!, list].map((field) => shownIn(content(), field))).toEqual([
-    ['832.5', undefined],
-    ['3.', undefined],
-    ['831.2 833', undefined],
-  ]);
-  expect([average!.label, fieldDoubt(average!, content())]).toEqual(['Summary average m/s', undefined]);
+  expect(shownIn(content(), list)).toEqual(['831.2 833', undefined]);
   await editor.save();
-  const [{ shots, summaryAverageVelocityFps, summaryEsFps }] = saved().results as [DevelopmentPointResult];
+  const [{ shots, summaryAverageVelocityFps }] = saved().results as [DevelopmentPointResult];
   expect(shots.map(({ velocityFps }) => velocityFps)).toEqual([2727.034, 2732.94]);
-  expect([summaryAverageVelocityFps, summaryEsFps]).toEqual([2731.299, 9.843]);
-  expect(average!.load(content())).toBe('832.5');
+  expect(summaryAverageVelocityFps).toBe(2731.299);
+});
+
+test.each([
+  ['feet', 'mps', '2668 2672', '2668 2672 fps'],
+  ['metres', 'fps', '813 814.5', '813 814.5 m/s'],
+  ['neither', 'mps', '813 814.5', undefined],
+  ['nor both', 'fps', '813 2668', undefined],
+] as const)('a list that only makes sense in %s per second is offered so', async (_, unit, typed, meant) => {
+  const { type, saved, content } = await openRun();
+  const { id } = saved().results[0]!;
+  type(velocitiesField(id, 1, { velocityUnit: unit }), typed);
+  expect(inOtherUnit(content(), id)).toBe(meant);
 });
 
 test('a mistyped velocity that was replaced is no shot more', async () => {

@@ -1,11 +1,11 @@
 import { toFps } from '../../chronograph/export-units';
 import { plausible } from '../../records/plausible';
-import { groupDoubt } from '../../records/plausible-group';
+import { groupDoubt, radiusDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { inWords } from '../../shared/words';
-import { type FormOption, fieldProblem, type RecordField } from '../../ui/form/fields';
+import { type Doubt, type FormOption, fieldProblem, type RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import type {
   BoreState,
@@ -14,6 +14,7 @@ import type {
   DevelopmentRunStatus,
   GroupMeasurements,
 } from '../model/records/run-types';
+import { angleDoubt, deviationDoubt, shotBeforeLoadedDoubt } from './impossible-results';
 import { readRunTime, shownRunTime } from './run-times';
 import { listShownIn, unitOfList } from './velocities';
 
@@ -28,7 +29,7 @@ export interface RunField extends RecordField<DevelopmentRun> {
 type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds'>>;
 
 /** Reads and writes one member of a record. */
-interface Reading<Value> extends Pick<RunField, 'keyboard' | 'note' | 'problem' | 'isWords'> {
+interface Reading<Value> extends Pick<RunField, 'keyboard' | 'unit' | 'note' | 'problem' | 'isWords'> {
   read(typed: string): Value;
   show(value: Value): string;
 }
@@ -52,9 +53,10 @@ const number = (least = LEAST): Reading<number | null> => ({
   show: textOf,
 });
 
-/** The same for a speed, which says its unit where it isn't fps. */
+/** The same for a speed, typed in the chosen unit. A text may say another one: "813.2 m/s". */
 const speed: Reading<number | null> = {
   ...number(0),
+  unit: 'fps',
   read(typed) {
     const value = number(0).read(listShownIn(typed, unitOfList(typed)));
     return value === null ? null : roundTo(toFps(value, unitOfList(typed)), 3);
@@ -145,7 +147,7 @@ export const RUN_DETAILS = {
   status: choice('status', 'STATUS', STATUSES),
   measured: [
     detail('loadedAt', 'Date loaded', time, DAY),
-    detail('shotAt', 'Date shot', time, DAY),
+    detail('shotAt', 'Date shot', time, { ...DAY, doubt: shotBeforeLoadedDoubt }),
     detail('distanceM', 'Distance (m)', number(0), plausible('distanceM')),
     detail('ambientTemperatureC', 'Ambient temp (°C)', number(), plausible('temperatureC')),
     detail('ammunitionTemperatureC', 'Ammunition temp (°C)', number(), plausible('temperatureC')),
@@ -206,7 +208,7 @@ const countField = (at: { id: string; place: number }): RunField => {
 };
 
 /** An angle is a size only at a known distance. */
-const distanceDoubt = (sizeMoa: unknown, { distanceM }: DevelopmentRun) =>
+const distanceDoubt = (sizeMoa: unknown, { distanceM }: DevelopmentRun): Doubt | undefined =>
   typeof sizeMoa !== 'number' || distanceM
     ? undefined
     : {
@@ -219,6 +221,13 @@ export function pointFields(id: string, place: number) {
   const at = { id, place };
   const measured = (member: keyof GroupMeasurements, label: string, least?: number, look?: Look) =>
     pointField(at, member, label, number(least), look);
+  /** Judges a value beside the others of the point. */
+  const beside =
+    (judge: (value: unknown, result: DevelopmentPointResult, run: DevelopmentRun) => Doubt | undefined) =>
+    (value: unknown, run: DevelopmentRun) => {
+      const result = run.results.find((each) => each.id === id);
+      return result && judge(value, result, run);
+    };
   const groupSizeDoubt = (sizeMm: unknown, { distanceM, results }: DevelopmentRun) => {
     const others = results.flatMap((result) => (result.id === id ? [] : result.groupSizeMm));
     return groupDoubt(sizeMm, { distanceM, others });
@@ -227,9 +236,14 @@ export function pointFields(id: string, place: number) {
     shots: countField(at),
     groupSize: measured('groupSizeMm', 'Group size (mm)', 0, { doubt: groupSizeDoubt }),
     group: [
-      measured('groupSizeMoa', 'Group size (MOA)', 0, { doubt: distanceDoubt }),
+      measured('groupSizeMoa', 'Group size (MOA)', 0, {
+        doubt: beside((moa, result, run) => distanceDoubt(moa, run) ?? angleDoubt(moa, result, run)),
+      }),
       measured('meanRadiusMm', 'Mean radius (mm)', 0, {
-        doubt: (radiusMm, { distanceM }: DevelopmentRun) => groupDoubt(radiusMm, { distanceM }, 'radius'),
+        doubt: beside(
+          (radiusMm, { groupSizeMm }, { distanceM }) =>
+            radiusDoubt(radiusMm, groupSizeMm) ?? groupDoubt(radiusMm, { distanceM }, 'radius'),
+        ),
       }),
       measured('centroidXmm', 'Group centre X right (mm)'),
       measured('centroidYmm', 'Group centre Y high (mm)'),
@@ -243,7 +257,7 @@ export function pointFields(id: string, place: number) {
         plausible('muzzleVelocityFps'),
       ),
       pointField(at, 'summaryEsFps', 'Summary ES fps', speed),
-      pointField(at, 'summarySdFps', 'Summary SD fps', speed),
+      pointField(at, 'summarySdFps', 'Summary SD fps', speed, { doubt: beside(deviationDoubt) }),
     ],
     notes: pointField(at, 'notes', 'Point notes', text, { multiline: true, isAboutRounds: true }),
   };

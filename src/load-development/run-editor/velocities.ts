@@ -28,6 +28,10 @@ export const listShownIn = (text: string, unit: VelocityUnit): string => {
 export const listTypedIn = (typed: string, unit: VelocityUnit): string =>
   unit === 'fps' || typed.trim() === '' || UNIT_AT_END.test(typed) ? typed : `${typed} ${NAMES[unit]}`;
 
+/** The same numbers, as whoever meant the other unit would have said. */
+export const withOtherUnit = (text: string): string =>
+  `${text.replace(UNIT_AT_END, '')} ${NAMES[unitOfList(text) === 'fps' ? 'mps' : 'fps']}`;
+
 /** "2,712" is one velocity, and so is "2712,5": no rifle shoots at 2 or 5. */
 const PIECES = /\d,\d{3}(?!\d|,\d)|\d{3,},\d{1,2}(?!\d)|[^\s,;]+/g;
 const IN_THOUSANDS = /^(\d),(\d{3})$/;

@@ -2,7 +2,7 @@ import type { Question } from '../../core/asking';
 import { stringDoubt } from '../../records/plausible-string';
 import type { RunContent } from './draft';
 import { velocitiesKey } from './run-fields';
-import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListProblem } from './velocities';
+import { typedVelocities, velocityListProblem, withOtherUnit } from './velocities';
 
 /** What looks like a slip among the velocities typed for a point, beside each other and those that it holds. */
 export function velocityDoubt({ run, draft }: RunContent, resultId: string): string | undefined {
@@ -11,13 +11,17 @@ export function velocityDoubt({ run, draft }: RunContent, resultId: string): str
   return stringDoubt(typedVelocities(draft.velocities[resultId]), recorded)?.message;
 }
 
-/** The same list in metres per second, where nothing else makes sense of it. */
-export function asMetric({ draft }: RunContent, resultId: string): string | undefined {
+/** Nothing in it is refused, and nothing asked about. */
+const isSoundList = (list: string): boolean => {
+  const velocities = typedVelocities(list);
+  return velocities.length > 0 && !velocityListProblem(list) && !stringDoubt(velocities);
+};
+
+/** The same list in the other unit for velocities, where nothing else makes sense of it. */
+export function inOtherUnit({ draft }: RunContent, resultId: string): string | undefined {
   const text = draft.velocities[resultId] ?? '';
-  const isDoubted = (list: string) => stringDoubt(typedVelocities(list)) !== undefined;
-  const metric = listTypedIn(listShownIn(text, 'fps'), 'mps');
-  const isAll = typedVelocities(metric).length > 0 && velocityListProblem(metric) === undefined;
-  return unitOfList(text) === 'fps' && isDoubted(text) && isAll && !isDoubted(metric) ? metric : undefined;
+  const list = withOtherUnit(text);
+  return !isSoundList(text) && isSoundList(list) ? list : undefined;
 }
 
 export interface VelocityQuestion extends Question {

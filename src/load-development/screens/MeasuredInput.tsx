@@ -9,12 +9,12 @@ import { useChosenUnits } from './chosen-units';
 /** As labels name what is typed: "Distance (m)", "Velocities fps". */
 const TYPED_IN = /[\s(](m|fps|MOA|°C|fps\/°C)\)?$/;
 
-/** A field that is always filled in with one unit: who chose another reads the value in theirs beneath. */
+/** Where a field is always filled in with one unit, who chose another reads the value in theirs beneath. */
 export function MeasuredInput({ field }: { field: FormField }) {
   const units = useChosenUnits();
   const shown = useMemo(() => {
     const unit = TYPED_IN.exec(field.label)?.[1];
-    if (!unit) return field;
+    if (!unit || field.unit) return field;
     const inChosenUnit = (typed: string) => {
       const told = `${readTypedNumber(typed) ?? parseVelocityList(typed).join(', ')} ${unit}`;
       // What joined the text stands in brackets.

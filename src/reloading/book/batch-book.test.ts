@@ -379,7 +379,11 @@ test('a batch in Trash takes no photo in, and one of another form says so', asyn
 test('a photographed table of fourteen rows makes fourteen rounds; a slip waits for a look', async () => {
   const { book, documents, server } = openBook();
   server.read = () => ({
-    rows: Array.from({ length: 14 }, (_, i) => ({ lot: 'A', coal: i === 4 ? 7.4 : 70 + i, unit: 'mm' })),
+    rows: Array.from({ length: 14 }, (_, i) => ({
+      lot: 'A',
+      coal: i === 4 ? 7.4 : 71 + i / 100,
+      unit: 'mm',
+    })),
   });
   await book.photo.capture('camera');
   const { id } = book.photo.currentDraft()!;
@@ -389,7 +393,7 @@ test('a photographed table of fourteen rows makes fourteen rounds; a slip waits 
   book.photo.saveTable();
   const batch = findRecordBatch(documents.latest(), book.getState().reviewBatchId)!;
   expect(batch).toMatchObject({ lot: 'A', intendedRoundCount: 14, pages: { length: 2 } });
-  expect(cellOfRound(batch, 14)).toMatchObject({ proposed: 83, review: 'corrected' });
+  expect(cellOfRound(batch, 14)).toMatchObject({ proposed: 71.13, review: 'corrected' });
   expect(cellOfRound(batch, 5)).toMatchObject({ proposed: 7.4, review: 'unreviewed' });
   expect(batch.aggregate.measuredRoundCount).toBe(13);
 });

@@ -24,7 +24,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import { numberReading } from '../editor/inputs';
-import { fieldDoubt, unusualDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, fieldDoubt, unusualDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 interface QuickNumber extends NumberLimits {
@@ -40,7 +40,8 @@ const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look
 
 const length = <Key extends string>(key: Key, label: string, fieldKey: string) => ({
   ...number(key, label, { suffix: 'mm', fieldKey }),
-  doubt: (value: number) => fieldDoubt(fieldKey, value),
+  doubt: (value: number, known: KnownCharge) =>
+    fieldDoubt(fieldKey, value) ?? besideUsualDoubt({ key: fieldKey, unit: 'mm' }, value, known),
 });
 
 /** What the load that the batch is of has, and what was typed for its rounds. */

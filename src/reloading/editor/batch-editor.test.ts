@@ -236,6 +236,33 @@ test('a value far from those of the other rounds is asked about, until it is con
   expect(editor.judge(slip)).toBeUndefined();
 });
 
+test('rounds that are longer than the others, or than their load was tested with, are asked about', () => {
+  const { editor, documents } = open();
+  const inputs = [0, 1, 2, 3].map((rowIndex) => entryValueInput(coalField, { pageIndex: 1, rowIndex }));
+  const judged = (values: readonly string[]) => {
+    inputs.forEach((input, i) => {
+      editor.type(input, values[i]!);
+    });
+    return inputs.flatMap((input) => editor.judge(input)?.message ?? []);
+  };
+  expect(judged(['71.2', '71.9', '71.3', '74'])).toEqual([
+    expect.stringMatching(/^74 mm is 2\.4 mm longer than the others of its batch, 71\.6 mm\./),
+  ]);
+  const before = setManualReloadBatchValue(newBatch({ id: 'reload-0' }), 'coal', '70');
+  documents.update((current) => withRecordBatch(current, before));
+  expect(judged(['71.2', '71', '70.9', '71'])).toEqual([
+    expect.stringMatching(/^71\.2 mm is 1\.2 mm longer than in the last batch of its load, 70 mm\./),
+  ]);
+  const tested = { coal: { enteredText: '71.2', canonicalDecimal: '71.2', unit: 'mm' } };
+  documents.update((current) => ({
+    ...current,
+    loads: current.loads.map((load) => ({ ...load, acceptedLoadProvenance: { recipe: tested } })),
+  }));
+  expect(judged(['73', '73', '73', '72'])).toEqual(
+    Array(3).fill(expect.stringMatching(/^73 mm is 1\.8 mm longer than those that its load was tested with/)),
+  );
+});
+
 test('what two people enter in one batch meets, also where both write notes', async () => {
   const { editor, arrive, stored, text } = open();
   arrive({ notes: 'first' });

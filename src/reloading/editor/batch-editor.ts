@@ -123,14 +123,14 @@ export function createBatchEditor(
   /** Worked out once for all values of a form. */
   const knownIn = remembered((document: LocalData) => knownForBatch(opened, document));
 
-  function powderDoubt(input: BatchInput, text: string): Doubt | undefined {
+  function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
     const { batch } = store.getState();
     const document = documents.latest();
     const grains = input.powderGrains?.(input.read(text));
     const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
     return grains
       ? (chargeDoubt(grains, knownIn(document), ofBatch) ?? otherBulletDoubt(grains, batch, document))
-      : undefined;
+      : input.besideLoad?.(input.read(text), knownIn(document));
   }
 
   /** What is stored is doubtful only where another charge beside it has made it so since. */
@@ -251,7 +251,7 @@ export function createBatchEditor(
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
       if (problem || isConfirmed) return problem;
-      const doubt = wordsDoubt(input) ?? (isSettled ? undefined : powderDoubt(input, text));
+      const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
       return doubt ? { key: input.key, mayStand: true, ...doubt } : undefined;
     },
 

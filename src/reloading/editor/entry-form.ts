@@ -24,7 +24,14 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, copyDoubt, measurementDoubt, powderIn, valueDoubt } from './value-doubts';
+import {
+  batchChargeDoubt,
+  besideUsualDoubt,
+  copyDoubt,
+  measurementDoubt,
+  powderIn,
+  valueDoubt,
+} from './value-doubts';
 
 const DATE = dateInput('Date loaded');
 const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {
@@ -67,6 +74,7 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   doubt: (value, batch) =>
     valueDoubt(field, value, batch) ?? (place ? undefined : copyDoubt(field.key, value, batch)),
   powderGrains: (value) => powderIn(field, value),
+  besideLoad: (value, known) => besideUsualDoubt(field, value, known),
   wordsDoubt: measurementDoubt(field),
   enter: (batch, typed) =>
     place

@@ -1,7 +1,7 @@
-import { nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
+import { type KnownCharge, nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import type { RecordField } from '../../ui/form/fields';
+import type { Doubt, RecordField } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
@@ -14,6 +14,8 @@ import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
 export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBatch, Value> {
   /** How much powder the value puts into a round, in grains: that is judged beside the batch's load. */
   powderGrains?(value: Value): number | null;
+  /** Why the value looks like a slip beside the batch's load. */
+  besideLoad?(value: Value, known: KnownCharge): Doubt | undefined;
   /** Whoever loads or fires the rounds goes by what is written there. */
   wordsDoubt?: typeof nameDoubt;
 }

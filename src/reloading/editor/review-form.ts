@@ -20,7 +20,7 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, measurementDoubt, powderIn, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, besideUsualDoubt, measurementDoubt, powderIn, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 
@@ -91,6 +91,7 @@ export function reviewValueInputs(
         : { ...asTyped, placeholder: 'Text value' }),
       doubt: (value, batch) => valueDoubt(field, value, batch),
       powderGrains: (value) => powderIn(field, value),
+      besideLoad: (value, known) => besideUsualDoubt(field, value, known),
       wordsDoubt: measurementDoubt(field),
       load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>

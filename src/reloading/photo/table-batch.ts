@@ -6,7 +6,7 @@ import { type ReloadBatchRow, storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendIndividualRoundsPage, createReloadRecordBatch } from '../batch/create-batch';
 import { reviewReloadRecordCell, updateReloadRecordCell } from '../batch/update-cells';
-import { powderIn, valueDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, powderIn, valueDoubt } from '../editor/value-doubts';
 import { PHOTO_TABLE_TEMPLATE } from '../worksheet/own-templates';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
 import type { CandidateField } from './candidate';
@@ -84,7 +84,10 @@ function withSlipsOpen(batch: ReloadRecordBatch, known: KnownCharge): ReloadReco
         .filter((field, i) => {
           const value = cells[i]?.proposed;
           const grains = powderIn(field, value);
-          return valueDoubt(field, value, batch) ?? (grains && besideLoadDoubt(grains, known));
+          return (
+            valueDoubt(field, value, batch) ??
+            (grains ? besideLoadDoubt(grains, known) : besideUsualDoubt(field, value, known))
+          );
         })
         .map(({ key: fieldKey }) => ({ pageIndex, rowIndex, fieldKey })),
     );

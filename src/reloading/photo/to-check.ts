@@ -4,7 +4,7 @@ import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled, isLowConfidence, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
 import { type CellPlace, placeKey } from '../editor/inputs';
-import { chargeDoubt, powderIn, valueDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, chargeDoubt, powderIn, valueDoubt } from '../editor/value-doubts';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 
 /** A value with its place on the sheet. */
@@ -75,7 +75,9 @@ export function slipDoubt(
   const grains = powderIn(field, cell.proposed);
   const doubt =
     valueDoubt(field, cell.proposed, withAllRead(batch)) ??
-    (grains ? chargeDoubt(grains, known, batch.powderChargeGrains) : undefined);
+    (grains
+      ? chargeDoubt(grains, known, batch.powderChargeGrains)
+      : besideUsualDoubt(field, cell.proposed, known));
   return doubt?.message;
 }
 

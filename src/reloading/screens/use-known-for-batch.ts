@@ -2,8 +2,7 @@ import { useMemo } from 'react';
 import { useDocument } from '../../core/core-context';
 import type { KnownCharge } from '../../records/known-charge';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { findBatchRow } from '../batch/stored-batches';
-import { knownForRounds } from '../editor/value-doubts';
+import { knownForBatch } from '../editor/value-doubts';
 
 interface ShownBatch extends Pick<ReloadRecordBatch, 'loadId'> {
   id?: string;
@@ -11,13 +10,13 @@ interface ShownBatch extends Pick<ReloadRecordBatch, 'loadId'> {
   powder?: string;
 }
 
-/** What the charges of a batch on the screen are held to; of one that doesn't exist yet, by its load. */
+/** What the values of a batch on the screen are held to; of one that doesn't exist yet, by its load. */
 export function useKnownForBatch({ id = '', loadId, powder }: ShownBatch): KnownCharge {
-  const row = useDocument((document) => findBatchRow(document, id));
   const loads = useDocument((document) => document.loads);
   const publishedCharges = useDocument((document) => document.publishedCharges);
+  const reloadBatches = useDocument((document) => document.reloadBatches);
   return useMemo(
-    () => knownForRounds(row ?? { loadId, powder }, { loads, publishedCharges }),
-    [row, loadId, powder, loads, publishedCharges],
+    () => knownForBatch({ id, loadId, powder }, { loads, publishedCharges, reloadBatches }),
+    [id, loadId, powder, loads, publishedCharges, reloadBatches],
   );
 }

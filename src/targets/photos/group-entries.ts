@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import { radiusDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { TargetPhotoGroup } from './evidence/group';
@@ -22,8 +23,22 @@ function isOtherUnit(typedMm: number, markedMm: number): boolean {
   return isManyTimes && Math.abs(typedMm - markedMm) > OTHER_UNIT.leastMm;
 }
 
+/** Asked before what was measured on the paper takes the place of the marks. */
+export function groupQuestion(measured: GroupMeasurement, marked: TargetPhotoGroup | null): Question | null {
+  const doubt = radiusDoubt(measured.meanRadiusMm, measured.extremeSpreadMm);
+  return doubt
+    ? {
+        title: 'Is the mean radius right?',
+        message: doubt.message,
+        confirm: 'YES, TAKE IT',
+        cancel: 'CHANGE IT',
+        isCancelFirst: true,
+      }
+    : otherThanMarkedQuestion(measured, marked);
+}
+
 /** Asked when what was measured on the paper looks like centimetres or inches beside the marks on the photo, or like a lost point. */
-export function otherThanMarkedQuestion(
+function otherThanMarkedQuestion(
   measured: GroupMeasurement,
   marked: TargetPhotoGroup | null,
 ): Question | null {

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useStat
 import { View } from 'react-native';
 import type { AllUnits } from '../../shared/units';
 import { usePaneShown } from '../PersistentRecordPane';
-import { createSeenTexts, type SeenField, seenIn, seenProblem } from './chosen-units';
+import { createSeenTexts, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
   type FieldProblem,
@@ -27,6 +27,8 @@ interface FormLook {
   readOnly?: boolean;
   /** The form stands on a dark page. */
   onStrong?: boolean;
+  /** The units that the user chose. The texts are kept in those of the fields always. */
+  units?: AllUnits;
 }
 
 /** Where the fields of a form have their texts from, and where they go. */
@@ -35,12 +37,12 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   subscribe(onChange: () => void): () => void;
   textOf(field: Field): string;
   enter(field: Field, text: string): void;
-  /** The field as the user sees it, where that differs from what the form's table says. */
-  seen?(field: FormField): FormField;
+  /** What stood in the field before somebody typed there. */
+  before?(field: Field): string;
   /** What is wrong with a text from its first key on, where that is told before the field is left. */
   problemOf?(field: Field): string | undefined;
-  /** What there is to say of a field once it is left. */
-  judge?(field: Field): FieldProblem | undefined;
+  /** What there is to say of a field once it is left, or would be of another text in it. */
+  judge?(field: Field, text?: string): FieldProblem | undefined;
   /** The fields that are judged before the form is saved, from the top down. */
   toCheck?(): readonly Field[];
   /** The keys through which the keyboard's "next" leads. */
@@ -49,8 +51,10 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   nextOpensParts?: boolean;
 }
 
-export interface FormState extends FormLook, FormTextsAccess {
+export interface FormState extends Omit<FormLook, 'units'>, FormTextsAccess {
   guide: FormGuide;
+  /** The field as the user sees it, where that differs from what the form's table says. */
+  seen?(field: FormField): FormField;
   /** Whether all of it can be saved, or just these fields; if not, it tells beside them what is wrong and goes to the first. */
   check(fields?: readonly FormField[]): boolean;
   /** Tells what there is to say of a field once it is left, and of the others beside what it says now. */
@@ -70,8 +74,6 @@ interface FormDetails extends FormLook {
   subject?: unknown;
   /** What the known values were judged beside: where that has changed, one of them may be doubtful by now. */
   knownSubject?: unknown;
-  /** The units that the user chose. The texts are in those of the fields always. */
-  units?: AllUnits;
   onEnter(key: string, text: string): void;
 }
 
@@ -84,36 +86,27 @@ export function useForm({
   known = {},
   subject = texts,
   knownSubject,
-  units,
   onEnter,
   ...look
 }: FormDetails): FormState {
   const [guide] = useState(createFormGuide);
   const [seenTexts] = useState(createSeenTexts);
-  const see = (field: FormField): SeenField => (units ? seenIn(units)(field) : { field });
   /** A page may draw a field without all that the form's own table says of it. */
   const told = (drawn: FormField) => fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
+  const before = ({ key }: FormField) => typedIn(known, key);
+  const textOf = ({ key }: FormField) => typedIn(texts, key);
 
-  function judgeText(field: FormField, text: string): FieldProblem | undefined {
-    const isKnown = text === typedIn(known, field.key);
-    return isKnown && knownSubject !== undefined
-      ? judgeKnownField(field, text, subject, knownSubject)
-      : judgeField(field, text, subject, isKnown);
-  }
-
-  const textOf = (field: FormField) => seenTexts.shown(see(field), field.key, typedIn(texts, field.key));
-
-  return formState(look, guide, {
+  return formState(look, guide, seenTexts, {
     subscribe: NEVER,
     textOf,
-    seen: (field) => see(field).field,
-    enter: (field, text) =>
-      onEnter(field.key, seenTexts.entered(see(field), field.key, text, typedIn(known, field.key))),
-    judge(drawn) {
+    before,
+    enter: ({ key }, text) => onEnter(key, text),
+    judge(drawn, text = textOf(drawn)) {
       const field = told(drawn);
-      const problem = judgeText(field, typedIn(texts, field.key));
-      const isSound = (text: string) => !judgeField(field, text, subject, false);
-      return problem && units ? seenProblem(see(field), problem, textOf(field), units, isSound) : problem;
+      const isKnown = text === before(field);
+      return isKnown && knownSubject !== undefined
+        ? judgeKnownField(field, text, subject, knownSubject)
+        : judgeField(field, text, subject, isKnown);
     },
     toCheck: () => fieldsIn(lines),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
@@ -122,15 +115,44 @@ export function useForm({
 
 /** A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. */
 export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
-  const { name, marked, placeholder, readOnly, onStrong } = look;
+  const { name, marked, placeholder, readOnly, onStrong, units } = look;
   const [guide] = useState(createFormGuide);
+  const [seenTexts] = useState(createSeenTexts);
   return useMemo(
-    () => formState({ name, marked, placeholder, readOnly, onStrong }, guide, access),
-    [name, marked, placeholder, readOnly, onStrong, guide, access],
+    () => formState({ name, marked, placeholder, readOnly, onStrong, units }, guide, seenTexts, access),
+    [name, marked, placeholder, readOnly, onStrong, units, guide, seenTexts, access],
   );
 }
 
-function formState(look: FormLook, guide: FormGuide, access: FormTextsAccess): FormState {
+/** The same texts for somebody who chose other units: what they see, type and are asked is in those. */
+function inUnits(
+  access: FormTextsAccess,
+  units: AllUnits,
+  texts: ReturnType<typeof createSeenTexts>,
+): FormTextsAccess & Pick<FormState, 'seen'> {
+  const see = seenIn(units);
+  const textOf = (field: FormField) => texts.shown(see(field), field.key, access.textOf(field));
+  return {
+    ...access,
+    textOf,
+    seen: (field) => see(field).field,
+    enter: (field, text) =>
+      access.enter(field, texts.entered(see(field), field.key, text, access.before?.(field))),
+    judge(field) {
+      const problem = access.judge?.(field);
+      const isSound = (text: string) => !access.judge?.(field, text);
+      return problem && seenProblem(see(field), problem, textOf(field), units, isSound);
+    },
+  };
+}
+
+function formState(
+  { units, ...look }: FormLook,
+  guide: FormGuide,
+  seenTexts: ReturnType<typeof createSeenTexts>,
+  stored: FormTextsAccess,
+): FormState {
+  const access = units ? inUnits(stored, units, seenTexts) : stored;
   const judged = (field: FormField) => guide.unanswered(access.textOf(field), access.judge?.(field));
 
   function review(): void {

@@ -16,17 +16,23 @@ export interface SeenField extends Seen {
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
   remembered((field: FormField): SeenField => {
-    const { unit: own = '', suffix, label } = field;
+    const { unit: own = '', suffix, label, fullName } = field;
     const unit = chosenUnit(own, units);
     if (!unit) return { field };
+    const named = (name: string) => withUnit(name, own, unit.name);
     const seen: Partial<FormField> = {
       suffix: suffix && unit.name,
-      label: label.replace(`(${own})`, `(${unit.name})`),
+      label: named(label),
+      fullName: fullName && named(fullName),
       note: (typed) => readingNote(typed) ?? field.note?.(converted(typed, unit.store)),
     };
     return { field: { ...field, ...seen }, unit };
   }),
 );
+
+/** "Muzzle velocity (fps)", "Summary average fps" */
+const withUnit = (label: string, own: string, chosen: string): string =>
+  label.endsWith(` ${own}`) ? label.slice(0, -own.length) + chosen : label.replace(`(${own})`, `(${chosen})`);
 
 /** A text that is no number stays as it was typed. */
 const converted = (text: string, convert: ((value: number) => number) | undefined): string => {
@@ -75,13 +81,13 @@ export function seenProblem(
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
     return { ...problem, message: problem.message.replace(LIMIT, inUnit) };
   }
+  const message = inChosenUnits(problem.message, units);
+  if (problem.isBeside)
+    return { ...problem, message, instead: problem.instead && shownText(seen, problem.instead) };
   const isOwn = isSound(typed);
   return {
     ...problem,
-    message: inChosenUnits(problem.message, units).replace(
-      LAST_QUESTION,
-      isOwn ? ` Is it in ${field.unit}?` : ' Is it right?',
-    ),
+    message: message.replace(LAST_QUESTION, isOwn ? ` Is it in ${field.unit}?` : ' Is it right?'),
     instead: isOwn ? shownText(seen, typed) : undefined,
   };
 }

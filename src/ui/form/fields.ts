@@ -15,6 +15,8 @@ export interface Doubt {
   message: string;
   /** The text that was probably meant. */
   instead?: string;
+  /** It doesn't fit what stands beside it: that says nothing of its unit. */
+  isBeside?: boolean;
   /** The answer where no other text of this field alone is right: its button, and what that enters here. */
   answer?: { label: string; enters: string };
 }

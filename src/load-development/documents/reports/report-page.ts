@@ -2,6 +2,7 @@ import { element, escapeHtml } from '../../../paper/markup';
 import { block, type Part, pieces, piecesSideBySide } from '../../../paper/page-flow';
 import { type ReportPage, reportDocument } from '../../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../../paper/text-lines';
+import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/round-lengths';
 import { paperTime } from '../../../shared/times';
 import { listed } from '../../../shared/words';
 import { changesSeating } from '../../model/plans/round-lengths';
@@ -84,8 +85,10 @@ export function recipe({ revision: { fixedRecipe, steps } }: DevelopmentReportMo
   const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
   const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
   const seated = steps.flatMap((step, i) => (changesSeating(step) ? `step ${i + 1}` : []));
-  const inRounds = (text: string) =>
-    [text, seated.length > 0 && !text.startsWith('-') && `except in ${listed(seated)}`]
+  const excess = excessOf(fixedRecipe);
+  const jammed = intoRiflingText(excess);
+  const inRounds = (text: string, tooLong = '') =>
+    [text, tooLong, seated.length > 0 && !text.startsWith('-') && `except in ${listed(seated)}`]
       .filter(Boolean)
       .join(', ');
   return gridPart([
@@ -93,9 +96,9 @@ export function recipe({ revision: { fixedRecipe, steps } }: DevelopmentReportMo
     ['Primer / lot', withLot(entered(primer), primerLot)],
     ['Brass / lot', withLot(entered(brass), brassLot)],
     ['Projectile lot', entered(projectileLot)],
-    ['COAL', inRounds(exactShown(coal, fixedRecipe.coalMm, 'mm'))],
-    ['CBTO', inRounds(exactShown(cbto, fixedRecipe.cbtoMm, 'mm'))],
-    ['Jump', inRounds(exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou'))],
+    ['COAL', inRounds(exactShown(coal, fixedRecipe.coalMm, 'mm'), beyondMagazineText(excess))],
+    ['CBTO', inRounds(exactShown(cbto, fixedRecipe.cbtoMm, 'mm'), cbto ? jammed : '')],
+    ['Jump', inRounds(exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou'), cbto ? '' : jammed)],
     ['Magazine max COAL', exactShown(magazineMaxCoal, fixedRecipe.magazineMaxCoalMm, 'mm')],
   ]);
 }

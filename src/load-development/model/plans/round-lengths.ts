@@ -1,4 +1,13 @@
-import { jumpToLands, type RoundLength, toldLengths } from '../../../records/round-lengths';
+import {
+  beyondMagazineText,
+  excessDoubt,
+  excessOf,
+  intoRiflingText,
+  jumpToLands,
+  type RoundLength,
+  toldLengths,
+} from '../../../records/round-lengths';
+import type { Doubt } from '../../../ui/form/fields';
 import type { DevelopmentStep, DevelopmentTestPoint, FixedRecipe } from '../records/plan-types';
 import {
   type DevelopmentQuantity,
@@ -43,25 +52,61 @@ export function roundLengths(
 /** What else somebody who seats the bullets of a test point has to know: "COAL 70.99 mm (worked out) · CBTO 55.09 mm (worked out)". */
 export function seatedText(recipe: FixedRecipe, step: DevelopmentStep, point: DevelopmentTestPoint): string {
   if (!changesSeating(step)) return '';
+  const set = SET_BY[step.variable];
   const told = Object.entries(toldLengths(roundLengths(recipe, step, point), recipe));
-  return told
-    .flatMap(([name, text]) =>
-      text && name !== SET_BY[step.variable] ? `${name.toUpperCase()} ${text}` : [],
-    )
+  const excess = excessOf(recipe, set, point.quantity);
+  return [
+    ...told.map(([name, text]) => text && name !== set && `${name.toUpperCase()} ${text}`),
+    ...(set ? [beyondMagazineText(excess), intoRiflingText(excess)] : []),
+  ]
+    .filter(Boolean)
     .join(' · ');
+}
+
+interface Plan {
+  fixedRecipe: FixedRecipe;
+}
+
+/** Of the recipe's COAL, where the magazine takes no such rounds. */
+export const coalDoubt = (_mm: unknown, { fixedRecipe }: Plan): Doubt | undefined =>
+  excessDoubt({ ...excessOf(fixedRecipe), intoRifling: 0 });
+
+/** Of its CBTO, or of its jump where that alone tells it: bullets that are pressed far into the rifling. */
+export const riflingDoubt = (_mm: unknown, { fixedRecipe }: Plan): Doubt | undefined =>
+  excessDoubt({ ...excessOf(fixedRecipe), beyondMagazine: 0 });
+
+/** The same of a step that varies the depth. It is asked about once, where its rounds are longest, and not what the recipe was asked. */
+export function longestRound({ fixedRecipe }: Plan, { variable, testPoints }: DevelopmentStep) {
+  const set = SET_BY[variable];
+  const known = excessOf(fixedRecipe);
+  const rounds = testPoints.flatMap((point) => {
+    const { beyondMagazine, intoRifling } = excessOf(fixedRecipe, set, point.quantity);
+    const doubt = excessDoubt({
+      beyondMagazine: known.beyondMagazine ? 0 : beyondMagazine,
+      intoRifling: intoRifling > known.intoRifling ? intoRifling : 0,
+    });
+    return set && doubt ? { pointId: point.id, doubt, excess: beyondMagazine + intoRifling } : [];
+  });
+  return rounds.sort((one, other) => other.excess - one.excess)[0];
 }
 
 /** Within what a caliper on the ogive tells. */
 const NEAR_THOU = 2;
 
 /** Of the recipe's jump, where its CBTO and the lands contact say another one. */
-export function jumpDoubt(thou: number, { fixedRecipe }: { fixedRecipe: FixedRecipe }) {
+export function jumpDoubt(thou: number | null, plan: Plan): Doubt | undefined {
+  const { fixedRecipe } = plan;
   const measured = jumpToLands(fixedRecipe);
-  if (!(Math.abs(thou - measured) > NEAR_THOU)) return undefined;
+  // Nothing is wrong with one that was left out.
+  if (thou === null) return undefined;
+  if (Number.isNaN(measured)) return riflingDoubt(thou, plan);
+  if (Math.abs(thou - measured) <= NEAR_THOU) return undefined;
   const cbto = developmentQuantityLabel(fixedRecipe.cbto);
   const lands = developmentQuantityLabel(fixedRecipe.landsContactCbto);
+  const where = measured < 0 ? `${-measured} thou beyond` : `${measured} thou from`;
   return {
-    message: `A CBTO of ${cbto} is ${measured} thou from the lands at ${lands}. Is the jump ${thou} thou?`,
-    instead: String(measured),
+    message: `A CBTO of ${cbto} is ${where} the lands at ${lands}. Is the jump ${thou} thou?`,
+    // One of the two lengths is more likely the slip.
+    instead: riflingDoubt(thou, plan) ? undefined : String(measured),
   };
 }

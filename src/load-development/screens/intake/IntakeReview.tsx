@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useCore } from '../../../core/core-context';
 import type { ShownOutcome } from '../../../core/use-outcome';
 import { MovablePhoto } from '../../../reloading/screens/MovablePhoto';
+import { withChosenUnits } from '../../../shared/units';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { Form, type FormTextsAccess, useFormState, useStoredForm } from '../../../ui/form/Form';
@@ -53,7 +54,8 @@ const noticeOf = ({ sourceRowNumber, reason, raw }: QuarantineItem): string =>
 export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps) {
   const labelOf = usePointLabels(run);
   const { intakeDesk } = useBench();
-  const { velocityUnit: unit } = useChosenUnits();
+  const units = useChosenUnits();
+  const { velocityUnit: unit } = units;
   const { rows, quarantine, source } = intake;
   const nextRow = () => {
     const waits = (row: IntakeRow) => row.review === 'unreviewed' && !isInRun(run, intake, row);
@@ -86,19 +88,19 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       problemOf: (field) => fieldProblem(field, textOf(field)),
       judge(field) {
         const { intake: current } = intakeDesk.getState();
-        return (
+        const problem =
           judgeField(field, textOf(field), undefined, false) ??
           (current
             ? (rowSizeDoubt(current, field.key, run) ?? rowNotesDoubt(current, field.key, powder))
-            : undefined)
-        );
+            : undefined);
+        return problem && { ...problem, message: withChosenUnits(problem.message, units) };
       },
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
           intakeFields(row, 1, unit).map(({ key }) => key),
         ),
     };
-  }, [intakeDesk, unit, powder, run]);
+  }, [intakeDesk, unit, units, powder, run]);
   const form = useStoredForm({ name: FORM, onStrong: true, readOnly: isBusy }, access);
 
   /** Whether rows can enter the run as they stand; else the first that can't opens, and says why. */

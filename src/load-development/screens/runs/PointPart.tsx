@@ -9,7 +9,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
-import { inVelocityUnit, ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
+import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
 import { chronographSummary, pointSummary } from '../../run-editor/points';
 import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
@@ -79,7 +79,7 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
       counts: [shotsField(id, place), ofRun(groupSize)],
       velocities: velocitiesField(id, place, units),
       group: group.map(ofRun),
-      device: device.map((field) => inVelocityUnit(ofRun(field), units)),
+      device: device.map(ofRun),
       notes: ofRun(notes),
     };
   }, [id, place, units]);

@@ -30,6 +30,7 @@ async function openRuns() {
   renderIn(core, <LoadDevelopmentTab />);
   return {
     answer,
+    documents: core.documents,
     workbench,
     revision: bundle.revision,
     runs: [first, second] as const,
@@ -84,6 +85,28 @@ test.each(['Run notes', 'Wind / conditions'])(
     expect(workbench.getState().snapshot.runs.map(({ notes, wind }) => notes + wind)).toEqual(['', '']);
   },
 );
+
+test('feet per second in a field for metres are asked about as such', async () => {
+  const { documents, workbench, runs, show } = await openRuns();
+  act(() =>
+    documents.commit((data) => ({ ...data, settings: { ...data.settings, velocityUnit: 'mps' as const } })),
+  );
+  show(runs[0], 'results');
+  fireEvent.click(screen.getByRole('button', { name: 'Show CHRONOGRAPH SUMMARY' }));
+  const average = screen.getByLabelText<HTMLInputElement>('Point 1, Summary average m/s');
+  fireEvent.change(average, { target: { value: '2668' } });
+  const save = async () => {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+  };
+  await save();
+  screen.getByText('2668 m/s is faster than any rifle load. Is it in fps?');
+  fireEvent.click(screen.getByRole('button', { name: /^Change .* to 813\.2$/ }));
+  await save();
+  expect(average.value).toBe('813.2');
+  const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id);
+  await vi.waitFor(() => expect(saved()?.results[0]?.summaryAverageVelocityFps).toBe(2668));
+});
 
 test('words that are saved without the run are asked about in the same way', async () => {
   const { answer, workbench, runs, show } = await openRuns();

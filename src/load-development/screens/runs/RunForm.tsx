@@ -12,6 +12,7 @@ import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { roundsByNow } from '../../workflow/loaded-boxes';
 import { useIsLocked, useWorkbenchState } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
 import { RunBody } from './RunBody';
 import { RunEditorContext, useSaveButton } from './run-context';
 
@@ -57,13 +58,17 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       textOf: (field) => field.load(now()),
       enter: (field, text) => editor.edit(field.enter(text)),
       problemOf: (field) => field.problemIn(now()),
-      judge: (field) => fieldDoubt(field, now(), published),
+      before: ({ key, load }) => now().draft.entries[key]?.over ?? load(now()),
+      judge: (field, text) => fieldDoubt(field, now(), published, text),
       toCheck: () => savedFields(now()),
       order: () => keysInOrder(now()),
     };
   }, [editor, published]);
   // Whoever shoots on while a save runs goes on typing: that waits for the next one.
-  const form = useStoredForm({ name: 'run', onStrong: true, readOnly: isUnread }, access);
+  const form = useStoredForm(
+    { name: 'run', onStrong: true, readOnly: isUnread, units: useChosenUnits() },
+    access,
+  );
 
   const save = useSaveButton(editor, form);
   const status = isSaving

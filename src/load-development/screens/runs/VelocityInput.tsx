@@ -8,8 +8,13 @@ import { useFormPlace } from '../../../ui/form/use-form-place';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { EditorField } from '../../run-editor/fields';
-import { typedVelocities, velocityListProblem, velocityStatistics } from '../../run-editor/velocities';
-import { asMetric, velocityDoubt } from '../../run-editor/velocity-doubts';
+import {
+  typedVelocities,
+  unitOfList,
+  velocityListProblem,
+  velocityStatistics,
+} from '../../run-editor/velocities';
+import { inOtherUnit, velocityDoubt } from '../../run-editor/velocity-doubts';
 import { useChosenUnits } from '../chosen-units';
 import { useRunContent, useRunEditor } from './run-context';
 
@@ -17,7 +22,7 @@ import { useRunContent, useRunEditor } from './run-context';
 export function VelocityInput({ field, resultId }: { field: EditorField; resultId: string }) {
   const { edit } = useRunEditor();
   const saved = useRunContent(({ draft }) => draft.velocities[resultId] ?? '');
-  const metric = useRunContent((content) => asMetric(content, resultId));
+  const meant = useRunContent((content) => inOtherUnit(content, resultId));
   const { readOnly } = useFormState();
   const text = useRunContent(field.load);
   const doubt = useRunContent((content) => velocityDoubt(content, resultId));
@@ -43,8 +48,11 @@ export function VelocityInput({ field, resultId }: { field: EditorField; resultI
         ref={control}
         value={text}
       />
-      {metric && !isTyping && (
-        <LdButton label="THEY ARE METRES PER SECOND" onPress={() => edit(field.enter(metric))} />
+      {meant && !isTyping && (
+        <LdButton
+          label={`THEY ARE ${unitOfList(meant) === 'fps' ? 'FEET' : 'METRES'} PER SECOND`}
+          onPress={() => edit(field.enter(meant))}
+        />
       )}
       <Text aria-live="polite" style={common.accent}>
         {`Parsed ${velocityStatistics(typedVelocities(saved), units)}`}

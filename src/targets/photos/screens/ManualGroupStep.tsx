@@ -3,12 +3,7 @@ import { View } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore, useSubject } from '../../../core/core-context';
 import { Button, buttonStyles } from '../../../ui/Button';
-import {
-  firstGroupEntries,
-  type GroupEntries,
-  measurementOf,
-  otherThanMarkedQuestion,
-} from '../group-entries';
+import { firstGroupEntries, type GroupEntries, groupQuestion, measurementOf } from '../group-entries';
 import { markedGroup, type OpenReview } from '../open-review';
 import { createTargetPhotos } from '../target-photos';
 import { Entries } from './Entries';
@@ -33,7 +28,7 @@ export function ManualGroupStep({ open }: { open: OpenReview }) {
     const measurement = measurementOf(entries);
     if (measurement) {
       const take = () => review({ type: 'set_manual_group', measurement });
-      const question = otherThanMarkedQuestion(measurement, markedGroup(open));
+      const question = groupQuestion(measurement, markedGroup(open));
       if (question) ask(dialogs, question, take);
       else take();
     } else {
