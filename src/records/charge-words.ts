@@ -12,7 +12,8 @@ const UNITS: readonly [written: RegExp, grains: number][] = [
   [/kg|kilogram\p{L}*/u, GRAINS_PER_GRAM * 1000],
   [/cts?|[ck]ara+ts?/u, GRAINS_PER_GRAM / 5],
   [/dwt|pennyweights?/u, 24],
-  [/gms?|gram\p{L}*|г|g/u, GRAINS_PER_GRAM],
+  [/gr?ms?|gram\p{L}*|г|g/u, GRAINS_PER_GRAM],
+  [/ozt/u, 480],
   [/oz|ounces?/u, GRAINS_PER_POUND / 16],
   [/lbs?/u, GRAINS_PER_POUND],
   // Also a "Gran", "grein" or "гр" of elsewhere.
@@ -28,9 +29,19 @@ const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
 /** "43 5 gr", "43-5 gr" and "43..5 gr" may be 43.5 grains. */
 const SLIPPED_POINT = new RegExp(`(?<!\\d)(\\d\\d)[\\s.,;-]{1,2}(?=\\d\\s*${UNIT})`, 'giu');
 
+/** "Load in grains: 46" and "Charge (gr): 46". */
+const UNIT_FIRST = new RegExp(
+  `(?<!${LETTER}|\\d[\\s.-]*)(gr(?:ains?|ams?|ns?|s)?|gn|mg|ozt?)[\\s):=]+(${DIGITS})(?![.,]?\\d)`,
+  'giu',
+);
+
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
 export const weightsIn = (text: string): WrittenCharge[] => [
-  ...[...spellingsOf(text), inDecimals(text).replace(SLIPPED_POINT, '$1.')].flatMap((spelling) =>
+  ...[
+    ...spellingsOf(text),
+    inDecimals(text).replace(SLIPPED_POINT, '$1.'),
+    inDecimals(text).replace(UNIT_FIRST, '$2 $1 '),
+  ].flatMap((spelling) =>
     [...spelling.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
       weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
     ),
@@ -61,10 +72,10 @@ const TENS = (
   ),
 }));
 
-/** Nobody can tell how much "forty-something grains" is: it counts as the most that it may mean. */
+/** Nobody can tell how much "forty-something grains" is: it counts as all that it may mean. */
 const spelledOutIn = (text: string): WrittenCharge[] =>
   [
-    ...TENS.map(({ tens, words }) => [words, tens + 9.9] as const),
+    ...TENS.flatMap(({ tens, words }) => [9.9, 5, 0.1].map((more) => [words, tens + more] as const)),
     ...GRAMS.map(([words, grams]) => [words, grams * GRAINS_PER_GRAM] as const),
   ].flatMap(([words, grains]) => {
     const [shown] = text.match(words) ?? [];
@@ -140,7 +151,7 @@ const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?)`);
 const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefined =>
   inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
-const EXTRA = `(?:${MORE}|(?:add|another|up|extra|zus[aä]tzlich)(?!${LETTER}))`;
+const EXTRA = `(?:${MORE}|(?:add|another|up|extra|hotter|drauf|zus[aä]tzlich)(?!${LETTER}))`;
 const SOME_MORE = new RegExp(
   `${EXTRA}\\s*(?:${LETTER}+\\s+)?(${DIGITS}[\\s.-]*${UNIT})|(${DIGITS}[\\s.-]*${UNIT})\\s*${EXTRA}`,
   'giu',

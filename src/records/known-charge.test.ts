@@ -43,7 +43,14 @@ test.each<[number, number, string | undefined]>([
   expect(besideLoadDoubt(grains, { ofLoad })?.message).toBe(message);
 });
 
-test('grams are asked about by what the bullet’s speed takes, where the load has no charge', () => {
+test('forty-something grains are more than forty', () => {
+  const known = { ofLoad: 39.2, published: { mostGrains: 39.8 } };
+  expect(notesDoubt('forty-two grains', known)?.message).toContain('“forty-two grains”');
+});
+
+test('grams are asked about by what the bullet takes, where the load has no charge', () => {
+  expect(besideLoadDoubt(2.95, { ofLoad: 0, bulletWeightGrains: 168 })).toMatchObject({ instead: '45.5' });
+  expect(besideLoadDoubt(1, { ofLoad: 0, bulletWeightGrains: 40 })).toBeUndefined();
   const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
   expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.8' });
   expect(besideLoadDoubt(47.8, known)).toBeUndefined();
@@ -121,6 +128,9 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['Sommer 4 gr', 42.5, null, null],
   ['one grain more', 42.5, '1 grain more', '1 grain more'],
   ['zwei gr mehr', 42.5, '2 gr mehr', '2 gr mehr'],
+  ['Load in grains: 44', 42.5, '44 grains', '44 grains'],
+  ['Charge (gr): 44', 42.5, '44 gr', '44 gr'],
+  ['2 gr hotter', 42.5, '2 gr hotter', '2 gr hotter'],
   ['45 en een half gr', 42.5, '45.5 gr', '45.5 gr'],
   ['3.000 mg', 42.5, '3.000 mg', '3.000 mg'],
   ['drie gram', 42.5, 'drie gram', 'drie gram'],

@@ -84,13 +84,18 @@ export function tooLittleDoubt(
   load: Pick<LoadValues, 'weightGrains' | 'velocityFps'>,
 ): Doubt | undefined {
   const joules = joulesPerGrain({ ...load, chargeGrains });
-  return joules !== undefined && joules > MOST_JOULES
-    ? {
-        message: `${chargeGrains} gr of powder is too little for ${load.velocityFps} fps. Grams?`,
-        instead: String(roundTo(chargeGrains * GRAINS_PER_GRAM, 1)),
-      }
-    : undefined;
+  const isLittle =
+    joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER;
+  if (!isLittle && (joules === undefined || joules <= MOST_JOULES)) return undefined;
+  const beside = isLittle ? `behind ${load.weightGrains} gr` : `for ${load.velocityFps} fps`;
+  return {
+    message: `${chargeGrains} gr of powder is too little ${beside}. Grams?`,
+    instead: String(roundTo(chargeGrains * GRAINS_PER_GRAM, 1)),
+  };
 }
+
+/** A rimfire has a fortieth of its bullet's weight in powder, and every other rifle more. */
+const LEAST_POWDER = 1 / 45;
 
 /** The most that a bullet can do better than the standard G7 one, and worse. A G1 value looks twice as good. */
 const FORM_FACTOR = { least: 0.74, most: 4 };

@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import { HOT } from '../../records/charge-words';
 import { notesDoubt } from '../../records/known-charge';
+import { isPowderNamedIn, powderKinship } from '../../records/powder-names';
 import { readNumber, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM } from '../../shared/units';
@@ -72,9 +73,34 @@ export function pointNameDoubt(
   const step = plan.steps.find(({ testPoints }) => testPoints.some(({ id }) => id === pointId));
   const round = step && roundCharges(plan, step).find(({ point }) => point.id === pointId);
   const other = round && round.by !== 'recipe' && otherChargeNamed(round, name);
+  const otherPowder = round && otherPowderNamed(plan, round.powder, textOf(round.point[name]));
+  if (otherPowder) {
+    return {
+      message: `“${otherPowder}” is written here, and these rounds have ${round.powder}. Both would be printed. Is it right?`,
+    };
+  }
   return other
     ? {
         message: `“${other}” is written here, and these rounds have ${developmentQuantityLabel(round.charge)}. Both would be printed. Is it right?`,
+      }
+    : undefined;
+}
+
+/** Another powder of the plan, or of its limits, that somebody wrote beside rounds of this one. */
+const otherPowderNamed = (plan: PowderPlan, own: string, words: string): string | undefined =>
+  plan.steps
+    .flatMap((step) => roundCharges(plan, step).map(({ powder }) => powder))
+    .concat(powderText(plan.fixedRecipe))
+    .find((powder) => powder && powderKinship(powder, own) === 'other' && isPowderNamedIn(words, powder));
+
+/** What a point compares stays as its powder where somebody called the values powders by mistake. */
+export function comparedAsPowder(plan: PowderPlan, pointId: string, powder: string): Doubt | undefined {
+  const point = plan.steps.flatMap(({ testPoints }) => testPoints).find(({ id }) => id === pointId);
+  const isCompared = powder.trim() !== '' && bareName(powder) === bareName(textOf(point?.value));
+  return isCompared
+    ? {
+        message: `“${powder.trim()}” is what this point compares. Is it a powder?`,
+        answer: { label: 'NO, CLEAR IT', enters: '' },
       }
     : undefined;
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { judgeField } from '../../ui/form/fields';
 import type { FixedRecipe } from '../model/records/plan-types';
 import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
+import { chooseChargePlace } from './charges';
 import { editingStateOf } from './editing-state';
 import { measuredFields } from './way-through-fields';
 
@@ -191,4 +192,22 @@ test.each([
     (field) => judgeField(field, field.load(state), state, false)?.instead ?? [],
   );
   expect(found).toEqual(Array(times).fill('2'));
+});
+
+test('what was only called a powder by mistake, and another powder’s name, are asked about', () => {
+  const step = ladder(['Harrier'], { variable: 'powder' });
+  const { plan, revision } = createReadyPlan([step]);
+  const named = chooseChargePlace(step.id, 'points')(editingStateOf(plan, revision));
+  const askedOf = (value: string) => {
+    const testPoints = named.steps[0]!.testPoints.map((point) => ({ ...point, value }));
+    const state = { ...named, steps: [{ ...named.steps[0]!, testPoints }] };
+    return measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), state, false)?.message ?? [],
+    );
+  };
+  expect(askedOf('Harrier')).toContain('“Harrier” is what this point compares. Is it a powder?');
+  expect(askedOf('Calm')).toEqual([]);
+  expect(askedOf('N 150')).toEqual([
+    expect.stringMatching(/^“.*N 150” is written here, and these rounds have Harrier\./),
+  ]);
 });

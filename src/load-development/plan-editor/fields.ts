@@ -8,6 +8,7 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
+  comparedAsPowder,
   enterPointPowder,
   enterRecipeCharge,
   farAboveStart,
@@ -391,7 +392,16 @@ export function powderFields(
   return {
     powder: [
       weight('charge', 'Powder charge (gr)'),
-      ...(variable === 'powder' ? [] : [{ ...name, fullName: `Point ${place}, powder` }]),
+      ...(variable === 'powder'
+        ? []
+        : [
+            {
+              ...name,
+              fullName: `Point ${place}, powder`,
+              doubt: (powder: string, state: PlanEditorState) =>
+                comparedAsPowder(state, pointId, powder) ?? name.doubt?.(powder, state),
+            },
+          ]),
     ],
     limits: [start, asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)'), start)],
   };

@@ -78,11 +78,18 @@ export const chooseVariable =
       !ladder || units.includes(ladder.unit)
         ? state.progressionByStepId
         : { ...state.progressionByStepId, [stepId]: { ...ladder, unit: units[0]! } };
-    return changeStep(stepId, ({ customVariable, testPoints }) => ({
-      variable,
-      customVariable: variable === 'custom' ? customVariable || 'Configuration' : null,
-      testPoints: testPoints.map((point) => (isLeft(point) ? point : { ...point, unit: units[0]! })),
-    }))({ ...state, progressionByStepId });
+    return changeStep(stepId, ({ variable: before, customVariable, testPoints }) => {
+      // The unit of a charge would make one of whatever is measured now.
+      const isNoCharge = variable === 'custom' && before === 'powder_charge_grains';
+      const isOpen = (point: DevelopmentTestPoint) => !isLeft(point) || (isNoCharge && point.value === null);
+      return {
+        variable,
+        customVariable: variable === 'custom' ? customVariable || 'Configuration' : null,
+        testPoints: testPoints.map((point) =>
+          isOpen(point) ? { ...point, unit: isNoCharge ? 'count' : units[0]! } : point,
+        ),
+      };
+    })({ ...state, progressionByStepId });
   };
 
 const newPoint = (order: number, like?: DevelopmentTestPoint): DevelopmentTestPoint => ({

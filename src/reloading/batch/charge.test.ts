@@ -8,6 +8,7 @@ import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { storedBatchFromRecord } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import type { ReloadReview } from './cell';
+import { greatestCharge } from './charge';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from './manual-entry';
 import { updateReloadRecordCell } from './update-cells';
 
@@ -101,4 +102,10 @@ test('a lot or a note that tells of more than is published is no charge to load 
   expect(remarks({ lot: 'S1 39,0 gr' })).toEqual(told('39,0 gr'));
   expect(remarks({ notes: 'alle 39 gr N140' })).toEqual(told('39 gr'));
   expect(remarks({ lot: 'S1 38,5 gr' })).toEqual([]);
+});
+
+test('the charge that a batch was begun with counts only for rounds that nobody weighed', () => {
+  const weighedTwo = typed(begun(), '40.5', '40.6');
+  expect(greatestCharge({ ...weighedTwo, intendedRoundCount: 2 })).toBe(40.6);
+  expect(greatestCharge({ ...weighedTwo, intendedRoundCount: 50 })).toBe(41.5);
 });

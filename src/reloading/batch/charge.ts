@@ -27,9 +27,15 @@ export function loadedChargeText(batch: ReloadRecordBatch): string | null {
 export const greatestCharge = remembered((batch: ReloadRecordBatch): number | null => {
   const unreviewed = numbersIn(Object.values(chargeCells(batch)).flat().filter(isUnreviewed));
   const read = unreviewed.map((charge) => chargeInGrains(batch, charge));
-  const charges = [...loadedCharges(batch), ...read, batch.powderChargeGrains ?? 0].filter(isLoaded);
+  const ofBatch = isWeighedWhole(batch) ? 0 : (batch.powderChargeGrains ?? 0);
+  const charges = [...loadedCharges(batch), ...read, ofBatch].filter(isLoaded);
   return summaryOf(charges)?.maximum ?? null;
 });
+
+/** Whether each of its rounds has a charge of its own: then the batch's says nothing of any. */
+const isWeighedWhole = (batch: ReloadRecordBatch): boolean =>
+  (batch.intendedRoundCount ?? 0) > 0 &&
+  chargeCells(batch).ofRounds.filter(isCounted).length >= batch.intendedRoundCount!;
 
 /** How many were read from a photo and wait for somebody to look at them; empty where none does. */
 export function unreviewedText(batch: ReloadRecordBatch): string {

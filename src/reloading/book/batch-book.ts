@@ -43,6 +43,7 @@ export function createBatchBook(ports: BatchBookPorts) {
   function openBatch(batchId: string): void {
     const batch = findRecordBatch(documents.latest(), batchId);
     if (!batch) return;
+    desk.setState({ openedBesideLoadId: documents.latest().activeLoadId });
     if (hasImportedReloadEvidence(batch)) desk.setState({ reviewBatchId: batchId, entryBatchId: null });
     else openForEntry(batchId);
   }

@@ -14,6 +14,8 @@ export interface DeskState {
   isPhotoTargetChosen: boolean;
   entryBatchId: string | null;
   reviewBatchId: string | null;
+  /** The load that was in use when the open batch was asked for: it may be another one's. */
+  openedBesideLoadId: string;
   /** The photos that the server is reading. */
   extractingDraftIds: readonly string[];
 }
@@ -24,6 +26,7 @@ export const CLEAR_DESK: DeskState = {
   isPhotoTargetChosen: false,
   entryBatchId: null,
   reviewBatchId: null,
+  openedBesideLoadId: '',
   extractingDraftIds: [],
 };
 

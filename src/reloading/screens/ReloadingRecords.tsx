@@ -39,7 +39,10 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
   const putAway = useMemo(() => batchesPutAway(document), [document]);
   const ofPage = (batchId: string | null) => {
     const editor = book.editorOf(batchId);
-    const isHere = editor?.getState().batch.loadId === load?.id || putAway.some(({ id }) => id === batchId);
+    const isHere =
+      editor?.getState().batch.loadId === load?.id ||
+      putAway.some(({ id }) => id === batchId) ||
+      desk.openedBesideLoadId === load?.id;
     return isHere ? editor : undefined;
   };
   const top = useScrolledTo(entryBatchId);
