@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import { onceDrawn } from '../../ui/once-drawn';
 import { PersonalItemCabinet } from './PersonalItemCabinet';
 
 const names = ['Karoo', 'Ridge', 'Veld', 'Berm'];
@@ -29,16 +30,23 @@ function openCabinet() {
   return { ...actions, show: (data: LocalData) => rerender(cabinet(data)) };
 }
 
-const press = (label: string) => act(async () => void fireEvent.click(screen.getByLabelText(label)));
+/** The list follows a search when its letters are on the screen. */
+const listDrawn = () => act(() => new Promise<void>(onceDrawn));
+async function press(label: string) {
+  fireEvent.click(screen.getByLabelText(label));
+  await listDrawn();
+}
 const select = (name: string) => fireEvent.click(screen.getByLabelText(`Add ${name} to selection`));
-const search = (text: string) =>
+async function search(text: string) {
   fireEvent.change(screen.getByLabelText('Search personal items'), { target: { value: text } });
+  await listDrawn();
+}
 const listed = () =>
   screen.queryAllByLabelText(/^Add .* to selection$/).map((box) => box.ariaLabel?.split(' ')[1]);
 
 test('words and kinds narrow the list, and leave the counts of the filters', async () => {
   openCabinet();
-  search(' ridge ARMS');
+  await search(' ridge ARMS');
   expect(listed()).toEqual(['Ridge']);
   screen.getByLabelText('Show rifles, 4 active');
   await press('Show loads, 1 active');
@@ -49,7 +57,7 @@ test('words and kinds narrow the list, and leave the counts of the filters', asy
   screen.getByText('No archived loads');
 });
 
-test('a search tells what it finds in the archive and in Trash', () => {
+test('a search tells what it finds in the archive and in Trash', async () => {
   const { show } = openCabinet();
   const [karoo, ridge, veld, berm] = rifles;
   const [archivedAt, trashedAt] = ['2026-05-01', '2026-05-02'];
@@ -57,11 +65,11 @@ test('a search tells what it finds in the archive and in Trash', () => {
     ...record,
     rifles: [{ ...karoo!, archivedAt }, { ...ridge!, trashedAt }, { ...veld!, trashedAt }, berm!],
   });
-  search('karoo');
+  await search('karoo');
   screen.getByText('Found only: 1 archived.');
-  search('arms');
+  await search('arms');
   screen.getByText('Also found: 1 archived, 2 in Trash.');
-  search('berm');
+  await search('berm');
   expect(screen.queryByText(/found/i)).toBeNull();
 });
 
@@ -78,7 +86,7 @@ test('a record by which somebody would load too much says so in the list', () =>
   expect(warnings()).toHaveLength(2);
 });
 
-test('the selection follows what is listed', () => {
+test('the selection follows what is listed', async () => {
   const { show } = openCabinet();
   names.forEach(select);
   screen.getByText('4 selected');
@@ -89,7 +97,7 @@ test('the selection follows what is listed', () => {
   // Coming back isn't being selected again.
   show(record);
   screen.getByText('3 selected');
-  search('r');
+  await search('r');
   expect(screen.queryByText(/ selected$/)).toBeNull();
 });
 

@@ -2,6 +2,7 @@ import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
+import { useOnceDrawn } from '../../ui/once-drawn';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { buildPersonalItemCabinet, type CabinetItem } from '../view-model';
 import { type CabinetFilter, countCabinet, foundElsewhere, itemKey, listCabinet } from './cabinet-listing';
@@ -23,8 +24,9 @@ const states = STATE_ROWS.map(({ state }) => state);
 /** What the cabinet shows, and the one action that may be under way. */
 export function useCabinet(data: LocalData, actions: CabinetActions) {
   const [filter, setFilter] = useState<CabinetFilter>({ state: 'active', kind: 'all', search: '' });
-  /** The list follows what is typed or chosen, once that is on the screen. */
-  const sought = useDeferredValue(filter);
+  /** The first search reads every record: its letter is on the screen before. */
+  const search = useOnceDrawn(filter.search);
+  const sought = useDeferredValue(useMemo(() => ({ ...filter, search }), [filter, search]));
   const [selection, setSelection] = useState<readonly string[]>([]);
   const [allNamesShown, showAllNames] = useState(false);
   const [pendingKey, setPendingKey] = useState<string | null>(null);
