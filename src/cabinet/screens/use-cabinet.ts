@@ -26,7 +26,9 @@ export function useCabinet(data: LocalData, actions: CabinetActions) {
   const [filter, setFilter] = useState<CabinetFilter>({ state: 'active', kind: 'all', search: '' });
   /** The first search reads every record: its letter is on the screen before. */
   const search = useOnceDrawn(filter.search);
-  const sought = useDeferredValue(useMemo(() => ({ ...filter, search }), [filter, search]));
+  const state = useDeferredValue(filter.state);
+  const kind = useDeferredValue(filter.kind);
+  const sought = useMemo(() => ({ state, kind, search }), [state, kind, search]);
   const [selection, setSelection] = useState<readonly string[]>([]);
   const [allNamesShown, showAllNames] = useState(false);
   const [pendingKey, setPendingKey] = useState<string | null>(null);
