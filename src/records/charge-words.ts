@@ -12,6 +12,7 @@ const UNITS: readonly [written: RegExp, grains: number][] = [
   [/kg|kilogram\p{L}*/u, GRAINS_PER_GRAM * 1000],
   [/cts?|[ck]ara+ts?/u, GRAINS_PER_GRAM / 5],
   [/dwt|pennyweights?/u, 24],
+  [/dr(?:ams?)?|drachms?/u, GRAINS_PER_POUND / 256],
   [/gr?ms?|gram\p{L}*|г|g/u, GRAINS_PER_GRAM],
   [/ozt/u, 480],
   [/oz|ounces?/u, GRAINS_PER_POUND / 16],
@@ -222,11 +223,18 @@ function chargeIn(
     .find(isMeant);
 }
 
+const JOINED = `(?:\\s*(?:[/–—→-]+|(?:to|down|up|and|or|then|bis|und|oder|dann|tot|of|et|ou|y|o)(?!${LETTER}))){1,2}\\s*`;
+const SHARED_UNIT = new RegExp(`(${DIGITS})(?=(?:${JOINED}${DIGITS})+[\\s.-]*${UNIT})`, 'giu');
+
+/** "46 gr down to 44 gr" out of "46 down to 44 gr". */
+const eachWithUnit = (words: string): string => inDecimals(words).replace(SHARED_UNIT, '$1 $2');
+
 /** What reads like more than this, or than any maximum. */
-export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
-  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown ??
-  pastMaximum(words, beside) ??
-  tooMuchMore(words, most, beside);
+export function chargeAbove(words: string, most: number, beside: Beside = {}): string | undefined {
+  const isTooMuch = (grains: number) => isAbove(grains, most, HOT);
+  const found = chargeIn(words, isTooMuch, beside) ?? chargeIn(eachWithUnit(words), isTooMuch, beside);
+  return found?.shown ?? pastMaximum(words, beside) ?? tooMuchMore(words, most, beside);
+}
 
 /** Grams that were typed as grains have more digits than anybody can weigh. */
 export const isSameCharge = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05;
