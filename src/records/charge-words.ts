@@ -223,18 +223,22 @@ function chargeIn(
     .find(isMeant);
 }
 
-const JOINED = `(?:\\s*(?:[/–—→-]+|(?:to|down|up|and|or|then|bis|und|oder|dann|tot|of|et|ou|y|o)(?!${LETTER}))){1,2}\\s*`;
-const SHARED_UNIT = new RegExp(`(${DIGITS})(?=(?:${JOINED}${DIGITS})+[\\s.-]*${UNIT})`, 'giu');
+/** Fifty rounds are no charge; a number just above the maximum may well be one. */
+export const JUST_ABOVE = 1.1;
 
-/** "46 gr down to 44 gr" out of "46 down to 44 gr". */
-const eachWithUnit = (words: string): string => inDecimals(words).replace(SHARED_UNIT, '$1 $2');
+/** "43 gr is too weak, use 45": beside a charge with its unit, a bare number is soon another one. */
+function bareAbove(words: string, most: number, { bulletGrains, powder = '' }: Beside): string | undefined {
+  if (!weightsIn(words).some(({ grains }) => isNear(grains, most))) return undefined;
+  const others = [String(bulletGrains), ...partsOf(powder)];
+  return numbersAbove(words, most, JUST_ABOVE).find((number) => !others.includes(number));
+}
 
 /** What reads like more than this, or than any maximum. */
-export function chargeAbove(words: string, most: number, beside: Beside = {}): string | undefined {
-  const isTooMuch = (grains: number) => isAbove(grains, most, HOT);
-  const found = chargeIn(words, isTooMuch, beside) ?? chargeIn(eachWithUnit(words), isTooMuch, beside);
-  return found?.shown ?? pastMaximum(words, beside) ?? tooMuchMore(words, most, beside);
-}
+export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
+  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown ??
+  pastMaximum(words, beside) ??
+  tooMuchMore(words, most, beside) ??
+  bareAbove(words, most, beside);
 
 /** Grams that were typed as grains have more digits than anybody can weigh. */
 export const isSameCharge = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05;

@@ -1,4 +1,11 @@
-import { chargeAbove, chargeBeside, isAbove, numbersAbove, weightsIn } from '../../../records/charge-words';
+import {
+  chargeAbove,
+  chargeBeside,
+  isAbove,
+  JUST_ABOVE,
+  numbersAbove,
+  weightsIn,
+} from '../../../records/charge-words';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
@@ -212,7 +219,6 @@ export function noteAboveMaximum(
   const charge = planned ? grainsOf(planned) : 0;
   const isMore = (grains: number) => grains < charge / 10 && isAbove(charge + grains, most);
   const weight = weightsIn(note).find(({ grains }) => isAbove(grains, most) || isMore(grains));
-  // Fifty rounds are no charge; a number just above the maximum may well be one.
-  const isCharge = (number: string) => /[.,]/.test(number) || isAbove(Number(number), most, 1.1);
+  const isCharge = (number: string) => /[.,]/.test(number) || isAbove(Number(number), most, JUST_ABOVE);
   return weight?.shown ?? numbersAbove(note, most).find(isCharge) ?? chargeAbove(note, most);
 }
