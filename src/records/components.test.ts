@@ -80,6 +80,11 @@ test.each([
   expect(mergeComponentEditorValues([published, other], form, 'now')).toEqual([first, other]);
 });
 
+test.each(['0412', '21E4', '1234567890123456789'])('the lot %s stays as it was typed', (value) => {
+  const [lot] = mergeComponentEditorValues([], { specification: 'Lot', value, unit: '' }, 'now');
+  expect(lot?.value).toBe(value);
+});
+
 test('a powder doesn’t tell the charge of whichever load was saved last, but what its owner wrote', () => {
   const said = (label: string) => ({ ...published, fieldKey: 'charge_gr', label, value: 41 });
   const powder = { id: 'powder', name: 'N 150', values: [said('Charge'), said('Charge (gr)')] };

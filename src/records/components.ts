@@ -239,6 +239,10 @@ export function componentValueTexts(value: ComponentValue | undefined): Componen
   };
 }
 
+/** Whether a number would lose what such a lot or serial number says: "0412", "21E4", or one of more than 15 digits. */
+export const isCode = (typed: string): boolean =>
+  /^\s*(?:0\d|\d+e\d+\s*$)/i.test(typed) || typed.replace(/\D/g, '').length > 15;
+
 /** The values of a component after its form was saved. An unchanged published value stays published. */
 export function mergeComponentEditorValues(
   stored: ComponentValue[],
@@ -256,7 +260,7 @@ export function mergeComponentEditorValues(
   const edited: ComponentValue = {
     fieldKey: (isSameName && first?.fieldKey) || fieldKeyOf(label),
     label: (isSameName && first?.label) || label,
-    value: numberOrNull(text) ?? text,
+    value: isCode(text) ? text : (numberOrNull(text) ?? text),
     unit: form.unit.trim() || null,
     origin: 'user_entered',
     updatedAt,

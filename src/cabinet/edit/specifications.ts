@@ -1,4 +1,5 @@
 import { specificationName } from '../../records/catalog/facts';
+import { isCode } from '../../records/components';
 import { ABOUT } from '../../records/record-words';
 import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
 import { spaced } from '../../shared/words';
@@ -29,10 +30,12 @@ export function specificationFields(component: Stored): EditField[][] {
   ]);
 }
 
-/** A value stays what it was: a number, a yes or no, or a text. */
+/** A value stays what it was: a number, a yes or no, or a text. What only looks like a number becomes a text. */
 function readValue(typed: string, specification: Stored): unknown {
   const name = specificationName(specification);
-  if (typeof specification.value === 'number') return parseEditorNumber(typed, name);
+  if (typeof specification.value === 'number') {
+    return isCode(typed) ? typed.trim() : parseEditorNumber(typed, name);
+  }
   if (typeof specification.value !== 'boolean') return typed;
   const word = typed.trim().toLowerCase();
   if (YES.includes(word)) return true;
