@@ -177,7 +177,7 @@ test('while the keyboard is up, only the header stays above the form', async () 
   await page.setViewportSize({ ...SMALL, height: SMALL.height - KEYBOARD_HEIGHT });
   await expect.poll(() => ribbon.count()).toBe(0);
   expect(await page.getByText('ACTIVE SETUP').count()).toBe(0);
-  expect(await seenShare(page.getByLabel('Sight height'))).toBe(1);
+  await expect.poll(() => seenShare(page.getByLabel('Sight height'))).toBe(1);
   await photograph(page, 'small-form-with-keyboard');
   await page.setViewportSize(SMALL);
   await ribbon.waitFor();
