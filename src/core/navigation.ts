@@ -132,3 +132,9 @@ export function createNavigation(ports: NavigationPorts) {
 }
 
 export type Navigation = ReturnType<typeof createNavigation>;
+
+/** Hears whenever another page comes on show. */
+export const onOtherPage = (navigation: Pick<Navigation, 'subscribe'>, hear: () => void): (() => void) =>
+  navigation.subscribe((now, before) => {
+    if (now.tab !== before.tab || now.recordTab !== before.recordTab) hear();
+  });

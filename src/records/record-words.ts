@@ -1,4 +1,5 @@
 import type { LocalData } from '../document/local-data';
+import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { loadNotice } from './known-charge';
 import { bulletMisfit, valuesOfLoad } from './plausible-load';
@@ -46,11 +47,7 @@ type NoticedKind = WrittenKind | 'load';
 
 export const hasNotice = (kind: string): kind is NoticedKind => kind === 'load' || kind in ABOUT;
 
-/**
- * What stands at a record for as long as it has, or tells of, more powder than is published, or a bullet that doesn't fit;
- * empty otherwise.
- */
-export function recordNotice(kind: NoticedKind, item: object, document: Held): string {
+function noticeOf(kind: NoticedKind, item: object, document: Held): string {
   const { publishedCharges } = document;
   if (kind === 'load') {
     const load = item as LoadProfile;
@@ -63,3 +60,23 @@ export function recordNotice(kind: NoticedKind, item: object, document: Held): s
   const about = ABOUT[kind](stored, document);
   return about ? writtenNotice(WORDS[kind](stored).map(textOf), about, publishedCharges) : '';
 }
+
+const noticesOf = (kind: NoticedKind) =>
+  rememberedBeside<Held, object, string>(['rifles', 'loads', 'publishedCharges'], (document, item) =>
+    noticeOf(kind, item, document),
+  );
+
+const NOTICES: Readonly<Record<NoticedKind, ReturnType<typeof noticesOf>>> = {
+  rifle: noticesOf('rifle'),
+  load: noticesOf('load'),
+  component: noticesOf('component'),
+  equipment: noticesOf('equipment'),
+  equipmentSetting: noticesOf('equipmentSetting'),
+};
+
+/**
+ * What stands at a record for as long as it has, or tells of, more powder than is published, or a bullet that doesn't fit;
+ * empty otherwise. Lists ask it of all their records, with every change.
+ */
+export const recordNotice = (kind: NoticedKind, item: object, document: Held): string =>
+  NOTICES[kind](document, item);

@@ -18,12 +18,23 @@ export function rememberedFor<Subject extends object, Answer>(
   parts: readonly (keyof Subject)[],
   work: (subject: Subject) => Answer,
 ): (subject: Subject) => Answer {
-  let known: { subject: Subject; answer: Answer } | undefined;
+  let known: { seen: readonly unknown[]; answer: Answer } | undefined;
   return (subject) => {
-    const { subject: before } = known ?? {};
-    if (!known || !before || parts.some((part) => before[part] !== subject[part])) {
-      known = { subject, answer: work(subject) };
+    const seen = known?.seen;
+    if (!known || parts.some((part, i) => seen?.[i] !== subject[part])) {
+      known = { seen: parts.map((part) => subject[part]), answer: work(subject) };
     }
     return known.answer;
   };
+}
+
+/** What these parts of a subject say of each of many records, worked out again only once one of them has changed. */
+export function rememberedBeside<Subject extends object, Item extends object, Answer>(
+  parts: readonly (keyof Subject)[],
+  work: (subject: Subject, item: Item) => Answer,
+): (subject: Subject, item: Item) => Answer {
+  const answers = remembered((item: Item) =>
+    rememberedFor<Subject, Answer>(parts, (subject) => work(subject, item)),
+  );
+  return (subject, item) => answers(item)(subject);
 }

@@ -1,16 +1,12 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { LocalData } from '../document/local-data';
-import { remembered, rememberedFor } from '../shared/remembered';
+import { rememberedBeside } from '../shared/remembered';
 
 /** What records and shots say of a solution, worked out again only once one of them has changed. */
-export function besideSolution<Answer>(
+export const besideSolution = <Answer>(
   work: (document: LocalData, solution: BallisticSolution) => Answer,
-): (document: LocalData, solution: BallisticSolution) => Answer {
-  const answers = remembered((solution: BallisticSolution) =>
-    rememberedFor<LocalData, Answer>(
-      ['calibration', 'dopeRecords', 'rifles', 'loads', 'activeRifleId', 'activeLoadId', 'zeroings'],
-      (document) => work(document, solution),
-    ),
+): ((document: LocalData, solution: BallisticSolution) => Answer) =>
+  rememberedBeside(
+    ['calibration', 'dopeRecords', 'rifles', 'loads', 'activeRifleId', 'activeLoadId', 'zeroings'],
+    work,
   );
-  return (document, solution) => answers(solution)(document);
-}

@@ -1,4 +1,5 @@
 import type { Core } from '../../core/core';
+import { onOtherPage } from '../../core/navigation';
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
 import { hasUnsentSettings } from '../../document/join/lineage';
@@ -21,7 +22,7 @@ export const LOOK_EVERY_MS = 120_000;
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
 /** What was heard this long ago is still new to whoever opens another page, or dials. */
-const RECENT_MS = 10_000;
+export const RECENT_MS = 10_000;
 
 export interface AutomaticSyncPorts {
   appState: AppState;
@@ -147,9 +148,7 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
     appState.add((state) => {
       if (state === 'active') hurry();
     }),
-    navigation.subscribe((now, before) => {
-      if (now.tab !== before.tab || now.recordTab !== before.recordTab) lookUnlessHeard();
-    }),
+    onOtherPage(navigation, lookUnlessHeard),
     documents.subscribe((now, before) => {
       if (now.document.lastSolution !== before.document.lastSolution) lookUnlessHeard();
     }),

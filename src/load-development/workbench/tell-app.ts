@@ -1,7 +1,7 @@
 import { ask } from '../../core/asking';
 import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
-import type { AppPlace } from '../../core/navigation';
+import { type AppPlace, onOtherPage } from '../../core/navigation';
 import { isSameContent } from '../../shared/same-content';
 import { publishedChargesIn } from '../workflow/published-by-plans';
 import type { SyncDesk } from './desks/server/sync-desk';
@@ -68,9 +68,7 @@ export function lookWhileInUse(
   { lookSoon }: Pick<SyncDesk, 'lookSoon'>,
 ): () => void {
   const stops = [
-    navigation.subscribe((now, before) => {
-      if (now.tab !== before.tab || now.recordTab !== before.recordTab) lookSoon();
-    }),
+    onOtherPage(navigation, lookSoon),
     documents.subscribe(({ document: { loads, reloadBatches } }, { document: before }) => {
       if (loads !== before.loads || reloadBatches !== before.reloadBatches) lookSoon();
     }),

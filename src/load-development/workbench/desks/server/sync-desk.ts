@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { DevelopmentSession } from '../../../../account/development-session/development-session';
 import type { LoadDevelopmentRequest } from '../../../../account/development-session/request';
 import type { DevelopmentSyncState } from '../../../../account/development-session/sync-state';
-import { LOOK_EVERY_MS } from '../../../../account/record-sync/automatic-sync';
+import { LOOK_EVERY_MS, RECENT_MS } from '../../../../account/record-sync/automatic-sync';
 import type { AppState } from '../../../../platform/app-state';
 import type { Clock } from '../../../../platform/clock';
 import { errorText } from '../../../../shared/error-text';
@@ -65,8 +65,6 @@ const AT_REST: SyncDeskState = {
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
 
-/** What was heard this long ago is still new. */
-const RECENT_MS = 10_000;
 /** Nobody who prints waits longer for a slow server. */
 const MOMENT_MS = 4000;
 
