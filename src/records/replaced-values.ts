@@ -6,7 +6,7 @@ import {
   type PersonalRecord,
   personalItemLabel,
 } from '../document/items/kinds';
-import { type OverruledEdit, withOverruled } from '../document/join/overruled-edits';
+import { type OverruledEdit, type PutAwayPlace, withOverruled } from '../document/join/overruled-edits';
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
@@ -103,6 +103,11 @@ export function withReplaced(
   return withOverruled(withItems(saved, target.kind, items as PersonalItems), edits);
 }
 
+const PUT_AWAY: Readonly<Record<PutAwayPlace, string>> = {
+  archived: 'archived it. It is in the archive now',
+  trashed: 'moved it to Trash. It is in Trash now',
+};
+
 const changedOnTwo = (kind: PersonalItemKind, record: object) =>
   `“${personalItemLabel(kind, { ...record })}” was changed in two places.`;
 
@@ -110,14 +115,25 @@ const changedOnTwo = (kind: PersonalItemKind, record: object) =>
 export function overruledText(document: LocalData, edit: OverruledEdit): string {
   if (typeof edit === 'string') return edit;
   const now = membersOf(findItem(document, edit));
+  if ('place' in edit) {
+    return `“${personalItemLabel(edit.kind, now)}” was changed on one phone while another one ${PUT_AWAY[edit.place]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
+  }
   const told = Object.entries(edit.values).map(([member, before]) => {
     const [name, say = textOf] = WORDS[member] ?? [member];
     const said = (value: unknown) =>
       textOf(value) === '' ? 'nothing' : say(value as number, document.settings);
     return `${name}: ${said(now[member])} now stands in place of ${said(before)}.`;
   });
-  // Whoever changed only one of them wonders at the other.
-  const cameAlong = ['muzzleVelocityFps', 'powderChargeGrains'].every((member) => member in edit.values);
-  const why = cameAlong ? ['They go together: a velocity belongs to its charge.'] : [];
+  const why = reason(edit.values, now);
   return [changedOnTwo(edit.kind, now), ...told, ...why].join(' ');
+}
+
+/** Whoever changed something else wonders why a charge gave way. */
+function reason(before: Readonly<Record<string, unknown>>, now: Readonly<Record<string, unknown>>): string[] {
+  if (!('powderChargeGrains' in before)) return [];
+  if ('muzzleVelocityFps' in before) return ['They go together: a velocity belongs to its charge.'];
+  const isLower = Number(now.powderChargeGrains) < Number(before.powderChargeGrains);
+  return isLower && Object.keys(before).length === 1
+    ? ['Where both change a charge, or one its primer or brass, the lower charge stands.']
+    : [];
 }

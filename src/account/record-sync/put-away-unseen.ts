@@ -1,11 +1,7 @@
-import {
-  type LifecycleState,
-  type PersonalItemKind,
-  type PersonalRecord,
-  personalItemLabel,
-} from '../../document/items/kinds';
+import { type PersonalItemKind, type PersonalRecord, personalItemLabel } from '../../document/items/kinds';
 import { editedAtOf, lifecycleOf } from '../../document/items/lifecycle';
 import { contentMark } from '../../document/join/lineage';
+import type { OverruledEdit } from '../../document/join/overruled-edits';
 import type { ChangedBy } from '../../document/join/sides';
 
 interface Lists {
@@ -17,11 +13,6 @@ interface Lists {
   deletedEdit(item: PersonalRecord): string | undefined;
 }
 
-const PUT_AWAY: Readonly<Record<Exclude<LifecycleState, 'active'>, string>> = {
-  archived: 'archived it. It is in the archive now',
-  trashed: 'moved it to Trash. It is in Trash now',
-};
-
 /**
  * The records that somebody archived, trashed or deleted without knowing what another phone had changed in them. Each
  * phone tells it when it first hears of it.
@@ -29,9 +20,9 @@ const PUT_AWAY: Readonly<Record<Exclude<LifecycleState, 'active'>, string>> = {
 export function putAwayUnseen(
   kind: PersonalItemKind,
   { own, others, kept, changedBy, deletedEdit }: Lists,
-): string[] {
+): OverruledEdit[] {
   const nameOf = (item: PersonalRecord) => `“${personalItemLabel(kind, { ...item })}”`;
-  const putAway = own.flatMap((item) => {
+  const putAway = own.flatMap<OverruledEdit>((item) => {
     const now = kept.get(item.id);
     if (!now) {
       // Either the server never had the edit, or another phone deleted the record before it heard of that.
@@ -44,7 +35,7 @@ export function putAwayUnseen(
     }
     const { state, unseen } = lifecycleOf(now);
     if (state === 'active' || !unseen || unseen === lifecycleOf(item).unseen) return [];
-    return `${nameOf(now)} was changed on one phone while another one ${PUT_AWAY[state]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
+    return { kind, id: now.id, place: state };
   });
   const deletedHere = others
     .filter((item) => !kept.has(item.id) && changedBy('', contentMark(item)) === 'remote')

@@ -75,6 +75,10 @@ test.each([
       expect(one.find(kind, 'd')).toMatchObject({ notes: 'edited on a', lifecycle: { state } });
       expect(toldOn(one)).toEqual([expect.stringContaining('was changed on one phone while another one')]);
     }
+
+    b.move(kind, 'd', 'restore');
+    await settle();
+    expect([a, b].map(toldOn)).toEqual([[], []]);
   },
 );
 
@@ -448,7 +452,7 @@ test.each([
     for (const one of [a, b]) {
       expect(one.find('load', 'l')).toMatchObject({ ...second, powderChargeGrains: lower });
     }
-    const told = `“Match” was changed in two places. Charge: ${lower}\u00a0gr now stands in place of 42\u00a0gr.`;
+    const told = `“Match” was changed in two places. Charge: ${lower}\u00a0gr now stands in place of 42\u00a0gr. Where both change a charge, or one its primer or brass, the lower charge stands.`;
     expect(toldOn(phones[loser])).toEqual([told]);
 
     // What is told follows the record, and ends with what it was about.

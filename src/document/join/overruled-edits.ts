@@ -3,7 +3,8 @@ import { isSameContent } from '../../shared/same-content';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import type { PhonePart } from '../document-part';
 import { findItem } from '../items/items';
-import { COLLECTION_OF_KIND, type PersonalItemKind } from '../items/kinds';
+import { COLLECTION_OF_KIND, type LifecycleState, type PersonalItemKind } from '../items/kinds';
+import { lifecycleOf } from '../items/lifecycle';
 import type { LocalData } from '../local-data';
 
 /**
@@ -16,10 +17,19 @@ export interface ReplacedValues {
   values: Readonly<Record<string, unknown>>;
 }
 
-/** Something that gave way to another phone's change, maybe in a sentence already. */
-export type OverruledEdit = string | ReplacedValues;
+/** A record that was changed on one phone while another one put it away. */
+export interface PutAwayRecord {
+  kind: PersonalItemKind;
+  id: string;
+  place: PutAwayPlace;
+}
 
-/** Each stays until somebody has read it, or the record says the same again. */
+export type PutAwayPlace = Exclude<LifecycleState, 'active'>;
+
+/** Something that gave way to another phone's change, maybe in a sentence already. */
+export type OverruledEdit = string | ReplacedValues | PutAwayRecord;
+
+/** Each stays until somebody has read it, the record says the same again, or has left the place to which it was put. */
 export const overruledEdits: PhonePart<OverruledEdit[]> = {
   belongsTo: 'phone',
   empty: () => [],
@@ -27,16 +37,19 @@ export const overruledEdits: PhonePart<OverruledEdit[]> = {
     preferStored(
       stored,
       listOf(stored).flatMap<OverruledEdit>((edit) =>
-        typeof edit === 'string' ? edit : stillReplaced(edit, document),
+        typeof edit === 'string' ? edit : stillTrue(edit, document),
       ),
     ),
 };
 
-function stillReplaced(stored: unknown, document: LocalData): ReplacedValues[] {
-  const { kind: name, id: known, values: replaced } = membersOf(stored);
+function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
+  const { kind: name, id: known, place, values: replaced } = membersOf(stored);
   const [kind, id] = [textOf(name) as PersonalItemKind, textOf(known)];
   const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
-  if (!item || !isRecord(replaced)) return [];
+  if (!item) return [];
+  const { state } = lifecycleOf(item);
+  if (state !== 'active' && state === place) return [{ kind, id, place: state }];
+  if (!isRecord(replaced)) return [];
   const now = membersOf(item);
   const values = Object.entries(replaced).filter(
     ([member, value]) => !isSameContent(now[member] ?? null, value),
