@@ -236,6 +236,14 @@ test('a value is typed in the chosen unit, and several readings are told in it',
   expect([wind.label, wind.note?.('0,29')]).toEqual(['Wind (MIL)', 'Clicks: 4 RIGHT']);
 });
 
+test('only what a record says already is marked as required', () => {
+  const [load] = workspace().loads;
+  const document = workspace({ loads: [{ ...load!, publishedBcG7: 0 }] });
+  const fields = fieldsIn(editForm(document, own('load'), {})!.lines);
+  const isRequired = (key: string) => fields.find((field) => field.key === key)?.required;
+  expect([isRequired('name'), isRequired('publishedBcG7')]).toEqual([true, false]);
+});
+
 test.each<[Draft, boolean]>([
   [{ name: 'Match 2' }, false],
   [{ notes: 'Windy' }, false],

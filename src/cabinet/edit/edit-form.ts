@@ -72,6 +72,9 @@ const withUnit = remembered((settings: DocumentSettings) =>
   }),
 );
 
+/** What the record never said may stay so. */
+const withoutMark = remembered((field: EditField): EditField => ({ ...field, required: false }));
+
 /** What the editor's fields are judged beside. */
 export interface EditedItem {
   stored: Stored;
@@ -115,7 +118,8 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const kind = EDIT_KINDS[target.kind];
   const rifle = document.rifles.find(({ id }) => id === item.rifleId);
   const told = (field: EditField) => {
-    const inUnit = withUnit(document.settings)(field);
+    const isNeeded = !field.required || field.load(item, document) !== '';
+    const inUnit = withUnit(document.settings)(isNeeded ? field : withoutMark(field));
     return rifle ? toldInClicks(rifle)(inUnit) : inUnit;
   };
   const drawn = (field: EditField): FormField =>
