@@ -56,5 +56,8 @@ export function ownValuesReplaced<Form extends object>(
 export const ownValuesText = (values: readonly OwnValue[]): string =>
   [
     'The catalog has other values than you entered. Keep yours if they are of the one that you chose:',
-    ...values.map(({ label, own, published }) => `${label}: ${own} (published: ${published || 'nothing'})`),
+    ...values.map(
+      ({ label, own, published }) =>
+        `${label}: ${own} (${published ? `published: ${published}` : 'it would be emptied'})`,
+    ),
   ].join('\n');

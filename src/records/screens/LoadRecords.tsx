@@ -216,7 +216,7 @@ export function LoadRecords(screen: RecordScreenProps) {
         client={catalogClient}
         onDismiss={() => setPicking(false)}
         onSelect={(reply) => {
-          choose(selectProjectile(form, reply), ['bullet']);
+          choose((entries) => selectProjectile(entries, reply), ['bullet']);
           setPicking(false);
         }}
         title="Select projectile"

@@ -90,7 +90,7 @@ export function RifleRecords(screen: RecordScreenProps) {
     if (!pickerRole) return;
     if (pickerRole === 'scope') setScopeReply(reply);
     recordForm.choose(
-      selectRiflePart(form, pickerRole, reply),
+      (entries) => selectRiflePart(entries, pickerRole, reply),
       NAMED_BY[pickerRole] ?? [],
       pickerRole === 'rifle',
     );
