@@ -189,7 +189,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       return;
     }
     askWhichIsMeant({
-      message: `This form belongs to “${owner}”. CHANGE IT if that is what you chose; ADD A NEW ONE leaves it as it is.`,
+      message: `This form belongs to “${owner}”. CHANGE IT if you chose what that really is; ADD A NEW ONE leaves it as it is.`,
       cancel: 'CANCEL',
       add() {
         const typed = changedFields(saving.fields, untouched, entries);
