@@ -1,5 +1,6 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfNextStep } from '../calibration/ledger/ledger-time';
+import { roundOf } from '../calibration/shots/same-round';
 import { missText } from '../calibration/shots/shot-texts';
 import { sightingOf } from '../calibration/shots/sighting';
 import { dialogsInChosenUnits } from '../core/chosen-units';
@@ -41,7 +42,8 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   const keep = (isNew: boolean) => () =>
     documents.update((now) => {
       const at = timeOfNextStep(now.calibration);
-      const said = { ...sightingOf(now, solution), rifleId, loadId, at, isNew };
+      const load = now.loads.find(({ id }) => id === loadId);
+      const said = { ...sightingOf(now, solution), rifleId, loadId, round: load && roundOf(load), at, isNew };
       return { ...now, zeroings: withZeroing(now.zeroings, said) };
     });
   // Pressed out of habit, the main button must say nothing of the zero.

@@ -100,12 +100,17 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
-test('what a load did at the zero says nothing of another charge', () => {
-  const { besideClicks, shoot } = withTwoLoads();
+test('what a load did at the zero, or is said to have done, says nothing of another charge', () => {
+  const hotter = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 1 };
+  const unknown = ['The 100 m zero is not confirmed with Match load.'];
+  const { besideClicks, shoot, answer } = withTwoLoads();
   shoot(MATCH, 100, '-4');
   expect(besideClicks(MATCH)).toHaveLength(2);
-  const hotter = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 1 };
-  expect(besideClicks(hotter)).toEqual(['The 100 m zero is not confirmed with Match load.']);
+  expect(besideClicks(hotter)).toEqual(unknown);
+
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  expect(besideClicks(MATCH)).toEqual(['']);
+  expect(besideClicks(hotter)).toEqual(unknown);
 });
 
 test('a load that hits beside at the zero needs the same clicks at every distance, unless the wind may have done it', () => {

@@ -93,10 +93,12 @@ function hitsAtZero(document: LocalData, solution: BallisticSolution, since: str
         said.at >= since &&
         isSameSighting(said, sighting),
     );
-    if (word && word.at > (result?.shot.usedAt ?? '')) return { state: 'hits', since: word.at };
-    if (!result) return null;
+    const isWord = word && word.at > (result?.shot.usedAt ?? '');
     const load = document.loads.find(({ id }) => id === wantedId);
-    if (load && !isSameRound(result.shot, load)) return { state: 'unknown', hitting: [] };
+    const then = isWord ? word.round : result?.shot.snapshot.load;
+    if (load && then && !isSameRound(then, load)) return { state: 'unknown', hitting: [] };
+    if (isWord) return { state: 'hits', since: word.at };
+    if (!result) return null;
     const { elevation, wind } = result.missingClicks;
     return elevation === 0 && wind === 0
       ? { state: 'hits', since: firedAt(result.shot) }

@@ -1,3 +1,4 @@
+import type { Round } from '../calibration/shots/same-round';
 import type { Sighting } from '../calibration/shots/sighting';
 import { preferStored } from '../shared/prefer-stored';
 import { isSameContent } from '../shared/same-content';
@@ -10,6 +11,8 @@ export interface Zeroing extends Partial<Sighting> {
   loadId: string;
   zeroDistanceM: number;
   at: string;
+  /** What the load was then: another powder or charge may hit elsewhere. Older ones don't say. */
+  round?: Round;
   /** The scope was zeroed anew with it: what any load hit before says nothing of now. */
   isNew: boolean;
 }

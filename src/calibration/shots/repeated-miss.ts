@@ -91,7 +91,8 @@ function concerns(
   const { zeroDistanceM, clickUnit, clickValue } = snapshot.calculation.inputs;
   return (
     snapshot.rifle.id === rifleId &&
-    isSameRound(shot, load) &&
+    snapshot.load.id === load.id &&
+    isSameRound(snapshot.load, load) &&
     isNearlyAt(target.distanceM, distanceM) &&
     zeroDistanceM === inputs.zeroDistanceM &&
     clickUnit === inputs.clickUnit &&

@@ -1,12 +1,31 @@
 import type { LoadProfile } from '../../records/record-types';
-import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSameValue } from '../profiles/calibrated-values';
 
-const RECIPE = ['bullet', 'bulletWeightGrains', 'powder', 'powderChargeGrains', 'primer'] as const;
+const RECIPE = [
+  'bullet',
+  'bulletWeightGrains',
+  'powder',
+  'powderChargeGrains',
+  'primer',
+] as const satisfies readonly (keyof LoadProfile)[];
 
-/** Whether the load is still the ammunition that was shot. */
-export const isSameRound = ({ snapshot }: UsedSolutionShotEvent, load: LoadProfile): boolean =>
-  snapshot.load.id === load.id && !RECIPE.some((member) => isReplaced(snapshot.load[member], load[member]));
+/** What tells a load's ammunition from what it was before a change of the load. */
+export type Round = Pick<LoadProfile, (typeof RECIPE)[number]>;
+
+export const roundOf = ({
+  bullet,
+  bulletWeightGrains,
+  powder,
+  powderChargeGrains,
+  primer,
+}: Round): Round => ({
+  ...{ bullet, bulletWeightGrains },
+  ...{ powder, powderChargeGrains, primer },
+});
+
+/** Whether a load is still the ammunition that it was then. */
+export const isSameRound = (then: Partial<Round>, load: Round): boolean =>
+  !RECIPE.some((member) => isReplaced(then[member], load[member]));
 
 /** What was only filled in later is the same ammunition. */
-const isReplaced = (shot: unknown, now: unknown): boolean => !!shot && !!now && !isSameValue(shot, now);
+const isReplaced = (then: unknown, now: unknown): boolean => !!then && !!now && !isSameValue(then, now);
