@@ -144,7 +144,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
               .map(drawn),
       )
       .filter((line) => line.length > 0),
-    note: kind.note?.(item),
+    note: kind.note?.(item, document),
     warning: chargeWarning(target.kind, item, document),
     readOnlyReason: kind.readOnlyReason?.(item, document),
     changedBy: kind.changedBy?.(item, document),

@@ -12,6 +12,7 @@ import {
   notesDoubt,
   roundsNoteDoubt,
 } from '../../records/known-charge';
+import { keptByUsers } from '../../records/part-users';
 import {
   bulletDoubt,
   chargeDoubt,
@@ -78,7 +79,7 @@ export interface EditKind {
   readFirst?: readonly string[];
   /** The same for values that were read and can't stand. */
   checkFirst?: readonly string[];
-  note?(item: Stored): string | undefined;
+  note?(item: Stored, document: LocalData): string | undefined;
   /** Why the record can only be looked at. */
   readOnlyReason?(item: Stored, document: LocalData): string | undefined;
   /** The button that leads from there to where it can be changed. */
@@ -277,6 +278,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       ];
     },
     complete: readSpecifications,
+    note: (part, document) => keptByUsers(document, part),
     problem: specificationProblem,
   },
   equipment: {

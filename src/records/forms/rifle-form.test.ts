@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { partKind } from '../catalog/categories';
 import { ensureManualComponent } from '../components';
+import { keptByUsers } from '../part-users';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
@@ -215,9 +216,16 @@ describe('a saved rifle', () => {
       rifleSaving,
       documents,
     );
-    expect(documents.latest().components).toMatchObject([
-      { categoryCode: 'scope', name: 'Old 10x', values: [{ value: 0.1, unit: 'mil', origin: 'measured' }] },
-    ]);
+    const [scope] = documents.latest().components;
+    expect(scope).toMatchObject({
+      ...{ categoryCode: 'scope', name: 'Old 10x' },
+      values: [{ value: 0.1, unit: 'mil', origin: 'measured' }],
+    });
+    // Corrected there, it wouldn't reach the rifle.
+    expect(keptByUsers(documents.latest(), scope!)).toMatch(
+      /^Part of .+\. Clicks count with the values in its own/,
+    );
+    expect(keptByUsers({ rifles: [], loads: [] }, scope!)).toBe('');
   });
 
   test('becomes the active rifle and keeps only its own load active', () => {
