@@ -236,7 +236,7 @@ export async function simulate(seed: number, steps = STEPS) {
     const action = pick(ACTIONS[before])!;
     tell(`${action} ${name}`);
     await follow('cabinet-kind-all', `cabinet-state-${before}`);
-    await phone().type('cabinet-search', name);
+    await phone().search('cabinet-search', name);
     const details = `Show details for ${name}`;
     if (phone().sees(details)) await phone().press(details);
     await follow(`cabinet-action-${kind}-${id}-${action}`);
@@ -251,7 +251,7 @@ export async function simulate(seed: number, steps = STEPS) {
       ledger.write({ ...chosen, state });
       if (state !== 'active') ledger.putAway(id);
     }
-    await phone().type('cabinet-search', '');
+    await phone().search('cabinet-search', '');
     await follow('cabinet-state-active');
   }
 

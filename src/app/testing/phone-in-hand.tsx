@@ -12,6 +12,7 @@ import type { DialogRequest } from '../../platform/dialogs';
 import type { Files } from '../../platform/files';
 import type { Recorder } from '../../platform/recorder';
 import { memorySecureStore, testPlatform } from '../../testing/test-platform';
+import { onceDrawn } from '../../ui/once-drawn';
 import { QuenlarkApp } from '../QuenlarkApp';
 
 const CONTROLS = new Set(['button', 'tab', 'radio', 'checkbox', 'input', 'textarea']);
@@ -171,6 +172,12 @@ export function phoneInHand(server: LocalServer, folder: string) {
         fireEvent.mouseUp(input);
       });
       await act(async () => void fireEvent.change(input, { target: { value: text } }));
+    },
+
+    /** A list follows its search once the letters are drawn. */
+    async search(field: string, text: string): Promise<void> {
+      await this.type(field, text);
+      await act(() => new Promise<void>(onceDrawn));
     },
 
     /** Speaks a command to the phone. */
