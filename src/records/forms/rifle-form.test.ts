@@ -225,7 +225,7 @@ describe('a saved rifle', () => {
     expect(keptByUsers(documents.latest(), scope!)).toMatch(
       /^Part of .+\. Clicks count with the values in its own/,
     );
-    expect(keptByUsers({ rifles: [], loads: [] }, scope!)).toBe('');
+    expect(keptByUsers({ rifles: [], loads: [] }, scope!)).toBeUndefined();
   });
 
   test('becomes the active rifle and keeps only its own load active', () => {

@@ -37,7 +37,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
   const { document, catalogClient, dialogs } = screen;
   const recordForm = useRecordForm(componentSaving, screen, { emptyForm: emptyComponentForm });
   const { form, isStored, outcome, record } = recordForm.draft;
-  const kept = record ? keptByUsers(document, record) : '';
+  const kept = record && keptByUsers(document, record);
   const [isPicking, setPicking] = useState(false);
   // A part that came with a rifle has the catalogue's own code.
   const partType = partKind(form.categoryCode);
@@ -104,7 +104,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
               This category has no published catalog data yet. Add it manually and reuse it across loads.
             </Text>
           )}
-          {kept !== '' && <Text style={textStyles.cardBody}>{kept}</Text>}
+          {kept && <Text style={textStyles.cardBody}>{kept}</Text>}
           <FormFields lines={COMPONENT_FIELDS} />
         </Section>
       </Form>
