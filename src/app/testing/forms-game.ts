@@ -235,7 +235,8 @@ export async function simulate(seed: number, steps = STEPS) {
     const name = nameOf(chosen);
     const action = pick(ACTIONS[before])!;
     tell(`${action} ${name}`);
-    await follow('cabinet-kind-all', `cabinet-state-${before}`);
+    // Among all kinds, what is found may lie farther down than the list draws at first.
+    await follow(`cabinet-kind-${kind}`, `cabinet-state-${before}`);
     await phone().search('cabinet-search', name);
     const details = `Show details for ${name}`;
     if (phone().sees(details)) await phone().press(details);
@@ -252,7 +253,7 @@ export async function simulate(seed: number, steps = STEPS) {
       if (state !== 'active') ledger.putAway(id);
     }
     await phone().search('cabinet-search', '');
-    await follow('cabinet-state-active');
+    await follow('cabinet-kind-all', 'cabinet-state-active');
   }
 
   async function lookElsewhere(): Promise<void> {
