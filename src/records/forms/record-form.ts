@@ -115,6 +115,14 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
   };
 }
 
+/** The form after a text was typed into a field, with what that changes beside it. */
+export const enterText = <Form extends object>(
+  before: Form,
+  key: string,
+  text: string,
+  { enter }: Pick<RecordSaving<Form, never>, 'enter'>,
+): FormChange<Form> => enter?.(before, key, text) ?? { form: { ...before, [key]: text } };
+
 /** What is known elsewhere, in the fields into which the user has typed nothing. */
 export function withKnown<Form extends object>(
   draft: RecordDraft<Form>,

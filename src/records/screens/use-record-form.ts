@@ -6,17 +6,17 @@ import type { PersonalRecord } from '../../document/items/kinds';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf, textOf } from '../../shared/stored-values';
 import { FORM_TOP, type FormState, useForm } from '../../ui/form/Form';
-import { fieldsIn, typedIn } from '../../ui/form/fields';
 import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
-import { ownValuesReplaced, ownValuesText } from '../forms/own-values';
+import { settleOwnValues } from '../forms/own-values';
 import {
   asNewRecord,
   draftOf,
   draftOfRecord,
   editToKeep,
+  enterText,
   type FormChange,
   followRecord,
   isNamesake,
@@ -155,15 +155,11 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
     onEnter(key, text) {
-      const { form: next, status } = entered(draft.form, key, text);
+      const { form: next, status } = enterText(draft.form, key, text, saving);
       change(next);
       if (status) tell(status);
     },
   });
-
-  function entered(before: Form, key: string, text: string): FormChange<Form> {
-    return saving.enter?.(before, key, text) ?? { form: { ...before, [key]: text } };
-  }
 
   /** What was said of an earlier choice ends with the next one. */
   const takeNewsBack = useRef(() => {});
@@ -204,33 +200,13 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     });
   }
 
-  function takePublished(before: Form, select: Select<Form>, named: readonly string[]) {
-    const chosen = select(before);
-    const fields = [...fieldsIn(saving.lines), ...(saving.choices ?? [])].filter(
-      ({ key }) => !named.includes(key),
+  const takePublished = (before: Form, select: Select<Form>, named: readonly string[]) =>
+    settleOwnValues(
+      { before, chosen: select(before), blank: emptyForm(before), named },
+      saving,
+      dialogs,
+      take,
     );
-    const own = ownValuesReplaced(fields, { before, after: chosen.form, blank: emptyForm(before) });
-    const withOwn = (values: typeof own) =>
-      values.reduce((next, { key }) => entered(next, key, typedIn(before, key)).form, chosen.form);
-    // What the record is called is its owner's affair always.
-    const [name] = saving.identity;
-    const asked = own.filter(({ key }) => key !== name);
-    const published = { ...chosen, form: withOwn(own.filter(({ key }) => key === name)) };
-    if (asked.length === 0) {
-      take(published);
-      return;
-    }
-    dialogs.show({
-      title: 'Replace what you entered?',
-      message: ownValuesText(asked),
-      dismissable: true,
-      buttons: [
-        { label: 'CANCEL', look: 'cancel' },
-        { label: 'KEEP MINE', onPress: () => take({ form: withOwn(own) }) },
-        { label: 'TAKE THE PUBLISHED', onPress: () => take(published) },
-      ],
-    });
-  }
 
   /** Whoever fills in another one over a stored record may mean the next. */
   function askWhichIsMeant(
