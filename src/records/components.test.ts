@@ -23,13 +23,15 @@ const part = {
 
 test('a part of the same kind and name is brought up to date instead of made again', () => {
   const spec = { categoryCode: 'projectile', name: 'KAROO 140', notes: ' new ' };
-  const known = ensureManualComponent({ components: [part] }, spec);
+  const known = ensureManualComponent({ components: [part], formerRecords: [] }, spec);
   expect(known.components).toEqual([{ ...part, notes: 'new', updatedAt: expect.any(String) }]);
 
   const archived = { ...part, archivedAt: 'then' };
   const otherKind = { ...part, categoryCode: 'powder' };
-  expect(ensureManualComponent({ components: [archived, otherKind] }, spec).components).toHaveLength(3);
-  expect(ensureManualComponent({ components: [part] }, { ...spec, name: ' ' })).toEqual({
+  expect(
+    ensureManualComponent({ components: [archived, otherKind], formerRecords: [] }, spec).components,
+  ).toHaveLength(3);
+  expect(ensureManualComponent({ components: [part], formerRecords: [] }, { ...spec, name: ' ' })).toEqual({
     components: [part],
   });
 });
@@ -41,7 +43,7 @@ test('what its owner wrote of a part stays when a load or the catalogue tells of
   const known = { ...part, values: [own, ofLoad, published] };
   const spec = { categoryCode: 'projectile', name: 'Karoo 140', remark: 'Selected with this load.' };
   const told = (values: ComponentValue[]) =>
-    ensureManualComponent({ components: [known] }, { ...spec, values }).component;
+    ensureManualComponent({ components: [known], formerRecords: [] }, { ...spec, values }).component;
   expect(told([weight])).toMatchObject({ notes: 'old', values: [own, weight] });
   expect(told([{ ...published, value: 0.31 }])?.values.map(({ value }) => value)).toEqual([0.02, 1.2, 0.31]);
 });

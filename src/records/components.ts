@@ -1,10 +1,13 @@
+import type { LocalData } from '../document/local-data';
 import { makeId } from '../shared/ids';
 import { isSameContent } from '../shared/same-content';
+import { sha256Text } from '../shared/sha256';
 import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
+import { formerRecord } from './former-records';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
   CatalogReference,
@@ -28,17 +31,27 @@ export interface ComponentSpec {
   values?: ComponentValue[];
 }
 
+/** The user's parts, and which of them there were. */
+export type KnownParts = Pick<LocalData, 'components' | 'formerRecords'>;
+
 interface EnsuredComponent {
   /** None for a part without a name. */
   component?: ComponentRecord;
   components: ComponentRecord[];
 }
 
+/** Two phones on which the same part is first named make one part of it. One that was renamed or deleted stays what it was. */
+function idOfNew({ components, formerRecords }: KnownParts, { categoryCode, name }: ComponentSpec): string {
+  const id = `component-${sha256Text(`${partKind(categoryCode)} ${name.trim().toLowerCase()}`).slice(0, 16)}`;
+  const isTaken =
+    components.some((component) => component.id === id) ||
+    formerRecord({ formerRecords }, { kind: 'component', id }) !== undefined;
+  return isTaken ? makeId('component') : id;
+}
+
 /** Finds the user's part of this kind and name and brings it up to date, or makes it. */
-export function ensureManualComponent(
-  { components }: { components: ComponentRecord[] },
-  spec: ComponentSpec,
-): EnsuredComponent {
+export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): EnsuredComponent {
+  const { components } = parts;
   const name = spec.name.trim();
   if (!name) return { components };
   const texts = {
@@ -57,7 +70,7 @@ export function ensureManualComponent(
   );
   if (!known) {
     const component: ComponentRecord = {
-      id: makeId('component'),
+      id: idOfNew(parts, spec),
       categoryCode: spec.categoryCode,
       name,
       ...texts,
@@ -113,14 +126,14 @@ export interface Equipped<Item> {
 
 /** Records the parts of a rifle or load as the user's own and attaches them. */
 export function attachComponents<Item extends { componentAttachments: ComponentAttachment[] }>(
-  components: ComponentRecord[],
+  { components, formerRecords }: KnownParts,
   record: Item,
   parts: readonly (ComponentSpec & { role: string })[],
 ): Equipped<Item> {
   let ensured: EnsuredComponent = { components };
   let componentAttachments = [...record.componentAttachments];
   for (const { role, ...spec } of parts) {
-    ensured = ensureManualComponent(ensured, spec);
+    ensured = ensureManualComponent({ ...ensured, formerRecords }, spec);
     componentAttachments = replaceAttachment(componentAttachments, role, ensured.component?.id);
   }
   return { components: ensured.components, record: { ...record, componentAttachments } };

@@ -53,6 +53,8 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const now = kept.get(item.id);
       const changer = changedBy(contentMark(item), other ? contentMark(other) : '');
       if (!now || !other || copied.has(item.id) || saysTheSame(item, other)) return [];
+      // Each phone noted the part for a record of its own, which has all that was typed.
+      if (kind === 'component' && item.createdAt !== other.createdAt) return [];
       const fields = fieldsOfKind(kind);
       if (fields && changer === 'remote') {
         const givenUp = new Set(fieldsGivenUp(fields, item, other));

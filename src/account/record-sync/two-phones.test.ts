@@ -5,8 +5,9 @@ import { observation, shot } from '../../calibration/testing/ledger-fixture';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import { loggedAt } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { emptyLoadForm } from '../../records/forms/load-form';
 import { loadSaving } from '../../records/forms/load-saving';
-import { draftOfRecord, saveDraft } from '../../records/forms/record-form';
+import { draftOf, draftOfRecord, saveDraft } from '../../records/forms/record-form';
 import { overruledText } from '../../records/replaced-values';
 import type { Hand } from './testing/hand';
 import { photographTarget } from './testing/history-edits';
@@ -31,9 +32,9 @@ const withSettings = (settings: object) => (document: LocalData) => ({
 const toldOn = ({ document }: Owned) =>
   document().overruledEdits.map((edit) => overruledText(document(), edit));
 
-function trashForGood(one: Owned, kind: PersonalItemKind, world: World): void {
+function trashForGood(one: Owned, kind: PersonalItemKind, world: World, id = 'd'): void {
   const hand = { world, now: one.app.nowIso(), accountId: 'account-1', serverRevision: 2 };
-  one.move(kind, 'd', 'trash');
+  one.move(kind, id, 'trash');
   one.edit((document) => deleteForGood(document, hand as Hand));
 }
 
@@ -475,6 +476,41 @@ test('who lowered a charge is told, too, when a form that was open meanwhile is 
   await settle();
   const told = 'Charge: 41.8\u00a0gr now stands in place of 40\u00a0gr.';
   for (const one of [a, b]) expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
+});
+
+test('a part that both phones first name in loads of their own is one part, until it is deleted for good', async () => {
+  const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+  const addLoad = ({ app }: Owned, name: string) => {
+    const form = {
+      ...emptyLoadForm({ id: 'r', caliber: '308' }),
+      name,
+      primer: 'CCI 450',
+      bullet: 'Veld 175',
+    };
+    saveDraft(draftOf({ ...form, bc: name.length > 5 ? '0.243' : '0.25' }), loadSaving, app.documents);
+  };
+  const partsOn = (one: Owned) => one.document().components.map(({ name }) => name);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  addLoad(a, 'Match');
+  await world.pass(MINUTE);
+  addLoad(b, 'Hunting');
+  await settle();
+  for (const one of [a, b]) {
+    expect(partsOn(one).sort()).toEqual(['CCI 450', 'Veld 175']);
+    expect(toldOn(one)).toEqual([]);
+    expect(
+      one
+        .document()
+        .loads.map(({ bcG7 }) => bcG7)
+        .sort(),
+    ).toEqual([0.243, 0.25]);
+  }
+
+  trashForGood(a, 'component', world, a.document().components.find(({ name }) => name === 'CCI 450')!.id);
+  expect(partsOn(a)).toEqual(['Veld 175']);
+  addLoad(a, 'Practice');
+  await settle();
+  for (const one of [a, b]) expect(partsOn(one).sort()).toEqual(['CCI 450', 'Veld 175']);
 });
 
 const NEW_BULLET = {

@@ -11,6 +11,7 @@ import {
   catalogComponentTexts,
   componentValuesForLoad,
   type Equipped,
+  type KnownParts,
 } from '../components';
 import { RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
@@ -153,10 +154,10 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
 
 /** The load with the parts of which it says something new. A corrected charge doesn't touch the bullet's component. */
 export const equippedLoad = (
-  { components }: Pick<LocalData, 'components'>,
+  parts: KnownParts,
   load: LoadProfile,
   stored?: LoadProfile,
-): Equipped<LoadProfile> => attachComponents(components, load, newParts(load, stored));
+): Equipped<LoadProfile> => attachComponents(parts, load, newParts(load, stored));
 
 /** The load without what the catalogue says of another bullet, value or cartridge than it names by now. */
 export function asPublished(load: LoadProfile, stored: LoadProfile): LoadProfile {

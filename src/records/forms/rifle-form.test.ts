@@ -266,7 +266,7 @@ test('one’s own scope takes the place of the one that was typed', () => {
   const documents = memoryDocuments();
   const saved = saveDraft(draftOf({ ...named, scope: 'Old 10x' }), rifleSaving, documents);
   const { component, components } = ensureManualComponent(
-    { components: [] },
+    { components: [], formerRecords: [] },
     { categoryCode: 'scope', name: 'New 12x' },
   );
   documents.update((document) => ({ ...document, components: [...document.components, ...components] }));

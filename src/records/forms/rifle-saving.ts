@@ -10,6 +10,7 @@ import {
   type ComponentSpec,
   catalogComponentTexts,
   type Equipped,
+  type KnownParts,
   publishedComponentValues,
 } from '../components';
 import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
@@ -99,12 +100,12 @@ function rifleChange(form: RifleForm, id: string, isEntered: (field: string) => 
 
 /** The rifle with its parts in the fields that were entered. */
 export const equippedRifle = (
-  { components }: Pick<LocalData, 'components'>,
+  parts: KnownParts,
   rifle: RifleProfile,
   isEntered: (field: string) => boolean,
 ): Equipped<RifleProfile> =>
   attachComponents(
-    components,
+    parts,
     rifle,
     rifleParts(rifle).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
   );
