@@ -37,6 +37,13 @@ export interface SettlePorts {
 
 type PairInUse = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
 
+/** The rifle and load that a save has put into use. */
+interface NewUse {
+  now: PairInUse;
+  /** Those that were in use, for whoever only corrected something. */
+  before?: { name: string; pair: PairInUse };
+}
+
 /** A record form on the screen: its texts, and the record that they are saved to. */
 export interface RecordDraft<Form> {
   form: Form;
@@ -57,7 +64,7 @@ export interface RecordDraft<Form> {
   /** The rifle that was active when the form was opened, maybe for a load of another one. */
   openedBeside?: string;
   /** How the last save ended, until the next key. */
-  outcome: { saved: boolean; message: string; tellsOf?: PairInUse } | null;
+  outcome: { saved: boolean; message: string; newUse?: NewUse } | null;
 }
 
 export function draftOf<Form>(form: Form, recordId = ''): RecordDraft<Form> {
@@ -343,8 +350,13 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   // A second tap on the button has no news, and mustn't hide those of the first.
   if (news.length === 0 && draft.outcome?.saved) return { ...saved, outcome: draft.outcome };
   const message = [`${name} saved on this device. Server sync is tracked separately.`, ...news].join(' ');
-  const tellsOf = use ? pairInUse(documents.latest()) : undefined;
-  return { ...saved, outcome: { saved: true, message, tellsOf } };
+  const newUse = use
+    ? {
+        now: pairInUse(documents.latest()),
+        before: draft.isStored ? usedBefore(former, documents.latest()) : undefined,
+      }
+    : undefined;
+  return { ...saved, outcome: { saved: true, message, newUse } };
 }
 
 /** Where a record was put away, in a sentence. */
@@ -373,6 +385,13 @@ function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): strin
   return `${load.name} is the load in use now${isOtherRifle ? `, with ${rifle.name}` : ''}.`;
 }
 
+function usedBefore(before: LocalData, now: LocalData): NewUse['before'] {
+  const rifle = activeRifle(before);
+  const isOtherRifle = rifle?.id !== activeRifle(now)?.id;
+  const name = isOtherRifle ? rifle?.name : activeLoad(before)?.name;
+  return name ? { name, pair: pairInUse(before) } : undefined;
+}
+
 const pairInUse = ({ activeRifleId, activeLoadId }: LocalData): PairInUse => ({
   activeRifleId,
   activeLoadId,
@@ -380,7 +399,7 @@ const pairInUse = ({ activeRifleId, activeLoadId }: LocalData): PairInUse => ({
 
 /** What a save said of the rifle and load in use ends with the next choice of them. */
 export const withTrueNews = <Form>(draft: RecordDraft<Form>, document: LocalData): RecordDraft<Form> =>
-  draft.outcome?.tellsOf && !isSameContent(draft.outcome.tellsOf, pairInUse(document))
+  draft.outcome?.newUse && !isSameContent(draft.outcome.newUse.now, pairInUse(document))
     ? { ...draft, outcome: null }
     : draft;
 

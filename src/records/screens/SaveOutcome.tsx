@@ -51,6 +51,7 @@ export function SaveOutcome<Form>({ recordForm, anotherLabel }: SaveOutcomeProps
       </>
     );
   }
+  const formerUse = outcome.newUse?.before;
   return (
     <View style={cardStyles.recordCard}>
       <Text aria-live="polite" style={outcome.saved ? cardStyles.accepted : cardStyles.rejected}>
@@ -60,6 +61,13 @@ export function SaveOutcome<Form>({ recordForm, anotherLabel }: SaveOutcomeProps
         <NoticeLink
           onPress={() => missing[0] && form.guide.goTo(missing[0].key)}
           text={`COMPLETE PROFILE: ${missing.map(({ fact }) => fact).join(' · ')}`}
+        />
+      )}
+      {formerUse && (
+        <Button
+          label={`GO BACK TO ${formerUse.name.toUpperCase()}`}
+          onPress={recordForm.goBack}
+          variant="secondary"
         />
       )}
       {asNew}

@@ -69,6 +69,8 @@ export interface RecordForm<Form, Item = never> {
   startNew(): void;
   /** The same for this rifle. */
   startFor(rifleId: string): void;
+  /** Puts back into use what was before a correction was saved. */
+  goBack(): void;
   /** Keeps the stored record as it is, and makes a new one of the entries. */
   saveAsNew(): void;
   /** Goes on with these entries as a new record, maybe of another rifle. The stored one stays as it is. */
@@ -404,6 +406,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     },
     followUse: (blank) => setDraft(opened(begunAs(blank), screen.document.activeRifleId)),
     goOn: () => setDraft(opened(draft)),
+    goBack: () => documents.update((current) => ({ ...current, ...draft.outcome?.newUse?.before?.pair })),
     startNew: () => leave(() => startNew(seenFrom(draft, saving, documents.latest()).activeRifleId)),
     startFor: (rifleId) => leave(() => startNew(rifleId)),
     saveAsNew,
