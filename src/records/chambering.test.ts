@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { assessLoadRifleCompatibility, normalizeChambering } from './chambering';
+import { normalizeChambering } from './chambering';
 
 test.each([
   [
@@ -24,27 +24,4 @@ test.each([
   ['', [' ']],
 ])('%j is how these are compared: %j', (compared, spellings) => {
   for (const spelling of spellings) expect(normalizeChambering(spelling)).toBe(compared);
-});
-
-test.each([
-  ['6.5 Creedmoor', { rifleId: 'r1', cartridge: '6.5 CM' }, 'compatible', []],
-  ['6.5 Creedmoor', { rifleId: '', cartridge: '6.5 CM' }, 'compatible', []],
-  ['6.5 Creedmoor', { rifleId: 'r1', cartridge: ' ' }, 'unknown', [/cannot be verified/]],
-  [
-    '308 Win ',
-    { rifleId: 'r1', cartridge: '6.5 CM' },
-    'incompatible',
-    [/^Load cartridge 6.5 CM does not match rifle chambering 308 Win\./],
-  ],
-  ['6.5 CM', { rifleId: 'r2', cartridge: '6.5 CM' }, 'incompatible', [/different rifle profile/]],
-  [
-    '308 Win',
-    { rifleId: 'r2', cartridge: '6.5 CM' },
-    'incompatible',
-    [/different rifle profile/, /does not match/],
-  ],
-])('a rifle in %j and the load %j are %s', (caliber, load, status, warnings) => {
-  const result = assessLoadRifleCompatibility({ id: 'r1', caliber }, load);
-  expect(result).toMatchObject({ status, compatible: status === 'compatible' });
-  expect(result.warnings).toEqual(warnings.map((warning) => expect.stringMatching(warning)));
 });

@@ -1,4 +1,4 @@
-import type { LoadProfile, RifleProfile } from './record-types';
+import type { RifleProfile } from './record-types';
 
 export interface ChamberingCompatibility {
   status: 'unknown' | 'compatible' | 'incompatible';
@@ -73,19 +73,4 @@ export function assessChamberingCompatibility(
   }
   const warning = `Load cartridge ${candidateChambering} does not match rifle chambering ${rifleChambering}. Select the correct rifle/load pair before calculation.`;
   return { status: 'incompatible', compatible: false, ...names, warnings: [warning] };
-}
-
-/** Whether the load may be fired in the rifle: it must be this rifle's own and of the same chambering. */
-export function assessLoadRifleCompatibility(
-  rifle: Pick<RifleProfile, 'id' | 'caliber'>,
-  load: Pick<LoadProfile, 'rifleId' | 'cartridge'>,
-): ChamberingCompatibility {
-  const byName = assessChamberingCompatibility(rifle.caliber, load.cartridge);
-  if (!load.rifleId || load.rifleId === rifle.id) return byName;
-  return {
-    ...byName,
-    status: 'incompatible',
-    compatible: false,
-    warnings: ['This load belongs to a different rifle profile.', ...byName.warnings],
-  };
 }

@@ -40,14 +40,14 @@ export function isSameCartridge(one: string | null | undefined, other: string | 
   return name !== '' && name === bareName(plainName(other));
 }
 
-/** The same by what the rifle's owner has said of them, too; null while only they could tell. */
-export function isOneCartridge(
-  rifle: Pick<RifleProfile, 'cartridgeAnswers'>,
-  one: string,
-  other: string,
-): boolean | null {
-  if (isSameCartridge(one, other)) return true;
+type Answers = Pick<RifleProfile, 'cartridgeAnswers'>;
+
+/** What the rifle's owner has said of the two names; null where nobody has asked yet. */
+export function saidToBeOne({ cartridgeAnswers }: Answers, one: string, other: string): boolean | null {
   const isAbout = (name: string) => isSameCartridge(name, one) || isSameCartridge(name, other);
-  const answer = rifle.cartridgeAnswers?.find(({ names }) => names.every(isAbout));
-  return answer?.isSame ?? null;
+  return cartridgeAnswers?.find(({ names }) => names.every(isAbout))?.isSame ?? null;
 }
+
+/** The same by what the rifle's owner has said of them, too; null while only they could tell. */
+export const isOneCartridge = (rifle: Answers, one: string, other: string): boolean | null =>
+  isSameCartridge(one, other) || saidToBeOne(rifle, one, other);

@@ -10,7 +10,7 @@ import {
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
-import { assessLoadRifleCompatibility } from '../records/chambering';
+import { assessLoadRifleCompatibility } from '../records/load-fit';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { errorText } from '../shared/error-text';
 import { rememberedFor } from '../shared/remembered';

@@ -12,6 +12,7 @@ import {
   notesDoubt,
   roundsNoteDoubt,
 } from '../../records/known-charge';
+import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
 import {
   bulletDoubt,
@@ -210,7 +211,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('name', 'Load name', 'Load name is required.', {
         doubtAmong: besideCharge(nameDoubt, knownOfLoad),
       }),
-      text('cartridge', 'Cartridge', 'Cartridge is required.'),
+      text('cartridge', 'Cartridge', 'Cartridge is required.', {
+        doubtAmong: (cartridge, { rifleId }, document) =>
+          cartridgeDoubt({ rifleId: textOf(rifleId), cartridge: textOf(cartridge) }, document),
+      }),
       text('bullet', 'Projectile', 'Projectile is required.', {
         doubt: (bullet, load) =>
           bulletDoubt(textOf(bullet), valuesOfLoad(load)) ?? otherBulletDoubt(textOf(bullet), load),

@@ -16,6 +16,7 @@ import {
 import { RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
 import { isSurelyFor } from '../renamed-cartridge';
+import { saidToBeOne } from '../same-cartridge';
 import { settleG7 } from './calibrated-g7';
 import { enterLoadText, LOAD_LINES, type LoadForm, loadFormOf, type SeenLoad } from './load-form';
 import { LOAD_FACTS } from './needed-facts';
@@ -89,7 +90,12 @@ export function isOfFormerBarrel(
   document: Pick<LocalData, 'rifles'>,
 ): boolean {
   const rifle = pinnedRifle(form, document);
-  return rifle !== undefined && form.cartridge !== '' && !isSurelyFor(rifle.caliber)(form);
+  return (
+    rifle !== undefined &&
+    form.cartridge !== '' &&
+    !isSurelyFor(rifle.caliber)(form) &&
+    !saidToBeOne(rifle, form.cartridge, rifle.caliber)
+  );
 }
 
 /** What the load is for. */

@@ -273,9 +273,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           useLabel="USE LOAD"
         >
           {isOfFormerBarrel(load, document) && (
-            <Text style={recordStyles.warning}>
-              Made for {load.cartridge}. This rifle has another barrel by now.
-            </Text>
+            <Text style={recordStyles.warning}>Made for {load.cartridge}, which this rifle can’t fire.</Text>
           )}
           <Text style={textStyles.cardBody}>{bulletLine(load, settings)}</Text>
           <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>

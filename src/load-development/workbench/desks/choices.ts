@@ -1,7 +1,7 @@
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { activeLoad, activeRifle } from '../../../records/active-pair';
-import { assessLoadRifleCompatibility } from '../../../records/chambering';
+import { assessLoadRifleCompatibility } from '../../../records/load-fit';
 import type { LoadProfile } from '../../../records/record-types';
 import { knownCaliber } from '../../../records/repair/rifle';
 import { NO_MANUFACTURER, projectileName } from '../../model/plans/workspace';
