@@ -300,12 +300,17 @@ test('a scope that was on another rifle takes its click along, and stays the one
   expect(documents.latest().components).toHaveLength(parts.length);
 });
 
-test('a scope that was typed leaves the parts of the rifle with its name', () => {
+const typed = { ...named, scope: 'Old 10x' };
+
+test.each<[string, RifleForm, (form: RifleForm) => RifleForm]>([
+  ['typed, once its name goes', typed, (form) => enterRifleText(form, 'scope', '').form],
+  ['typed, once NONE is chosen', typed, (form) => selectPersonalPart(form, 'scope', undefined).form],
+  ['published, once NONE is chosen', scoped, (form) => selectPersonalPart(form, 'scope', undefined).form],
+])('a scope leaves its rifle: %s', (_, rifle, without) => {
   const documents = memoryDocuments();
-  const saved = saveDraft(draftOf({ ...named, scope: 'Old 10x' }), rifleSaving, documents);
-  expect(documents.latest().rifles[0]?.componentAttachments).toHaveLength(1);
-  const { form } = enterRifleText(saved.form, 'scope', '');
-  saveDraft({ ...saved, form }, rifleSaving, documents);
+  const saved = saveDraft(draftOf(rifle), rifleSaving, documents);
+  expect(documents.latest().rifles[0]?.componentAttachments).not.toEqual([]);
+  saveDraft({ ...saved, form: without(saved.form) }, rifleSaving, documents);
   expect(documents.latest().rifles[0]).toMatchObject({ scope: '', componentAttachments: [] });
 });
 

@@ -130,16 +130,22 @@ const withPart = (form: RifleForm, role: RiflePartRole, component?: ComponentRec
   componentAttachments: replaceAttachment(form.componentAttachments, role, component?.id),
 });
 
-/** Attaches one of the user's own parts in this role, with what is known of it; without one the role is left empty. */
+/**
+ * Attaches one of the user's own parts in this role, with what is known of it. Without one the role is left empty: what names
+ * the part goes, too, or the save would attach it again.
+ */
 export function selectPersonalPart(
   form: RifleForm,
   role: PersonalPartRole,
   component: ComponentRecord | undefined,
 ): FormChange<RifleForm> {
-  const { catalogReference } = component ?? {};
+  if (!component) {
+    return role === 'scope' ? enterRifleText(form, 'scope', '') : { form: removeRiflePart(form, role) };
+  }
+  const { catalogReference } = component;
   const known = catalogReference
     ? withPublishedPart(form, role, catalogReference)
-    : role === 'scope' && component
+    : role === 'scope'
       ? nameOwnScope(form, component)
       : { form };
   return { ...known, form: withPart(known.form, role, component) };
