@@ -174,6 +174,13 @@ export function createDocumentStore(ports: DocumentPorts) {
     keep,
     saveNow,
 
+    /** Does beforehand what would take `keep` long, and the screen stays in motion. */
+    async prepare(document: LocalData): Promise<void> {
+      const { ready } = store.getState();
+      const ahead = ready && recordKey !== null ? ports.writeAhead?.(document, recordKey) : null;
+      if (ahead) await inTurns(ahead, ports.timers);
+    },
+
     update,
 
     /** The confirmed change: true only when the phone's storage holds it. */

@@ -30,7 +30,7 @@ export interface RestoreStatus {
 }
 
 export interface RecordSyncPorts extends SlicePorts {
-  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'keep' | 'adopt'>;
+  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'prepare' | 'keep' | 'adopt'>;
   session: Pick<Session, 'getState' | 'report' | 'signedInServer' | 'token'>;
   notes: Notes;
   request: ServerRequest;
@@ -128,6 +128,8 @@ export function createRecordSync(ports: RecordSyncPorts) {
       current = documents.latest();
       joined = applyRestoredCabinetState(current, received.state, contextOf(own));
       await nextTurn(ports.timers);
+      // Years of records would otherwise stop the screen of a new phone for seconds.
+      await documents.prepare(joined);
       requireCurrent(own);
     } while (documents.latest() !== current);
 

@@ -342,26 +342,27 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
   }
 
   /**
-   * Stores, one after the other, the rows that a save would have to write at once: all of a long record that came from an
-   * older release or the server. Until that save they count for nothing.
+   * Proves the document and stores, one after the other, the rows that a save would have to write at once: all of a long
+   * record that came from an older release or the server. Until that save they count for nothing.
    */
   function* writeAhead(document: LocalData, key: string): Steps<void> {
     if (protectedLocalRecords.has(key) || isStored(document, key)) return;
-    const lists = longListsOf(document, rowsKnownOf(key));
-    const missing = lists.flatMap(({ rows }) => rows).filter((row) => row.key === null);
-    if (missing.length > 0 && rowsKnownOf(key).length === 0) forgetBegun(key);
-    for (const row of missing) {
-      try {
+    try {
+      yield* proofOf(document);
+      const lists = longListsOf(document, rowsKnownOf(key));
+      const missing = lists.flatMap(({ rows }) => rows).filter((row) => row.key === null);
+      if (missing.length > 0 && rowsKnownOf(key).length === 0) forgetBegun(key);
+      for (const row of missing) {
         const rows = [...rowsKnownOf(key), storedRow(key, row)];
         // The document's own row doesn't name them yet.
         known = { key, rows, holds: () => false };
-      } catch {
-        return; // The save will say why.
+        const ours = known;
+        yield;
+        // A save has written them all.
+        if (known !== ours) return;
       }
-      const ours = known;
-      yield;
-      // A save has written them all.
-      if (known !== ours) return;
+    } catch {
+      // The save will say why.
     }
   }
 

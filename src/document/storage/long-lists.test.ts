@@ -114,6 +114,7 @@ const DAMAGES: [name: string, damage: string, reason: string | RegExp][] = [
   ['missing', 'DELETE FROM kv_store WHERE key = ?', 'missing'],
   ['cut off', "UPDATE kv_store SET value = '[{' WHERE key = ?", /JSON/],
   ['another value', "UPDATE kv_store SET value = '{}' WHERE key = ?", 'damaged'],
+  ['shorter', "UPDATE kv_store SET value = '[]' WHERE key = ?", 'damaged'],
 ];
 
 const rowWith = (records: DocumentStorage, text: string): string =>
@@ -205,7 +206,7 @@ test('a batch that is deleted for good before all are read stays away', () => {
   );
 });
 
-test.each([...DAMAGES, ['shorter', "UPDATE kv_store SET value = '[]' WHERE key = ?", 'damaged'] as const])(
+test.each(DAMAGES)(
   'so is one with a row that is %s and read behind the first screen',
   (_, damage, reason) => {
     const before = phone.start();

@@ -102,12 +102,13 @@ export function mainText(document: object, lists: readonly LongList[]): string {
 }
 
 const MISSING = 'A part of the stored record is missing.';
+const DAMAGED = 'A part of the stored record is damaged.';
 
 function readRow(row: SqlRow | null): EntryRow {
   if (!row) throw new Error(MISSING);
   const text = textOf(row.value);
   const entries: unknown = JSON.parse(text);
-  if (!Array.isArray(entries)) throw new Error('A part of the stored record is damaged.');
+  if (!Array.isArray(entries)) throw new Error(DAMAGED);
   return { key: textOf(row.key), entries, length: text.length };
 }
 
@@ -173,7 +174,12 @@ export function* readLists(
   }
   function entriesOf(list: NamedRows): unknown[] {
     const rowsOfList = list.keys.map((key) => rows.get(key)!);
-    if (!isPartReadLater(list)) return rowsOfList.flatMap(({ entries }) => entries);
+    if (!isPartReadLater(list)) {
+      return rowsOfList.flatMap(({ entries }, i) => {
+        if (entries.length !== (list.counts[i] ?? entries.length)) throw new Error(DAMAGED);
+        return entries;
+      });
+    }
     const { repair } = partOf(list.path[0] as PartName);
     const [empty, reading] = [createDefaultData(), readingOf(document as Stored, true)];
     // An entry that can't stand any more keeps its place until the whole list passes its repair, with the next change.

@@ -84,9 +84,13 @@ export async function introduceWorkspaces(
       if (!isRefusal(error)) lost = error;
       throw error;
     });
+  let capability: Promise<unknown> | undefined;
   for (const profile of profiles) {
     try {
-      if (profile.projectile.diameterInches === null) await requireNullableProjectileDiameterCapability(api);
+      if (profile.projectile.diameterInches === null) {
+        capability ??= requireNullableProjectileDiameterCapability(api);
+        await capability;
+      }
       const complete = await withChambering(profile, host);
       scopes.set(profile.id, await introduceWorkspace(api, complete, host.repository));
       problems.delete(profile.id);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ROLLED_BACK } from '../../../../local-server/load-development/testing';
 import { startServerWithOwner } from '../../../../local-server/testing';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
@@ -43,6 +43,28 @@ test('what one phone enters is on the other, and nothing goes twice', async () =
   for (const phone of [first, second]) {
     expect(await phone.sync()).toMatchObject({ delivered: 0, waiting: [] });
     expect(await phone.repository.listOutstandingOutbox()).toEqual([]);
+  }
+});
+
+test('a phone introduces itself and its workspaces once, however often the connection is lost', async () => {
+  const server = await startServerWithOwner();
+  const asked = vi.spyOn(server.server, 'request');
+  const phone = await syncedPhone(server);
+  await work(phone);
+  await work(phone, { id: 'rifle-2' });
+  const requestsOf = async (pass: Promise<unknown>) => {
+    asked.mockClear();
+    await pass;
+    return asked.mock.calls.map(([address]) => String(address).replace(/.*load-development/, ''));
+  };
+  const first = await requestsOf(phone.sync());
+  // For the phone, and for both bullets of unknown diameter.
+  expect(first.filter((path) => path === '/capabilities')).toHaveLength(2);
+  expect(first.filter((path) => path === '/bootstrap/cabinet')).toHaveLength(2);
+  for (let losses = 0; losses < 2; losses += 1) {
+    expect(await requestsOf(phone.sync())).toEqual([expect.stringContaining('/sync/pull?')]);
+    server.server.faults.next('GET /load-development/sync/pull', { kind: 'drop' });
+    await expect(phone.sync()).rejects.toThrow();
   }
 });
 

@@ -1,3 +1,4 @@
+import { isUnreachable } from '../../../shared/server-reply';
 import { membersOf } from '../../../shared/stored-values';
 import { registerLoadDevelopmentDevice } from '../device';
 import { forgetIntroductions, introducePhone, introduceWorkspaces, noIntroductions } from './introduce';
@@ -94,8 +95,8 @@ export function synchronizeUnifiedLoadDevelopmentWorkspace(
     running.get(key) ??
     synchronize(options)
       .catch((error) => {
-        // The next pass takes nothing for granted: the server may not know the phone any more.
-        if (options.introductions) forgetIntroductions(options.introductions);
+        // Whoever refuses something may not know the phone any more. A lost connection doesn't say that.
+        if (options.introductions && !isUnreachable(error)) forgetIntroductions(options.introductions);
         throw error;
       })
       .finally(() => {
