@@ -314,6 +314,13 @@ test.each<[string, RifleForm, (form: RifleForm) => RifleForm]>([
   expect(documents.latest().rifles[0]).toMatchObject({ scope: '', componentAttachments: [] });
 });
 
+test('a published scope that was chosen by mistake gives the own one back', () => {
+  const wrong = catalogReply('scope_variant', 'Wrong one', scopeFacts);
+  const chosen = select(typed, ['scope', wrong], ['scope', wrong]);
+  expect(chosen.scope).toBe('Wrong one');
+  expect(removeRiflePart(chosen, 'scope')).toMatchObject({ scope: 'Old 10x', catalogReferences: {} });
+});
+
 test.each([
   ['rifle', ['scope', 'reticle'], 'Veld'],
   ['scope', ['rifle'], ''],

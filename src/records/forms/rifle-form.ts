@@ -57,6 +57,8 @@ export interface RifleForm extends TextsOf<(typeof TOLD)[number]> {
   nominalClickValue: string;
   nominalClickUnit: ClickUnit | '';
   scopeAdjustmentSource: 'manual' | 'catalog';
+  /** The name of the user's own scope, kept while a published one has taken its place. */
+  ownScope: string;
   /** The user's own setting, kept while the catalogue's is in force. */
   manualClickUnit: ClickUnit;
   manualClickChoice: string;
@@ -73,6 +75,7 @@ export function emptyRifleForm(manualClickUnit: ClickUnit = 'moa'): RifleForm {
     nominalClickValue: '',
     nominalClickUnit: '',
     scopeAdjustmentSource: 'manual',
+    ownScope: '',
     manualClickUnit,
     manualClickChoice: '',
     manualClickValue: '',
@@ -106,6 +109,7 @@ export function rifleFormOf(rifle: RifleProfile): RifleForm {
     nominalClickValue: String(rifle.scopeNominalClickValue ?? ''),
     nominalClickUnit: rifle.scopeNominalClickUnit ?? '',
     scopeAdjustmentSource: scopeAdjustmentSource(rifle),
+    ownScope: '',
     manualClickUnit: manual.clickUnit,
     manualClickChoice: matchingManualClickChoice(manual.clickUnit, manual.clickValue),
     // An increment that nobody entered counts as 0, which no scope has: to be saved again it must stay empty.

@@ -44,7 +44,7 @@ function withPublishedPart(
   if (role === 'cartridge') return { form: { ...selected, caliber: name || form.caliber } };
   if (role === 'barrel') return { form: withBarrel(selected, reference) };
   if (role !== 'scope' && role !== 'turret') return { form: selected };
-  const next = withPublishedClick(role === 'scope' ? withNewScope(selected, name) : selected);
+  const next = withPublishedClick(role === 'scope' ? withNewScope(form, reference) : selected);
   const isComplete = catalogAdjustmentFromReference(reference, role) !== undefined;
   return {
     form: next,
@@ -104,12 +104,13 @@ function withBarrel(form: RifleForm, { publishedFacts }: CatalogReference): Rifl
 }
 
 /** The old scope's reticle and turret don't fit the new one. */
-function withNewScope(form: RifleForm, name: string): RifleForm {
+function withNewScope(form: RifleForm, scope: CatalogReference): RifleForm {
   const { reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
   return {
     ...form,
-    scope: name || form.scope,
-    catalogReferences,
+    scope: scope.canonicalName || form.scope,
+    ownScope: form.catalogReferences.scope ? form.ownScope : form.scope,
+    catalogReferences: { ...catalogReferences, scope },
     componentAttachments: form.componentAttachments.filter(
       ({ role }) => role !== 'reticle' && role !== 'turret',
     ),

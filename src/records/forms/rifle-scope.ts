@@ -55,7 +55,7 @@ export function returnToManualScope(form: RifleForm): RifleForm {
   const { scope, reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
   return withPublishedClick({
     ...form,
-    scope: scope ? '' : form.scope,
+    scope: scope ? form.ownScope : form.scope,
     catalogReferences,
     componentAttachments: scope
       ? form.componentAttachments.filter(({ role }) => !SCOPE_ROLES.includes(role))

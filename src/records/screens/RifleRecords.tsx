@@ -143,7 +143,7 @@ export function RifleRecords(screen: RecordScreenProps) {
               closePicker();
               guide.goTo(RIFLE_NAME.key);
             }}
-            onRemovePart={(role) => change(removeRiflePart(form, role))}
+            onRemovePart={(role) => recordForm.take({ form: removeRiflePart(form, role) })}
             personalAttachments={form.componentAttachments.map(({ role, componentId }) => ({
               role,
               name: document.components.find(({ id }) => id === componentId)?.name ?? 'recorded part',
@@ -168,7 +168,9 @@ export function RifleRecords(screen: RecordScreenProps) {
                 ({ value }) => value === 'manual' || value === form.scopeAdjustmentSource,
               )}
               label="Scope adjustment source"
-              onChange={(source) => source === 'manual' && change(returnToManualScope(form))}
+              onChange={(source) =>
+                source === 'manual' && recordForm.take({ form: returnToManualScope(form) })
+              }
               value={form.scopeAdjustmentSource}
             />
             <ClickBasis form={form} onChange={change} />
