@@ -12,7 +12,7 @@ export function assertKeepsConfirmations(stored: DevelopmentBatch, next: Develop
   }
 }
 
-/** The later version, with what was confirmed on either phone. */
+/** The version that counts, with what was confirmed on either phone. */
 export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch): DevelopmentBatch {
   const [later, earlier] = isEarlierBatch(pulled, stored) ? [stored, pulled] : [pulled, stored];
   const others = earlier.confirmations.filter(
@@ -34,6 +34,10 @@ function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boole
   const holdsMore = (a: DevelopmentBatch, b: DevelopmentBatch) =>
     a.confirmations.length > b.confirmations.length && holdsConfirmations(a, b);
   if (holdsMore(other, batch) || holdsMore(batch, other)) return holdsMore(other, batch);
+  // Counted on two phones that didn't know of each other: rounds that may lie there must not be forgotten.
+  const fewer = (batch.actualRoundsLoaded ?? 0) - (other.actualRoundsLoaded ?? 0);
+  const areApart = !holdsConfirmations(batch, other) && !holdsConfirmations(other, batch);
+  if (areApart && fewer !== 0) return fewer < 0;
   const difference = Date.parse(batch.updatedAt) - Date.parse(other.updatedAt);
   // Of two that were saved in the same millisecond, all phones must keep the same.
   return difference < 0 || (difference === 0 && compareText(batch.fingerprint, other.fingerprint) < 0);

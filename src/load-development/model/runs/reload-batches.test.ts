@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentBatch, DevelopmentRun } from '../records/run-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
+import { joinedBatch } from './batch-versions';
 import {
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
@@ -55,6 +56,24 @@ test('each count of loaded rounds is kept', () => {
       'Actual rounds loaded must be a whole number from 0 to 10000.',
     );
   }
+});
+
+test('of two phones’ counts of one box the greater stands, until somebody counts again who knows both', () => {
+  const confirmed = (of: DevelopmentBatch, actualRoundsLoaded: number, minute: number) =>
+    confirmDevelopmentReloadBatch({
+      batch: of,
+      actualRoundsLoaded,
+      loadedAt: `2026-05-01T08:0${minute}:00.000Z`,
+    });
+  const [here, there] = [confirmed(batch!, 10, 1), confirmed(batch!, 3, 2)];
+  const joined = joinedBatch(here, there);
+  expect(joined).toMatchObject({
+    actualRoundsLoaded: 10,
+    confirmations: [{ actualRoundsLoaded: 10 }, { actualRoundsLoaded: 3 }],
+  });
+  expect(joinedBatch(there, here)).toEqual(joined);
+  const again = confirmed(joined, 4, 3);
+  for (const earlier of [joined, here, there]) expect(joinedBatch(again, earlier)).toEqual(again);
 });
 
 test('batches stay with their run', () => {
