@@ -62,8 +62,10 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
   function contextOf(batch: ReloadRecordBatch) {
     const { published, bulletWeightGrains } = knownForBatch(batch, documents.latest());
     const row = findBatchRow(documents.latest(), batch.id);
+    const names = setupNames(documents.latest(), batch.loadId, batch);
     return {
-      ...setupNames(documents.latest(), batch.loadId, batch),
+      ...names,
+      cartridgeName: row?.cartridge || names.cartridgeName,
       powderName: row?.powder,
       bulletName: row && bulletText(row),
       publishedMaxGrains: published?.mostGrains,

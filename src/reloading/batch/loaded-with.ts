@@ -4,6 +4,7 @@ import { textOf } from '../../shared/stored-values';
 
 /** What stands in a batch's rounds besides its charge: its load may be changed once they are loaded. */
 export interface LoadedWith {
+  cartridge?: string;
   powder?: string;
   bullet?: string;
   bulletWeightGrains?: number;
@@ -12,9 +13,9 @@ export interface LoadedWith {
 /** For a new batch: what the load says today. */
 export function loadedWith(loadId: string, { loads }: Pick<LocalData, 'loads'>): LoadedWith {
   const load = loads.find(({ id }) => id === loadId);
-  return load
-    ? { powder: load.powder, bullet: load.bullet, bulletWeightGrains: load.bulletWeightGrains }
-    : {};
+  if (!load) return {};
+  const { cartridge, powder, bullet, bulletWeightGrains } = load;
+  return { cartridge, powder, bullet, bulletWeightGrains };
 }
 
 export const bulletText = ({ bullet, bulletWeightGrains: grains }: LoadedWith): string =>

@@ -3,7 +3,7 @@ import type { StoredRecord } from '../../document/local-data';
 import { compactTemplatePayload } from '../../paper/qr/worksheet-payload';
 import { ServerUnreachableError } from '../../shared/server-reply';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
-import { batchRows, findRecordBatch } from '../batch/stored-batches';
+import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { patchCellAt } from '../editor/review-form';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
 import { cellOfRound, formOf, newBatch } from '../testing/batches';
@@ -447,17 +447,20 @@ test('unsaved edits are still there when a batch is opened again', () => {
   });
 });
 
-test('a report names the load that was loaded, as it is called by now', async () => {
-  const { book, documents, sent, files } = openBook([newBatch()]);
+test('a report names the load that was loaded, as it is called by now, and the cartridge of then', async () => {
+  const { book, documents, sent, files } = openBook();
+  documents.update((current) => withRecordBatch(current, newBatch()));
   documents.update((current) => {
     const [load] = current.loads;
     const other = { ...load!, id: 'load-2', name: 'Hunting' };
-    return { ...current, loads: [{ ...load!, name: 'Match <2>' }, other], activeLoadId: other.id };
+    const renamed = { ...load!, name: 'Match <2>', cartridge: '.222 Rem' };
+    return { ...current, loads: [renamed, other], activeLoadId: other.id };
   });
   await book.exportBatchReport('reload-1', true);
   const report = await files.readText(sent[0]!);
   expect(report).toContain('| Tikka | Match &lt;2&gt;</div>');
   expect(report).not.toContain('Hunting');
+  expect(report).not.toContain('.222 Rem');
 });
 
 test('printing a form makes its revision the current one', async () => {
