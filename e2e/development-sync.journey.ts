@@ -123,6 +123,11 @@ test('of two notes on one run the shooter keeps the one that is right', async ()
   const review = range.page.getByRole('button', { name: /^REVIEW DIFFERENCES/ });
   expect(await review.count()).toBe(0);
   await range.page.setViewportSize({ width: 360, height: 640 });
+  // Whoever loads by another page must know that it may be behind.
+  await press(range.page, 'Go to Solution');
+  await press(range.page, 'SAVE LATER');
+  await photograph(range.page, 'sync-conflict-elsewhere');
+  await press(range.page, 'CHOOSE NOW');
   await review.scrollIntoViewIfNeeded();
   await photograph(range.page, 'sync-conflict');
   await review.click();

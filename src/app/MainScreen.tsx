@@ -1,6 +1,7 @@
 import { memo, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { UndecidedVersions } from '../account/development-session/UndecidedVersions';
 import { OverruledEdits } from '../account/screens/OverruledEdits';
 import { SignInEnded } from '../account/screens/SignInEnded';
 import { useCore } from '../core/core-context';
@@ -40,6 +41,7 @@ export function MainScreen() {
       <StatusLine />
       <SignInEnded />
       <OverruledEdits />
+      <UndecidedVersions />
       <AppMenu />
       {!isLying && activeSetup}
       <View style={pageStyles.flex}>

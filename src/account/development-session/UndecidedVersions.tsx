@@ -1,0 +1,37 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { useCore, useSubject } from '../../core/core-context';
+import { Button, buttonStyles } from '../../ui/Button';
+import { TopNotice } from '../../ui/TopNotice';
+import { createDevelopmentSyncState } from './sync-state';
+
+/**
+ * Two phones' versions of a run or plan wait for the owner's choice, and all news behind them with it: whoever loads by another
+ * page wouldn't hear of a maximum that was lowered.
+ */
+export function UndecidedVersions() {
+  const { navigation } = useCore();
+  const { state } = useStore(useSubject(createDevelopmentSyncState));
+  const isThere = useStore(navigation, ({ tab }) => tab === 'development');
+  const [isPutAway, setPutAway] = useState(false);
+  if (isPutAway && state === 'synchronized') setPutAway(false);
+  if (state !== 'conflict' || isThere || isPutAway) return null;
+  return (
+    <TopNotice text="Two phones have changed one run or plan. Until you choose, this phone hears nothing new of load development, not even that a maximum charge was lowered.">
+      <View style={buttonStyles.buttonRow}>
+        <Button
+          label="CHOOSE NOW"
+          onPress={() => navigation.goTo({ tab: 'development' })}
+          style={buttonStyles.buttonGrow}
+        />
+        <Button
+          label="LATER"
+          onPress={() => setPutAway(true)}
+          style={buttonStyles.buttonGrow}
+          variant="secondary"
+        />
+      </View>
+    </TopNotice>
+  );
+}
