@@ -1,5 +1,6 @@
 import { useCore } from '../../core/core-context';
 import { errorText } from '../../shared/error-text';
+import { WORDS_TO_CHANGE } from '../workbench/runner';
 import { requireDone } from '../workbench/writes/require-done';
 import { useWorkbench } from './bench-context';
 
@@ -12,6 +13,8 @@ export function useTelling() {
       await requireDone(workbench, isDone);
       return true;
     } catch (error) {
+      // Its owner has just said that they change the words.
+      if (workbench.getState().problem === WORDS_TO_CHANGE) return false;
       alert('Save not confirmed', errorText(error, 'Read your saved records again before you repeat this.'));
       return false;
     }

@@ -40,12 +40,6 @@ const placedIn = ({ rows }: ManualResultRecord) =>
     [label, assessment, notes].map((note) => ({ note, testPointId })),
   );
 
-const wordsIn = (record: ManualResultRecord): string[] => [
-  record.title,
-  record.notes,
-  ...placedIn(record).map(({ note }) => note),
-];
-
 /** What somebody wrote on the range, word for word. */
 export function RecordSheet({ place }: { place: Places['run'] }) {
   const { run, snapshot } = place;
@@ -74,13 +68,11 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
   const record = draft ?? recordSheets.savedRecord(run);
   const isOff = isLocked || outcome.doing !== null;
   /** The words leave the app as they are, in a table that has no other charge. */
-  const { doubtOn, mayKeep, mayStand } = useWrittenWords();
+  const { doubtOn, mayStand } = useWrittenWords();
 
   async function save(): Promise<string> {
-    const saved = recordSheets.savedRecord(run);
-    const [known, stood] = [wordsIn(saved), placedIn(saved)];
+    const stood = placedIn(recordSheets.savedRecord(run));
     const placed = placedIn(record).filter(({ note }, i) => note !== stood[i]?.note);
-    if (!(await mayKeep(...wordsIn(record).filter((words) => !known.includes(words))))) return '';
     if (!(await mayStand(placed))) return '';
     try {
       return await recordSheets.save();
