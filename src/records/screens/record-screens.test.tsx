@@ -576,9 +576,10 @@ test('a catalogue item without a name is not said to have been added', async () 
   expect(latest().components).toEqual([]);
 });
 
-test('the first tool is chosen for the setting that follows', () => {
+test('the first tool is registered first, and chosen for the setting that follows', async () => {
   const { latest } = openRecords(EquipmentRecords);
-  expect(screen.getByText('REGISTER EQUIPMENT FIRST')).toBeTruthy();
+  press('REGISTER EQUIPMENT FIRST');
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('Name')));
   type('Name', 'Bench press');
   press('ADD EQUIPMENT');
   type('Setting name', 'Seating die');
