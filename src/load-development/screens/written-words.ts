@@ -5,7 +5,7 @@ import { notesDoubt } from '../../records/known-charge';
 import { mostPublished } from '../model/plans/round-charge';
 import { notedQuestion, type PlacedNote, type PlannedPowder } from '../run-editor/noted-charges';
 import { isOpen } from '../workbench/place';
-import { KEEP_WORDS } from '../workflow/kept-words';
+import { keepQuestion } from '../workflow/kept-words';
 import { roundsByNow } from '../workflow/loaded-boxes';
 import { usePlace, useWorkbench } from './bench-context';
 
@@ -49,8 +49,11 @@ export function useWrittenWords() {
       return !question || isStoodBy(question, ...placed.map(({ note }) => note));
     },
     async mayKeep(...texts: readonly string[]): Promise<boolean> {
-      const doubt = texts.map(doubtOn).find(Boolean);
-      return !doubt || isStoodBy({ ...KEEP_WORDS, message: doubt }, ...texts);
+      for (const text of texts) {
+        const doubt = doubtOn(text);
+        if (doubt && !(await isStoodBy(keepQuestion(text, doubt), text))) return false;
+      }
+      return true;
     },
   };
 }

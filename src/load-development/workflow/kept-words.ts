@@ -62,7 +62,7 @@ export function doubtfulWords(
       rounds ??= roundsBeside();
       const message = doubtOf(text, rounds, pointId, bulletWeightGrains);
       const isNew = message && !isStoodBy(text) && ![stored, revision].some((each) => isSaidIn(each, text));
-      if (isNew) return { text, question: { ...KEEP_WORDS, message } };
+      if (isNew) return { text, question: keepQuestion(text, message) };
     }
   }
   return undefined;
@@ -86,10 +86,12 @@ function doubtOf(
     : undefined;
 }
 
-export const KEEP_WORDS = {
+/** The form that they were typed into may be far away: they are shown with it. */
+export const keepQuestion = (text: string, doubt: string): Question => ({
   title: 'Keep these words?',
+  message: `${text.trim()}\n\n${doubt}`,
   confirm: 'YES, KEEP THEM',
   cancel: 'CHANGE THEM',
   isDestructive: true,
   isCancelFirst: true,
-};
+});
