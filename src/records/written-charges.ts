@@ -22,7 +22,7 @@ import type { RifleProfile } from './record-types';
 export interface Subject {
   load?: Recipe;
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
-  /** A tool is set to bare numbers. Elsewhere only a weight with its unit is taken for a charge. */
+  /** Rounds are made by it. A tool is set to bare numbers; elsewhere only a weight with its unit is taken for a charge. */
   isSetting?: boolean;
   /** It may name the powder. */
   title: string;
@@ -63,10 +63,17 @@ export function writtenDoubt(
   publishedCharges: readonly PublishedCharge[],
 ): Doubt | undefined {
   const judge = weightsIn(words).length > 0 ? moreWrittenDoubt : notesDoubt;
-  return heldTo(`${subject.title} ${words}`, subject, publishedCharges)
-    .map((known) => judge(words, known))
-    .find(Boolean);
+  const held = heldTo(`${subject.title} ${words}`, subject, publishedCharges);
+  // No powder takes more than the greatest maximum, whichever a tool is set for.
+  const isOpen = held.length === 0 && subject.isSetting === true;
+  return (isOpen ? heldToGreatest(publishedCharges) : held).map((known) => judge(words, known)).find(Boolean);
 }
+
+const heldToGreatest = (publishedCharges: readonly PublishedCharge[]): KnownCharge[] =>
+  [...publishedCharges]
+    .sort((a, b) => b.mostGrains - a.mostGrains)
+    .slice(0, 1)
+    .map((published) => ({ published, ofLoad: 0, onlyWithUnit: true }));
 
 /** What stands at a record whose words give more than is published by now; empty below it. */
 export const writtenNotice = (

@@ -68,7 +68,8 @@ export function ReloadWorksheetBuilder({
   const changeFields = (changed: typeof fields) => change({ fields: changed });
   const publishedCharges = useDocument((document) => document.publishedCharges);
   /** What is printed on a form stands beside every charge that is written there. */
-  const doubtOn = (words: string) => writtenDoubt(words, { title: '' }, publishedCharges)?.message;
+  const doubtOn = (words: string) =>
+    writtenDoubt(words, { title: '', isSetting: true }, publishedCharges)?.message;
   const isFull = fields.length >= MOST_RELOAD_FIELDS;
 
   const act = (action: Act) => () =>
