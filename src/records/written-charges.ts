@@ -1,3 +1,4 @@
+import type { Question } from '../core/asking';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt, FormField } from '../ui/form/fields';
@@ -112,4 +113,14 @@ export const heldToPublished = <Key extends string, Line extends FormField<Key, 
   ...line,
   doubt: (text: string, seen: SeenWords) =>
     seen.about && writtenDoubt(wordsOf(text, seen), seen.about, seen.publishedCharges),
+});
+
+/** The form that they were typed into may be far away: they are shown with it. */
+export const keepQuestion = (text: string, doubt: string): Question => ({
+  title: 'Keep these words?',
+  message: `${text.trim()}\n\n${doubt}`,
+  confirm: 'YES, KEEP THEM',
+  cancel: 'CHANGE THEM',
+  isDestructive: true,
+  isCancelFirst: true,
 });

@@ -2,10 +2,10 @@ import { useMemo } from 'react';
 import { isConfirmed, type Question } from '../../core/asking';
 import { useCore } from '../../core/core-context';
 import { notesDoubt } from '../../records/known-charge';
+import { keepQuestion } from '../../records/written-charges';
 import { mostPublished } from '../model/plans/round-charge';
 import { notedQuestion, type PlacedNote, type PlannedPowder } from '../run-editor/noted-charges';
 import { isOpen } from '../workbench/place';
-import { keepQuestion } from '../workflow/kept-words';
 import { roundsByNow } from '../workflow/loaded-boxes';
 import { usePlace, useWorkbench } from './bench-context';
 

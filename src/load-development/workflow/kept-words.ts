@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import { chargeBeside } from '../../records/charge-words';
 import { notesDoubt } from '../../records/known-charge';
+import { keepQuestion } from '../../records/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { mostPublished, type RoundCharge } from '../model/plans/round-charge';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
@@ -85,13 +86,3 @@ function doubtOf(
     ? `“${other}” is written here, and these rounds have ${developmentQuantityLabel(charge)}. Is it right?`
     : undefined;
 }
-
-/** The form that they were typed into may be far away: they are shown with it. */
-export const keepQuestion = (text: string, doubt: string): Question => ({
-  title: 'Keep these words?',
-  message: `${text.trim()}\n\n${doubt}`,
-  confirm: 'YES, KEEP THEM',
-  cancel: 'CHANGE THEM',
-  isDestructive: true,
-  isCancelFirst: true,
-});
