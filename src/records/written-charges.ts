@@ -66,7 +66,7 @@ export function writtenDoubt(
   const judge = weightsIn(words).length > 0 ? moreWrittenDoubt : notesDoubt;
   const held = heldTo(`${subject.title} ${words}`, subject, publishedCharges);
   // No powder takes more than the greatest maximum, whichever a tool is set for.
-  const isOpen = held.length === 0 && subject.isSetting === true;
+  const isOpen = held.length === 0 && subject.isSetting === true && !subject.rifle;
   return (isOpen ? heldToGreatest(publishedCharges) : held).map((known) => judge(words, known)).find(Boolean);
 }
 
@@ -76,15 +76,24 @@ const heldToGreatest = (publishedCharges: readonly PublishedCharge[]): KnownChar
     .slice(0, 1)
     .map((published) => ({ published, ofLoad: 0, onlyWithUnit: true }));
 
+/** Most parts and tools tell of no weight at all. That is soon seen, and which powder they name is not. */
+const isAboutWeights = (words: readonly string[], { load, isSetting = false }: Subject): boolean =>
+  load !== undefined ||
+  isSetting ||
+  words.some((text) => /(?<!\p{L})gr/iu.test(text) || weightsIn(text).length > 0);
+
 /** What stands at a record whose words give more than is published by now; empty below it. */
-export const writtenNotice = (
+export function writtenNotice(
   words: readonly string[],
   subject: Subject,
   publishedCharges: readonly PublishedCharge[],
-): string =>
-  heldTo([subject.title, ...words].join(' '), subject, publishedCharges)
-    .map((known) => maximumNotice(0, known, words))
-    .find(Boolean) ?? unlikeItsLoad(words, subject.load);
+): string {
+  if (!isAboutWeights(words, subject)) return '';
+  const held = heldTo([subject.title, ...words].join(' '), subject, publishedCharges);
+  return (
+    held.map((known) => maximumNotice(0, known, words)).find(Boolean) ?? unlikeItsLoad(words, subject.load)
+  );
+}
 
 /** A tool that was set for a load keeps saying so when the load gets another charge. */
 function unlikeItsLoad(words: readonly string[], load: Recipe | undefined): string {

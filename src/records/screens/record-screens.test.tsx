@@ -803,6 +803,7 @@ test.each([
   [RifleRecords, 'rifles', {}],
   [LoadRecords, 'loads', { rifleId: 'r1', powder: 'N150', powderChargeGrains: 40, bullet: 'Match' }],
   [ComponentRecords, 'components', { categoryCode: 'powder', values: [] }],
+  [RifleRecords, 'rifles', { name: 'Match', model: 'N150 43.5 gr' }],
   [EquipmentRecords, 'reloadingEquipment', { category: 'scale' }],
   [EquipmentRecords, 'equipmentSettings', { equipmentId: 'e1', title: 'N150 43.5 gr', value: '3' }],
 ] as const)('%o tells of words in %s that give more than is published', (Page, list, members) => {
