@@ -3,7 +3,7 @@ import type { DialogRequest } from '../../platform/dialogs';
 import { memorySecureStore } from '../../testing/test-platform';
 import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { createRun, ladder } from '../model/testing/plan-fixture';
+import { createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
 import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
 import { requirePlace } from './place';
@@ -93,4 +93,20 @@ test('what stands at a test point is held to its charge, and what was asked else
   expect(asked).toEqual([expect.stringContaining('“42 gr” is written here, and these rounds have 41 gr')]);
   workbench.standBy('Really 42 gr');
   expect(await save(workbench, 'Really 42 gr')).toBe(true);
+});
+
+test('a run that is repeated under a name which its owner stands by asks nothing', async () => {
+  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  await SAVES['a run’s name']!(workbench, 'Never 45.5 gr');
+  expect(await workbench.do.repeatRun()).toBe(true);
+  expect(asked).toHaveLength(1);
+});
+
+test('what a plan’s owner has said of its points as a whole isn’t asked of each', async () => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
+  const compared = ladder(['Case of 42 gr', 'Lapua'], { variable: 'custom', customVariable: 'Case' });
+  const content = { title, safetyEnvelope, ...withChargesSaid({ fixedRecipe, steps: [compared] }) };
+  expect(await workbench.do.commitRevision(content, 'Cases')).toBe(true);
+  expect(asked).toEqual([]);
 });

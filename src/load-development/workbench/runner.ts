@@ -49,13 +49,17 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
   const kept = keep
     .filter(([name]) => !kindOf(name).isWorkedOut)
     .map(([name, record]) => ({ record, stored: find(name, keyOf(name, record)) }));
-  const revision = place.revision ?? undefined;
+  // Who said that all rounds of a step get the recipe's charge has read its words.
+  const isSaidOfStep = (text: string) =>
+    commit?.revision.steps.some(({ sameChargeBeside }) => sameChargeBeside?.includes(text)) ?? false;
   return doubtfulWords(
-    commit ? [{ record: commit.revision, stored: revision }, { record: commit.branch }, ...kept] : kept,
-    revision,
+    commit
+      ? [{ record: commit.revision, stored: place.revision ?? undefined }, { record: commit.branch }, ...kept]
+      : kept,
+    [place.revision, place.run],
     () => roundsBeside(place, outcome),
     place.profile?.projectile.weightGrains ?? 0,
-    (text) => stoodBy.has(text),
+    (text) => stoodBy.has(text) || isSaidOfStep(text),
   );
 }
 

@@ -34,8 +34,9 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   return Object.entries(value).flatMap(([member, each]) => wordsIn(each, known[member], pointId));
 }
 
-const isSaidIn = (record: object | undefined, text: string): boolean =>
-  wordsIn(record).some((words) => words.text === text);
+/** The app calls a run by its step, and a repeat by its run. */
+const isSaidIn = (record: object | null | undefined, text: string): boolean =>
+  wordsIn(record).some((words) => text === words.text || text.startsWith(`${words.text} - `));
 
 export interface KeptRecord {
   record: object;
@@ -44,11 +45,11 @@ export interface KeptRecord {
 
 /**
  * The first words that give more powder than is published for these rounds, or another charge than those that they stand at. What stood
- * there before, or is copied from the revision, was read then.
+ * there before, or is copied from what lies open, was read then.
  */
 export function doubtfulWords(
   kept: readonly KeptRecord[],
-  revision: object | undefined,
+  open: readonly (object | null)[],
   roundsBeside: () => readonly RoundCharge[],
   bulletWeightGrains: number,
   isStoodBy: (text: string) => boolean,
@@ -62,7 +63,7 @@ export function doubtfulWords(
       read.add(words);
       rounds ??= roundsBeside();
       const message = doubtOf(text, rounds, pointId, bulletWeightGrains);
-      const isNew = message && !isStoodBy(text) && ![stored, revision].some((each) => isSaidIn(each, text));
+      const isNew = message && !isStoodBy(text) && ![stored, ...open].some((each) => isSaidIn(each, text));
       if (isNew) return { text, question: keepQuestion(text, message) };
     }
   }
