@@ -57,7 +57,11 @@ const SAVES: Record<string, Save> = {
   'a member that nobody has thought of yet': ofRun((run, text) => ({ ...run, later: { said: [text] } })),
   'notes at a test point': inRevision((notes) => ({ notes })),
   'a test point’s label': inRevision((label) => ({ label })),
-  'the name of a branch': ({ do: bench }, words) => bench.branchPlan(words, 'Another way'),
+  'the name of a branch': ({ do: bench }, words) => bench.branchPlan(words, `Branch: ${words}`),
+  'the name of a template': (workbench, words) => {
+    const { steps } = requirePlace('plan', workbench.place()).revision;
+    return workbench.do.saveAsTemplate(words, false, steps);
+  },
   'a sheet or file that is kept with the run': (workbench, words) => {
     const { run } = requirePlace('run', workbench.place());
     const payload = { rows: [{ caption: words }] };

@@ -34,9 +34,18 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   return Object.entries(value).flatMap(([member, each]) => wordsIn(each, known[member], pointId));
 }
 
-/** The app calls a run by its step, and a repeat by its run. */
+/** The app writes on with its owner's words: "Charge ladder - run 1", "Branch: Another primer", "Reusable workflow from Summer". */
+export const repeats =
+  (text: string) =>
+  (known: string): boolean =>
+    text === known ||
+    text.startsWith(`${known} - `) ||
+    [': ', ' from '].some((by) => text.endsWith(by + known));
+
 const isSaidIn = (record: object | null | undefined, text: string): boolean =>
-  wordsIn(record).some((words) => text === words.text || text.startsWith(`${words.text} - `));
+  wordsIn(record)
+    .map((words) => words.text)
+    .some(repeats(text));
 
 export interface KeptRecord {
   record: object;
