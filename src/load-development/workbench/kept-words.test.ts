@@ -20,13 +20,17 @@ async function openedRun(answer: string) {
     asked.push(message);
     buttons.find(({ label }) => label === answer)!.onPress?.();
   };
-  const workbench = createWorkbench({
-    ...{ ownerUserId: ACCOUNT, database, dialogs: { show } },
-    secureStore: memorySecureStore(),
-  });
-  await workbench.open();
-  workbench.goTo(runRoute(run));
-  return { workbench, asked };
+  /** The app begins anew: it doesn't know any more what was asked. */
+  async function start() {
+    const workbench = createWorkbench({
+      ...{ ownerUserId: ACCOUNT, database, dialogs: { show } },
+      secureStore: memorySecureStore(),
+    });
+    await workbench.open();
+    workbench.goTo(runRoute(run));
+    return workbench;
+  }
+  return { workbench: await start(), start, asked };
 }
 
 type Save = (workbench: Workbench, words: string) => Promise<boolean>;
@@ -99,11 +103,17 @@ test('what stands at a test point is held to its charge, and what was asked else
   expect(await save(workbench, 'Really 42 gr')).toBe(true);
 });
 
-test('a run that is repeated under a name which its owner stands by asks nothing', async () => {
-  const { workbench, asked } = await openedRun('YES, KEEP THEM');
-  await SAVES['a run’s name']!(workbench, 'Never 45.5 gr');
-  expect(await workbench.do.repeatRun()).toBe(true);
-  expect(asked).toHaveLength(1);
+test('what was settled once is asked of nobody who goes on with it later', async () => {
+  const { workbench, start, asked } = await openedRun('YES, KEEP THEM');
+  await SAVES['a run’s name']!(workbench, 'No 45 gr');
+  await SAVES['the name of a branch']!(workbench, 'Never 45 gr');
+  expect(asked).toHaveLength(2);
+  const later = await start();
+  for (const copy of [later.do.createBatches, later.do.repeatRun]) expect(await copy()).toBe(true);
+  const { plan } = requirePlace('plan', later.place());
+  later.goTo({ view: 'plan', rifleProjectileProfileId: plan.rifleProjectileProfileId, planId: plan.id });
+  expect(await SAVES['notes at a test point']!(later, 'Cold')).toBe(true);
+  expect(asked).toHaveLength(2);
 });
 
 test('what a plan’s owner has said of its points as a whole isn’t asked of each', async () => {

@@ -15,9 +15,9 @@ interface Words {
   pointId: string;
 }
 
-/** "45.5gr" has no gap, and neither have times, ids and fingerprints, which are longer. */
+/** "45.5gr" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>
-  /\s/.test(text) ? /\d|gr/i.test(text) : text.length < 20 && /\d\p{L}|gr/iu.test(text);
+  /\s/.test(text) ? /\d|gr/i.test(text) : text.length < 20 && !/-.*-/.test(text) && /\d\p{L}|gr/iu.test(text);
 
 /** What a record says that it didn't say before. Parts that stayed are the same objects, so a long history costs nothing. */
 function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
