@@ -34,11 +34,15 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   return Object.entries(value).flatMap(([member, each]) => wordsIn(each, known[member], pointId));
 }
 
-/** The app writes on with its owner's words: "Charge ladder - run 1", "Branch: Another primer", "Reusable workflow from Summer". */
+/**
+ * The app writes on with its owner's words: "Charge ladder - run 1", "Branch: Another primer", "Reusable workflow from Summer", and "45 gr"
+ * where a number was typed.
+ */
 export const repeats =
   (text: string) =>
   (known: string): boolean =>
     text === known ||
+    text === `${known} gr` ||
     text.startsWith(`${known} - `) ||
     [': ', ' from '].some((by) => text.endsWith(by + known));
 
