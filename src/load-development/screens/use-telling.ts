@@ -1,7 +1,6 @@
 import { useCore } from '../../core/core-context';
 import { errorText } from '../../shared/error-text';
-import { WORDS_TO_CHANGE } from '../workbench/runner';
-import { requireDone } from '../workbench/writes/require-done';
+import { requireDone, WordsToChange } from '../workbench/writes/require-done';
 import { useWorkbench } from './bench-context';
 
 /** For buttons far down a page: what the workbench says of a failure stands at its top, out of sight. */
@@ -13,8 +12,7 @@ export function useTelling() {
       await requireDone(workbench, isDone);
       return true;
     } catch (error) {
-      // Its owner has just said that they change the words.
-      if (workbench.getState().problem === WORDS_TO_CHANGE) return false;
+      if (error instanceof WordsToChange) return false;
       alert('Save not confirmed', errorText(error, 'Read your saved records again before you repeat this.'));
       return false;
     }

@@ -21,6 +21,7 @@ import {
 } from '../../capture/manual-record';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import type { Places } from '../../workbench/place';
+import { WordsToChange } from '../../workbench/writes/require-done';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
@@ -77,6 +78,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
     try {
       return await recordSheets.save();
     } catch (error) {
+      if (error instanceof WordsToChange) return '';
       throw new Error(
         `${errorText(error, UNCONFIRMED)} Check saved history before repeating; unchanged retries reuse the same record identity.`,
       );
