@@ -142,7 +142,7 @@ export function createAttachments(ports: AttachmentPorts) {
           await save(envelope);
         } catch (error) {
           if (error instanceof WordsToChange) {
-            refused.push(`${name}: ${error.message}`);
+            refused.push(`${name}: ${reasonOf(error, '')}`);
             await files.delete(textOf(envelope.payload.durableOriginalUri)).catch(() => {});
             continue;
           }
