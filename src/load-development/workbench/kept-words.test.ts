@@ -99,6 +99,8 @@ test('what stands at a test point is held to its charge, and what was asked else
     true,
   ]);
   expect(asked).toEqual([expect.stringContaining('“42 gr” is written here, and these rounds have 41 gr')]);
+  // The label of another point.
+  expect([await save(workbench, '42 gr'), asked.length]).toEqual([false, 2]);
   workbench.standBy('Really 42 gr');
   expect(await save(workbench, 'Really 42 gr')).toBe(true);
 });

@@ -46,10 +46,11 @@ export const repeats =
     text.startsWith(`${known} - `) ||
     [': ', ' from '].some((by) => text.endsWith(by + known));
 
-const isSaidIn = (record: object | null | undefined, text: string): boolean =>
+/** Whether the same was said there of the same rounds, or of all. */
+const isSaidIn = (record: object | null | undefined, { text, pointId }: Words): boolean =>
   wordsIn(record)
-    .map((words) => words.text)
-    .some(repeats(text));
+    .filter((known) => ['', pointId].includes(known.pointId))
+    .some((known) => repeats(text)(known.text));
 
 export interface KeptRecord {
   record: object;
@@ -70,13 +71,13 @@ export function doubtfulWords(
   const read = new Set<string>();
   let rounds: readonly RoundCharge[] | undefined;
   for (const { record, stored } of kept) {
-    for (const { text, pointId } of wordsIn(record, stored)) {
-      const words = `${pointId} ${text}`;
-      if (read.has(words)) continue;
-      read.add(words);
+    for (const words of wordsIn(record, stored)) {
+      const { text, pointId } = words;
+      if (read.has(`${pointId} ${text}`)) continue;
+      read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
       const message = doubtOf(text, rounds, pointId, bulletWeightGrains);
-      const isNew = message && !isStoodBy(text) && ![stored, ...open].some((each) => isSaidIn(each, text));
+      const isNew = message && !isStoodBy(text) && ![stored, ...open].some((each) => isSaidIn(each, words));
       if (isNew) return { text, question: keepQuestion(text, message) };
     }
   }
