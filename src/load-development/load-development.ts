@@ -39,6 +39,7 @@ function openBench(core: Core, ownerUserId: string) {
     ownerUserId,
     database: storage.database(),
     secureStore,
+    dialogs: platform.dialogs,
   });
   const isOnline = () => core.session.getState().transportOnline;
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });

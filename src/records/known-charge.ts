@@ -267,6 +267,11 @@ export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | unde
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
   notesDoubt(notes, known) ?? moreWrittenDoubt(notes, { ...known, onlyWithUnit: true });
 
+/** The same where hardly anybody writes a charge: only a weight with its unit is taken for one. */
+export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>
+  // Hundreds of rounds have hardly anything but numbers.
+  /\p{L}/u.test(words) ? roundsNoteDoubt(words, { ...known, onlyWithUnit: true }) : undefined;
+
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);
 

@@ -31,10 +31,16 @@ export const ABOUT = {
 
 type WrittenKind = keyof typeof ABOUT;
 
+/** All that may tell of a charge, whichever member has it. Ids and times are longer, and have no gap. */
+const textsOf = (item: Stored): string[] =>
+  Object.values(item)
+    .filter((value) => typeof value === 'string')
+    .filter((text) => /\d|gr/i.test(text) && (text.length < 16 || /\s/.test(text)));
+
 const WORDS: Readonly<Record<WrittenKind, (item: Stored) => unknown[]>> = {
-  rifle: ({ name, notes }) => [name, notes],
-  component: ({ name, notes, values }) => [name, notes, ...listOf(values).map(specificationText)],
-  equipment: ({ name, notes }) => [name, notes],
+  rifle: textsOf,
+  component: (part) => [...textsOf(part), ...listOf(part.values).map(specificationText)],
+  equipment: textsOf,
   equipmentSetting: ({ title, value, unit, notes }) => [title, `${textOf(value)} ${textOf(unit)}`, notes],
 };
 

@@ -1,3 +1,4 @@
+import type { Question } from '../core/asking';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt, FormField } from '../ui/form/fields';
@@ -22,7 +23,7 @@ import type { RifleProfile } from './record-types';
 export interface Subject {
   load?: Recipe;
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
-  /** A tool is set to bare numbers. Elsewhere only a weight with its unit is taken for a charge. */
+  /** Rounds are made by it. A tool is set to bare numbers; elsewhere only a weight with its unit is taken for a charge. */
   isSetting?: boolean;
   /** It may name the powder. */
   title: string;
@@ -63,20 +64,36 @@ export function writtenDoubt(
   publishedCharges: readonly PublishedCharge[],
 ): Doubt | undefined {
   const judge = weightsIn(words).length > 0 ? moreWrittenDoubt : notesDoubt;
-  return heldTo(`${subject.title} ${words}`, subject, publishedCharges)
-    .map((known) => judge(words, known))
-    .find(Boolean);
+  const held = heldTo(`${subject.title} ${words}`, subject, publishedCharges);
+  // No powder takes more than the greatest maximum, whichever a tool is set for.
+  const isOpen = held.length === 0 && subject.isSetting === true && !subject.rifle;
+  return (isOpen ? heldToGreatest(publishedCharges) : held).map((known) => judge(words, known)).find(Boolean);
 }
 
+const heldToGreatest = (publishedCharges: readonly PublishedCharge[]): KnownCharge[] =>
+  [...publishedCharges]
+    .sort((a, b) => b.mostGrains - a.mostGrains)
+    .slice(0, 1)
+    .map((published) => ({ published, ofLoad: 0, onlyWithUnit: true }));
+
+/** Most parts and tools tell of no weight at all. That is soon seen, and which powder they name is not. */
+const isAboutWeights = (words: readonly string[], { load, isSetting = false }: Subject): boolean =>
+  load !== undefined ||
+  isSetting ||
+  words.some((text) => /(?<!\p{L})gr/iu.test(text) || weightsIn(text).length > 0);
+
 /** What stands at a record whose words give more than is published by now; empty below it. */
-export const writtenNotice = (
+export function writtenNotice(
   words: readonly string[],
   subject: Subject,
   publishedCharges: readonly PublishedCharge[],
-): string =>
-  heldTo([subject.title, ...words].join(' '), subject, publishedCharges)
-    .map((known) => maximumNotice(0, known, words))
-    .find(Boolean) ?? unlikeItsLoad(words, subject.load);
+): string {
+  if (!isAboutWeights(words, subject)) return '';
+  const held = heldTo([subject.title, ...words].join(' '), subject, publishedCharges);
+  return (
+    held.map((known) => maximumNotice(0, known, words)).find(Boolean) ?? unlikeItsLoad(words, subject.load)
+  );
+}
 
 /** A tool that was set for a load keeps saying so when the load gets another charge. */
 function unlikeItsLoad(words: readonly string[], load: Recipe | undefined): string {
@@ -105,4 +122,14 @@ export const heldToPublished = <Key extends string, Line extends FormField<Key, 
   ...line,
   doubt: (text: string, seen: SeenWords) =>
     seen.about && writtenDoubt(wordsOf(text, seen), seen.about, seen.publishedCharges),
+});
+
+/** The form that they were typed into may be far away: they are shown with it. */
+export const keepQuestion = (text: string, doubt: string): Question => ({
+  title: 'Keep these words?',
+  message: `${text.trim()}\n\n${doubt}`,
+  confirm: 'YES, KEEP THEM',
+  cancel: 'CHANGE THEM',
+  isDestructive: true,
+  isCancelFirst: true,
 });

@@ -357,3 +357,29 @@ test.each<[PersonalItemKind, object]>([
   expect(warningWith(41.4)).toBe('');
   expect(warningWith(41.2)).toMatch(/^“41,4 gr” is written here, and 41\.2 gr is the most/);
 });
+
+test.each(personalItemKinds().filter((kind) => kind !== 'reloadPhotoDraft'))(
+  'whatever text of a %s tells of more powder than is published is asked about',
+  (kind) => {
+    const words = 'N 150 with 45.5 gr today';
+    const charged = { powder: 'N 150', powderChargeGrains: 41 };
+    const recipe = { rifleId: 'rifle', cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140 };
+    const published = { planId: 'p', plan: 'Winter', ...recipe, powder: 'N 150', mostGrains: 42 };
+    const document = workspace({
+      loads: [{ id: 'load', ...recipe, ...charged }],
+      reloadBatches: [{ id: 'reloadBatch', loadId: 'load', ...charged }],
+      dopeRecords: [DOPE],
+      publishedCharges: [published],
+    });
+    const stored = baselineOf(document, own(kind));
+    const unasked = fieldsIn(editForm(document, own(kind), stored)!.lines).filter((field) => {
+      if (field.options || field.keyboard || /date|velocities/i.test(field.label)) return false;
+      const isText = [field.read('some words')].flat().every((value) => typeof value === 'string');
+      return (
+        isText &&
+        !field.doubt?.(field.read(words), editedItem(document, own(kind), { ...stored, [field.key]: words }))
+      );
+    });
+    expect(unasked.map(({ key }) => key)).toEqual([]);
+  },
+);

@@ -83,14 +83,25 @@ export interface EditedItem {
   document: LocalData;
 }
 
-const judgedAsTyped = remembered(
-  (field: EditField): FormField<string, unknown, EditedItem> => ({
-    ...field,
-    problem: (value, { stored }: EditedItem) => field.problem?.(value, stored),
-    doubt: (value, { typed, document }: EditedItem) =>
-      field.doubt?.(value, typed) ?? field.doubtAmong?.(value, typed, document),
+const judgedAsTyped = remembered(({ wordsDoubt }: EditKind) =>
+  remembered((field: EditField): FormField<string, unknown, EditedItem> => {
+    const doubtAmong =
+      field.doubtAmong ?? ((value, typed, document) => wordsDoubt(writtenIn(value), typed, document));
+    return {
+      ...field,
+      problem: (value, { stored }: EditedItem) => field.problem?.(value, stored),
+      doubt: (value, { typed, document }: EditedItem) =>
+        field.doubt?.(value, typed) ?? doubtAmong(value, typed, document),
+    };
   }),
 );
+
+/** The text of a value, or its lines; numbers are none. */
+const writtenIn = (value: unknown): string =>
+  [value]
+    .flat()
+    .filter((each) => typeof each === 'string')
+    .join('\n');
 
 /** The item as its form shows it. */
 export function editedItem(
@@ -125,7 +136,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const drawn = (field: EditField): FormField =>
     field.optionsFrom
       ? { ...field, options: field.optionsFrom(document, draft) }
-      : judgedAsTyped(told(field));
+      : judgedAsTyped(kind)(told(field));
   const { title, context } = kind;
   return {
     title,

@@ -19,6 +19,8 @@ import { parseEditorNumber } from '../../ui/form/typed-number';
 /** What the form shows and the user typed, by field. */
 export type Draft = Readonly<Record<string, string>>;
 
+export type DoubtAmong = (value: unknown, item: Stored, document: LocalData) => Doubt | undefined;
+
 /** A field of the editor, and what it depends on. Problems are judged beside the item as it is stored, doubts as it is typed. */
 export interface EditField extends LoadedField<Stored> {
   /** The text that the form begins with; what other records say comes from the document. */
@@ -26,8 +28,8 @@ export interface EditField extends LoadedField<Stored> {
   /** The field is a choice among what the document holds. */
   optionsFrom?(document: LocalData, draft: Draft): readonly FormOption[];
   isShown?(draft: Draft): boolean;
-  /** Judges the value also beside other records, once nothing else is to be said of it. */
-  doubtAmong?(value: unknown, item: Stored, document: LocalData): Doubt | undefined;
+  /** Judges the value also beside other records, once nothing else is to be said of it; a text is read for charges otherwise. */
+  doubtAmong?: DoubtAmong;
   /** What an entry changes in other fields. */
   alsoSets?(entered: string, document: LocalData): Draft;
 }
@@ -54,6 +56,8 @@ export function date(key: string, label: string, name: string, extras: Extras = 
     ...text(key, label, `${name} is required.`, extras),
     read: AS_DATE.read,
     doubt: (value) => AS_DATE.doubt(textOf(value)),
+    // Its numbers are no charges.
+    doubtAmong: () => undefined,
   };
   const problem: EditField['problem'] = (value, item) =>
     field.problem?.(value, item) ??

@@ -8,6 +8,7 @@ import { linkedName } from '../../records/former-records';
 import {
   besideLoadDoubt,
   formerG7Doubt,
+  moreWrittenDoubt,
   nameDoubt,
   notesDoubt,
   roundsNoteDoubt,
@@ -37,6 +38,7 @@ import type { FormOption } from '../../ui/form/fields';
 import { knownOfBatch, knownOfLoad } from '../charge-limits';
 import {
   choice,
+  type DoubtAmong,
   date,
   type EditField,
   impact,
@@ -76,6 +78,8 @@ export interface EditKind {
   /** The members that hold that link. */
   links?: readonly string[];
   lines: readonly EditLine[] | ((item: Stored) => readonly EditLine[]);
+  /** Others load by what stands there: how every text is judged whose field doesn't do so itself. */
+  wordsDoubt: DoubtAmong;
   /** Where several entries can't be read, these are told before what stands higher in the form. */
   readFirst?: readonly string[];
   /** The same for values that were read and can't stand. */
@@ -132,16 +136,22 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
 
-const OF_RIFLE = besidePublished(ABOUT.rifle);
-const OF_PART = besidePublished(ABOUT.component);
-const OF_TOOL = besidePublished(ABOUT.equipment);
-const OF_SETTING = besidePublished(ABOUT.equipmentSetting);
+/** What is told of a load's rounds. */
+const besideItsLoad = besidePublished(({ loadId }, { loads }) => ({
+  load: loads.find(({ id }) => id === loadId),
+  title: '',
+}));
+
+/** Of a load's other texts, nobody expects a charge. */
+const weightDoubtBeside: typeof moreWrittenDoubt = (words, known) =>
+  moreWrittenDoubt(words, { ...known, onlyWithUnit: true });
 
 export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   rifle: {
     title: 'Edit rifle',
+    wordsDoubt: besidePublished(ABOUT.rifle),
     lines: [
-      text('name', 'Profile name', 'Rifle name is required.', { doubtAmong: OF_RIFLE }),
+      text('name', 'Profile name', 'Rifle name is required.'),
       text('make', 'Manufacturer'),
       text('model', 'Model'),
       text('caliber', 'Caliber / chambering', 'Caliber or chambering is required.'),
@@ -182,7 +192,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         number('clickValue', 'Confirmed click value', 'Confirmed click value', { ...POSITIVE, max: 10 }),
         'clickUnit',
       ),
-      { ...NOTES, doubtAmong: OF_RIFLE },
+      NOTES,
     ],
     checkFirst: [
       'name',
@@ -201,6 +211,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   load: {
     title: 'Edit load',
+    wordsDoubt: besideCharge(weightDoubtBeside, knownOfLoad),
     context: {
       label: 'Rifle',
       value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId),
@@ -263,6 +274,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   component: {
     title: 'Edit part or component',
+    wordsDoubt: besidePublished(ABOUT.component),
     lines(item) {
       const specifications = specificationFields(item);
       const kind = partKind(textOf(item.categoryCode));
@@ -273,12 +285,12 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           // A part that came with a rifle keeps the catalogue's own code.
           read: (typed) => (typed.trim() === kind ? item.categoryCode : typed.trim()),
         }),
-        text('name', 'Item name', 'Component name is required.', { doubtAmong: OF_PART }),
+        text('name', 'Item name', 'Component name is required.'),
         text('manufacturer', 'Manufacturer'),
         text('model', 'Model'),
         text('partNumber', 'Part number / SKU'),
         ...(specifications.length > 0 ? ['Specifications and measurements', ...specifications] : []),
-        { ...NOTES, doubtAmong: OF_PART },
+        NOTES,
       ];
     },
     complete: readSpecifications,
@@ -287,16 +299,18 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   equipment: {
     title: 'Edit reloading equipment',
+    wordsDoubt: besidePublished(ABOUT.equipment),
     lines: [
       text('category', 'Equipment category', 'Equipment category is required.'),
-      text('name', 'Equipment name', 'Equipment name is required.', { doubtAmong: OF_TOOL }),
+      text('name', 'Equipment name', 'Equipment name is required.'),
       text('makeModel', 'Make and model'),
       text('serialNumber', 'Serial number'),
-      { ...NOTES, doubtAmong: OF_TOOL },
+      NOTES,
     ],
   },
   equipmentSetting: {
     title: 'Edit equipment setting',
+    wordsDoubt: besidePublished(ABOUT.equipmentSetting),
     context: {
       label: 'Equipment',
       value: ({ equipmentId }, document) => nameOf(document, 'equipment', equipmentId),
@@ -305,7 +319,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     },
     links: ['equipmentId'],
     lines: [
-      text('title', 'Setting title', 'Setting title is required.', { doubtAmong: OF_SETTING }),
+      text('title', 'Setting title', 'Setting title is required.'),
       [
         text('value', 'Value', 'Setting value is required.', {
           doubtAmong: besidePublished(ABOUT.equipmentSetting, 'unit'),
@@ -317,13 +331,14 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       }),
       'Use this setting with',
       ...SETTING_LINKS,
-      { ...NOTES, doubtAmong: OF_SETTING },
+      NOTES,
     ],
     complete: readSettingLinks,
     problem: settingLinkProblem,
   },
   reloadBatch: {
     title: 'Edit reload batch',
+    wordsDoubt: besideCharge(roundsNoteDoubt, knownOfBatch),
     context: LOAD_CONTEXT,
     links: ['loadId'],
     lines: remembered((item: Stored) => [
@@ -355,13 +370,14 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         optionalNumber('caseLengthMm', 'Case length (mm)', 'Case length', NOT_NEGATIVE, null),
         optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
       ],
-      { ...NOTES, doubtAmong: besideCharge(roundsNoteDoubt, knownOfBatch) },
+      NOTES,
     ]),
     note: ({ photoUri, photoMediaId }) =>
       photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,
   },
   reloadPhotoDraft: {
     title: 'Reloading photo review',
+    wordsDoubt: () => undefined,
     context: {
       label: 'Reloading photo review',
       value: () => 'Open this record from Reloading to review or edit its captured rows.',
@@ -371,6 +387,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   dopeRecord: {
     title: 'Edit DOPE record',
+    wordsDoubt: besideItsLoad,
     context: {
       label: 'Rifle and load',
       value: ({ rifleId, loadId }, document) =>
@@ -410,6 +427,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   chronographSession: {
     title: 'Edit chronograph session',
+    wordsDoubt: besideItsLoad,
     context: LOAD_CONTEXT,
     links: ['loadId'],
     lines: [

@@ -12,7 +12,7 @@ import { besideUsualDoubt, knownForBatch, valueDoubt } from '../../reloading/edi
 import { builtInField } from '../../reloading/worksheet/fields';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
-import type { Draft, EditField } from './fields';
+import type { DoubtAmong, Draft, EditField } from './fields';
 
 // Fields whose values are judged beside others of their record, or beside other records.
 
@@ -77,19 +77,13 @@ export function otherBulletDoubt(name: string, item: Stored): Doubt | undefined 
 
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =
-  (
-    judge: typeof nameDoubt,
-    knownOf: (item: Stored, document: LocalData) => KnownCharge,
-  ): EditField['doubtAmong'] =>
+  (judge: typeof nameDoubt, knownOf: (item: Stored, document: LocalData) => KnownCharge): DoubtAmong =>
   (words, item, document) =>
     judge(textOf(words), { ...knownOf(item, document), ofLoad: numberOr(item.powderChargeGrains, 0) });
 
 /** Such words, beside what is published. A value is read with its unit. */
 export const besidePublished =
-  (
-    aboutOf: (item: Stored, document: LocalData) => Subject | undefined,
-    unitKey = '',
-  ): EditField['doubtAmong'] =>
+  (aboutOf: (item: Stored, document: LocalData) => Subject | undefined, unitKey = ''): DoubtAmong =>
   (value, item, document) => {
     const about = aboutOf(item, document);
     const words = [value, item[unitKey]].map(textOf).join(' ').trim();

@@ -245,6 +245,16 @@ test('centimetres in the millimetre fields of the group are asked about', () => 
   ]);
 });
 
+test('notes on a result that tell of more powder than its load had are asked about', () => {
+  const { core, elsewhere } = openPage();
+  const { powderChargeGrains } = elsewhere(({ fire }) => fire(300).snapshot.load);
+  type('Impact vertical', '-2,5');
+  type('Observation notes', `Better with ${powderChargeGrains + 2} gr`);
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  screen.getByText(/ gr” is written here, and this load has /);
+  expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+});
+
 test('a dial as the turret reads it is asked about before it stays in the history', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire }) => fire(300));

@@ -94,7 +94,13 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, entries, isOrphaned, correctedId } = result;
   const blocks = entryBlocks(entries, settings.distanceUnit);
-  const seen: SeenResult = { ...entries, distanceM: shot?.target.distanceM };
+  const publishedCharges = useDocument((document) => document.publishedCharges);
+  const seen: SeenResult = {
+    ...entries,
+    distanceM: shot?.target.distanceM,
+    about: shot && { load: shot.snapshot.load, title: '' },
+    publishedCharges,
+  };
   const form = useForm({
     name: 'shot-result',
     lines: blocks.flatMap(({ lines }) => lines),

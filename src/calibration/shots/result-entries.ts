@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
 import { doubtOf } from '../../records/plausible';
 import { groupDoubt, radiusDoubt } from '../../records/plausible-group';
+import { heldToPublished, type SeenWords } from '../../records/written-charges';
 import { roundTo } from '../../shared/numbers';
 import { MM_PER_INCH } from '../../shared/units';
 import {
@@ -177,7 +178,7 @@ const DIALLED = [
 ] as const satisfies readonly FormLine[];
 
 /** What the entries are judged beside. */
-export interface SeenResult extends ResultEntries {
+export interface SeenResult extends ResultEntries, SeenWords {
   distanceM?: number;
 }
 
@@ -268,7 +269,7 @@ const BLOCKS = {
       ]),
     ],
   },
-  notes: { lines: [textField('notes', 'Observation notes', { multiline: true })] },
+  notes: { lines: [heldToPublished(textField('notes', 'Observation notes', { multiline: true }))] },
 } as const satisfies Readonly<Record<string, EntryBlock>>;
 
 /** What is asked about a shot, after what was answered so far. */

@@ -102,6 +102,7 @@ export const evidenceProjections: RecordKind<EvidenceProjection> = {
     assertProjectionOf(find('runs', projection.runId), projection, refusals);
     return true;
   },
+  isWorkedOut: true,
 };
 
 export const artifacts: RecordKind<DevelopmentArtifact> = {
@@ -127,4 +128,5 @@ export const artifacts: RecordKind<DevelopmentArtifact> = {
   pulledAs: 'generated_artifact',
   needs: { metadata: isRecord, manifest: isRecord },
   repair: (stored) => withRecords(stored, 'metadata', 'manifest'),
+  isWorkedOut: true,
 };

@@ -58,6 +58,8 @@ export interface RecordKind<Item extends AnyRecord> {
   newestFirst?: true;
   /** Tells the kind from another one that the server calls by the same word. */
   isPulled?: (value: object) => boolean;
+  /** Nobody writes in it: all that it says is worked out, or copied from other records. */
+  isWorkedOut?: true;
   /** The server hears of every save, even of one that changed nothing. */
   isAlwaysSent?: true;
 }

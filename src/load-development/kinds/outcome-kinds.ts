@@ -43,6 +43,7 @@ export const analyses: RecordKind<DevelopmentAnalysis> = {
     selectedRunIds: Array.isArray,
   },
   fits: ({ selectedRunIds }, find) => selectedRunIds.every((id) => find('runs', id)),
+  isWorkedOut: true,
 };
 
 export const decisions: RecordKind<DevelopmentDecision> = {
@@ -124,4 +125,5 @@ export const audits: RecordKind<DevelopmentAiAudit> = {
   command: { entityType: 'ai_audit', create: 'retain_ai_audit_report', change: null },
   pulledAs: 'ai_audit_run',
   needs: { claims: Array.isArray, suggestions: Array.isArray, limitations: Array.isArray },
+  isWorkedOut: true,
 };

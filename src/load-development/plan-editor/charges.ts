@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { HOT } from '../../records/charge-words';
-import { notesDoubt } from '../../records/known-charge';
+import { isAboveMaximum, notesDoubt } from '../../records/known-charge';
 import { isPowderNamedIn, powderKinship } from '../../records/powder-names';
 import { readNumber, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -138,6 +138,18 @@ export const enterRecipeCharge =
   };
 
 type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
+
+/** Why the recipe's charge is to be looked at again. No step may get it, and it is shown and printed with the plan all the same. */
+export function abovePublished(
+  grains: number,
+  { safetyEnvelope: { publishedMaxCharge: maximum } }: PlanEditorState,
+): Doubt | undefined {
+  return maximum && isAboveMaximum(grains, grainsOf(maximum))
+    ? {
+        message: `${grains} gr is above ${developmentQuantityLabel(maximum)}, the most that is published. Is it right?`,
+      }
+    : undefined;
+}
 
 /** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4. */
 export function moreThanTested(grains: number, plan: PowderPlan): Doubt | undefined {

@@ -8,6 +8,7 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
+  abovePublished,
   comparedAsPowder,
   enterPointPowder,
   enterRecipeCharge,
@@ -147,7 +148,7 @@ const chargeField = (key: string, label: string, stepId?: string): PlanField => 
 export const CHARGE: PlanField = {
   ...chargeField(RECIPE_CHARGE_KEY, 'Powder charge (gr)'),
   doubt: (grains: number, state: PlanEditorState) =>
-    weighed.doubt(grains, state) ?? moreThanTested(grains, state),
+    weighed.doubt(grains, state) ?? abovePublished(grains, state) ?? moreThanTested(grains, state),
 };
 
 export const chargeOfStep = (stepId: string): PlanField =>

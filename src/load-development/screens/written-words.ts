@@ -1,12 +1,13 @@
 import { useMemo } from 'react';
-import { isConfirmed } from '../../core/asking';
+import { isConfirmed, type Question } from '../../core/asking';
 import { useCore } from '../../core/core-context';
 import { notesDoubt } from '../../records/known-charge';
+import { keepQuestion } from '../../records/written-charges';
 import { mostPublished } from '../model/plans/round-charge';
 import { notedQuestion, type PlacedNote, type PlannedPowder } from '../run-editor/noted-charges';
 import { isOpen } from '../workbench/place';
 import { roundsByNow } from '../workflow/loaded-boxes';
-import { usePlace } from './bench-context';
+import { usePlace, useWorkbench } from './bench-context';
 
 /** What the rounds of the open step were planned with, beside what is published by now. */
 export function usePlannedPowder(): PlannedPowder {
@@ -20,12 +21,23 @@ export function usePlannedPowder(): PlannedPowder {
   );
 }
 
+/** Asks about words before they are saved: the save then doesn't ask once more. */
+export function useIsStoodBy() {
+  const { dialogs } = useCore().platform;
+  const { standBy } = useWorkbench();
+  return async (question: Question, ...texts: readonly string[]): Promise<boolean> => {
+    const isRight = await isConfirmed(dialogs, question);
+    if (isRight) texts.forEach(standBy);
+    return isRight;
+  };
+}
+
 /**
- * Whoever loads the rounds of the open step may go by what is written beside them. Fields that stand in no form ask here: `doubtOn` tells
- * beside a field, and `mayKeep` asks before its words are saved.
+ * Whoever loads the rounds of the open step may go by what is written beside them. Each save asks about that by itself. `doubtOn` tells
+ * beside a field what it will ask; `mayKeep` asks earlier, where something is done with the words before they are saved.
  */
 export function useWrittenWords() {
-  const { dialogs } = useCore().platform;
+  const isStoodBy = useIsStoodBy();
   const powder = usePlannedPowder();
   const published = useMemo(() => mostPublished(powder.rounds), [powder]);
   const doubtOn = (words: string) => published && notesDoubt(words, published)?.message;
@@ -34,21 +46,14 @@ export function useWrittenWords() {
     /** The same of words that name a charge, and stand at a test point with another one. */
     async mayStand(placed: readonly PlacedNote[]): Promise<boolean> {
       const question = notedQuestion(placed, powder);
-      return !question || isConfirmed(dialogs, question);
+      return !question || isStoodBy(question, ...placed.map(({ note }) => note));
     },
     async mayKeep(...texts: readonly string[]): Promise<boolean> {
-      const doubt = texts.map(doubtOn).find(Boolean);
-      return (
-        !doubt ||
-        isConfirmed(dialogs, {
-          title: 'Keep these words?',
-          message: doubt,
-          confirm: 'YES, KEEP THEM',
-          cancel: 'CHANGE THEM',
-          isDestructive: true,
-          isCancelFirst: true,
-        })
-      );
+      for (const text of texts) {
+        const doubt = doubtOn(text);
+        if (doubt && !(await isStoodBy(keepQuestion(text, doubt), text))) return false;
+      }
+      return true;
     },
   };
 }

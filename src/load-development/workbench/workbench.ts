@@ -1,5 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { isConfirmed } from '../../core/asking';
 import type { DatabaseConnection } from '../../platform/database';
+import type { Dialogs } from '../../platform/dialogs';
 import type { SecureStore } from '../../platform/secure-store';
 import { isSameContent } from '../../shared/same-content';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../store/repository';
@@ -28,10 +30,12 @@ export interface WorkbenchPorts {
   ownerUserId: string;
   database: DatabaseConnection;
   secureStore: SecureStore;
+  /** Without them nobody is there to ask: what would be asked about isn't saved. */
+  dialogs?: Pick<Dialogs, 'show'>;
 }
 
 /** The workbench of one owner, without its screens: what is stored, what lies open, and what can be done. */
-export function createWorkbench({ ownerUserId, database, secureStore }: WorkbenchPorts) {
+export function createWorkbench({ ownerUserId, database, secureStore, dialogs }: WorkbenchPorts) {
   const store = createStore<WorkbenchState>(() => ({
     ...NO_WRITE,
     ...NOT_RESTING,
@@ -46,6 +50,7 @@ export function createWorkbench({ ownerUserId, database, secureStore }: Workbenc
   let here = placeAt(getState().route, getState().snapshot);
   let begunReads = 0;
   let shownRead = 0;
+  const stoodBy = new Set<string>();
 
   function repository(): SQLiteLoadDevelopmentRepository {
     if (!openRepository) throw new Error('The load-development repository is not ready.');
@@ -100,7 +105,14 @@ export function createWorkbench({ ownerUserId, database, secureStore }: Workbenc
     goTo: route.goTo,
     retryRoute: route.retry,
     reloadSavedRecords,
-    do: createRunner({ ownerUserId, repository, refresh, place, goTo: route.goTo, runGuardedWrite }),
+    do: createRunner({
+      ...{ ownerUserId, repository, refresh, place, stoodBy, runGuardedWrite },
+      goTo: route.goTo,
+      isConfirmed: async (question) => dialogs !== undefined && isConfirmed(dialogs, question),
+    }),
+
+    /** The owner was asked about these words: no save asks once more. */
+    standBy: (text: string) => void stoodBy.add(text.trim()),
 
     /** The cabinet's rifles, as they are called by now. */
     tellRifles: (rifles: readonly CabinetRifle[]) =>

@@ -16,7 +16,7 @@ import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
 import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
-import { NOTES, type RecordSaving, withRecord } from './record-form';
+import { NOTES_LOOK, type RecordSaving, withRecord } from './record-form';
 import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
 
 /** The kinds of part, and where the catalogue keeps them; it has none of the others yet. */
@@ -33,7 +33,7 @@ export const PART_TYPES: readonly { value: string; label: string; catalogCategor
   { value: 'other', label: 'Other' },
 ];
 
-const { line, text } = linesOf<ComponentRecord>();
+const { text } = linesOf<ComponentRecord>(heldToPublished);
 
 const IDENTITY = [
   text('name', 'Part name', {
@@ -43,8 +43,8 @@ const IDENTITY = [
   text('manufacturer', 'Manufacturer'),
   text('model', 'Model / variant'),
   text('partNumber', 'Part / SKU'),
-].map((field) => heldToPublished(field));
-const REMARKS = [heldToPublished(line('notes', NOTES))];
+];
+const REMARKS = [text('notes', ...NOTES_LOOK)];
 const TOLD = [...IDENTITY, ...REMARKS];
 
 /** A part of the user's own as it is typed, with the first of its values. */

@@ -88,7 +88,13 @@ test.each([
   ],
   ['general', 'Pulver N140 .308 Win', '44,5 gr', undefined],
   ['general', 'Pulver N140', '44,5 mm', undefined],
-  ['general', 'Pulver', '48 gr', undefined],
+  ['general', 'Pulver', '46 or 47 gr', undefined],
+  [
+    'general',
+    'Pulver',
+    '48 or 46 gr',
+    '“48” is written here, and 47 gr is the most that is published. Is it right?',
+  ],
 ])(
   'a setting for %s named “%s” of %s is held to what is published for that',
   (appliesTo, title, value, message) => {

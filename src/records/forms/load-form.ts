@@ -15,6 +15,7 @@ import {
   formerG7Doubt,
   type KnownCharge,
   knownWhileEdited,
+  moreWrittenDoubt,
   nameDoubt,
   notesDoubt,
   partDoubt,
@@ -34,7 +35,7 @@ import {
 import type { ValuedLoad } from '../provenance';
 import type { PublishedCharge } from '../published-charges';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
-import { type FormChange, measure, NOTES, type RecordDraft } from './record-form';
+import { type FormChange, measure, NOTES_LOOK, type RecordDraft } from './record-form';
 import { linesOf, type TextsOf, textsOfRecord } from './record-lines';
 
 const NO_PROJECTILE: ProjectileFields = {
@@ -72,7 +73,15 @@ export function knownOfBullet(load: LoadProfile, loads: readonly LoadProfile[]):
   };
 }
 
-const { line, text } = linesOf<LoadProfile>();
+const { line, text } = linesOf<LoadProfile>((words) => ({
+  ...words,
+  doubt: (typed: string, form: SeenLoad) =>
+    moreWrittenDoubt(typed, {
+      ...knownWhileTyped(form),
+      ofLoad: readTypedNumber(form.charge) ?? 0,
+      onlyWithUnit: true,
+    }),
+}));
 
 export const LOAD_NAME = {
   ...text('name', 'Load name', { placeholder: '140 gr match load', missing: 'Enter a load name.' }),
@@ -160,7 +169,7 @@ export const LOAD_LINES = [
   LOAD_NAME,
   ...LOAD_VALUES,
   {
-    ...line('notes', NOTES),
+    ...text('notes', ...NOTES_LOOK),
     doubt: (notes: string, form: SeenLoad) => notesDoubt(notes, knownWhileTyped(form)),
   },
 ];

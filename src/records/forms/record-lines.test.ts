@@ -8,7 +8,7 @@ test.each([
   [0, 0, ''],
   [0, 2.5, '2.5'],
 ])('where nothing typed means %s, %s is shown and saved again', (blank, shoulderBump, shown) => {
-  const { line } = linesOf<{ shoulderBump: number | undefined }>();
+  const { line } = linesOf<{ shoulderBump: number | undefined }>((line) => line);
   const lines = [line('shoulderBump', mayBeBlank(numberField('bump', 'Shoulder bump'), blank))];
   const texts = textsOfRecord(lines, { shoulderBump });
   expect(texts).toEqual({ bump: shown });

@@ -11,14 +11,15 @@ import {
 } from '../scope-click';
 import { parseTwist } from '../twist';
 import { heldToPublished } from '../written-charges';
-import { measure, NOTES } from './record-form';
+import { measure, NOTES_LOOK } from './record-form';
 import { linesOf, type TextsOf, textsOfRecord } from './record-lines';
 
-const { line, text } = linesOf<RifleProfile>();
+const { line, text } = linesOf<RifleProfile>(heldToPublished);
 
-export const RIFLE_NAME = heldToPublished(
-  text('name', 'Profile name', { placeholder: 'My 6.5 Creedmoor', missing: 'Enter a rifle name.' }),
-);
+export const RIFLE_NAME = text('name', 'Profile name', {
+  placeholder: 'My 6.5 Creedmoor',
+  missing: 'Enter a rifle name.',
+});
 
 export const RIFLE_SETUP = [
   text('make', 'Make'),
@@ -45,7 +46,7 @@ export const RIFLE_SETUP = [
 ];
 
 export const SCOPE = text('scope', 'Scope');
-const REMARKS = heldToPublished(line('notes', NOTES));
+const REMARKS = text('notes', ...NOTES_LOOK);
 
 /** The lines whose texts are what the record says. A click has a choice and a unit besides. */
 export const TOLD = [RIFLE_NAME, ...RIFLE_SETUP, SCOPE, REMARKS];

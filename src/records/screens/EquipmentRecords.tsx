@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
@@ -116,7 +117,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
               value={setting.form.equipmentId}
             />
           ) : (
-            <Text style={recordStyles.warning}>REGISTER EQUIPMENT FIRST</Text>
+            <Button label="REGISTER EQUIPMENT FIRST" onPress={() => toolForm.form.guide.goTo('name')} />
           )}
           {isToolBegun && (
             <Text style={recordStyles.warning}>

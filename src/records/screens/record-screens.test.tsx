@@ -576,9 +576,10 @@ test('a catalogue item without a name is not said to have been added', async () 
   expect(latest().components).toEqual([]);
 });
 
-test('the first tool is chosen for the setting that follows', () => {
+test('the first tool is registered first, and chosen for the setting that follows', async () => {
   const { latest } = openRecords(EquipmentRecords);
-  expect(screen.getByText('REGISTER EQUIPMENT FIRST')).toBeTruthy();
+  press('REGISTER EQUIPMENT FIRST');
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('Name')));
   type('Name', 'Bench press');
   press('ADD EQUIPMENT');
   type('Setting name', 'Seating die');
@@ -820,6 +821,7 @@ test.each([
   [RifleRecords, 'rifles', {}],
   [LoadRecords, 'loads', { rifleId: 'r1', powder: 'N150', powderChargeGrains: 40, bullet: 'Match' }],
   [ComponentRecords, 'components', { categoryCode: 'powder', values: [] }],
+  [RifleRecords, 'rifles', { name: 'Match', model: 'N150 43.5 gr' }],
   [EquipmentRecords, 'reloadingEquipment', { category: 'scale' }],
   [EquipmentRecords, 'equipmentSettings', { equipmentId: 'e1', title: 'N150 43.5 gr', value: '3' }],
 ] as const)('%o tells of words in %s that give more than is published', (Page, list, members) => {

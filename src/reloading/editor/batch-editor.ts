@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
+import { roundsWeightDoubt } from '../../records/known-charge';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
@@ -138,10 +139,11 @@ export function createBatchEditor(
     const state = store.getState();
     const [charge, before] = [state.batch, storedBatch()].map((batch) => batch?.powderChargeGrains);
     const isKnown = isAsStored(input);
-    if (!input.wordsDoubt || (isKnown && charge === before)) return undefined;
+    if (isKnown && charge === before) return undefined;
+    const { wordsDoubt: doubtOf = roundsWeightDoubt } = input;
     const known = knownIn(documents.latest());
     const doubtBeside = (grains: number | null | undefined) =>
-      input.wordsDoubt?.(inputText(state, input), { ...known, ofLoad: grains || known.ofLoad });
+      doubtOf(inputText(state, input), { ...known, ofLoad: grains || known.ofLoad });
     const doubt = doubtBeside(charge);
     return isKnown && doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
   }

@@ -16,7 +16,7 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   powderGrains?(value: Value): number | null;
   /** Why the value looks like a slip beside the batch's load. */
   besideLoad?(value: Value, known: KnownCharge): Doubt | undefined;
-  /** Whoever loads or fires the rounds goes by what is written there. */
+  /** Whoever loads or fires the rounds goes by what is written there. Of an input that doesn't say how, weights are read all the same. */
   wordsDoubt?: typeof nameDoubt;
 }
 

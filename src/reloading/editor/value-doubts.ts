@@ -7,6 +7,7 @@ import {
   NOTHING_KNOWN,
   nameDoubt,
   type notesDoubt,
+  roundsWeightDoubt,
 } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { longerDoubt, type UsualLengths } from '../../records/round-lengths';
@@ -90,7 +91,9 @@ export function powderIn({ key, unit }: ReloadWorksheetField, value: unknown): n
 export const measurementDoubt =
   (field: ReloadWorksheetField): typeof notesDoubt =>
   (typed, known) =>
-    field.source === 'custom' && typed.trim() ? nameDoubt(measurementText(field, typed), known) : undefined;
+    field.source === 'custom' && typed.trim()
+      ? nameDoubt(measurementText(field, typed), known)
+      : roundsWeightDoubt(typed, known);
 
 const measurementText = ({ label, unit }: ReloadWorksheetField, value: unknown): string =>
   `${label}: ${textOf(value)} ${textOf(unit)}`;

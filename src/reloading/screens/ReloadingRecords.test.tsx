@@ -30,7 +30,7 @@ const openPage = (...batches: ReloadRecordBatch[]) => startApp(scratchDatabases(
 
 function startApp(databases: Databases, batches: readonly ReloadRecordBatch[]) {
   const reloadBatches = batches.map((batch) => storedBatchFromRecord(batch));
-  const { core, setAppState } = signedInApp({ ...PAIR, reloadBatches }, { databases });
+  const { core, answer, setAppState } = signedInApp({ ...PAIR, reloadBatches }, { databases });
   const nothing = () => {};
   const { unmount } = renderIn(
     core,
@@ -38,6 +38,7 @@ function startApp(databases: Databases, batches: readonly ReloadRecordBatch[]) {
   );
   return {
     documents: core.documents,
+    answer,
     /** The app ends and is opened again. */
     restart() {
       setAppState('background');
@@ -81,6 +82,30 @@ test('a form is put together from at least one and at most eight measurements', 
   expect(documents.latest().reloadBatches).toMatchObject([
     { powderChargeGrains: 41.5, recordV2: { template: { revision: 2, fields: [{ key: 'coal' }] } } },
   ]);
+});
+
+test('words that a form would print beside every charge are asked about first, and once', async () => {
+  const { documents, answer } = openPage();
+  const published = {
+    planId: 'p',
+    plan: 'Winter',
+    rifleId: 'rifle-1',
+    cartridge: '6.5 Creedmoor',
+    bullet: '',
+  };
+  const publishedCharges = [{ ...published, bulletWeightGrains: 140, powder: 'N 150', mostGrains: 42 }];
+  await act(async () => documents.update((document) => ({ ...document, publishedCharges })));
+  await press('Show the measurements of the form');
+  await press('BASIC BATCH');
+  type('Worksheet name (optional)', 'All with 45.5 gr');
+  const enterAnd = async (said: string) => {
+    await press('ENTER IN APP — BASIC BATCH');
+    await act(async () => answer(said));
+  };
+  await enterAnd('CHANGE THEM');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  await enterAnd('YES, KEEP THEM');
+  expect(documents.latest().reloadBatches).toHaveLength(1);
 });
 
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {

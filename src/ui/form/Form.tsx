@@ -27,6 +27,8 @@ interface FormLook {
   readOnly?: boolean;
   /** The form stands on a dark page. */
   onStrong?: boolean;
+  /** The user says that a doubtful text is right. */
+  onStoodBy?: (text: string) => void;
   /** The units that the user chose. The texts are kept in those of the fields always. */
   units?: AllUnits;
 }
@@ -115,12 +117,18 @@ export function useForm({
 
 /** A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. */
 export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
-  const { name, marked, placeholder, readOnly, onStrong, units } = look;
+  const { name, marked, placeholder, readOnly, onStrong, onStoodBy, units } = look;
   const [guide] = useState(createFormGuide);
   const [seenTexts] = useState(createSeenTexts);
   return useMemo(
-    () => formState({ name, marked, placeholder, readOnly, onStrong, units }, guide, seenTexts, access),
-    [name, marked, placeholder, readOnly, onStrong, units, guide, seenTexts, access],
+    () =>
+      formState(
+        { name, marked, placeholder, readOnly, onStrong, onStoodBy, units },
+        guide,
+        seenTexts,
+        access,
+      ),
+    [name, marked, placeholder, readOnly, onStrong, onStoodBy, units, guide, seenTexts, access],
   );
 }
 

@@ -35,7 +35,10 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
     if (form.nextOpensParts) guide.lookAhead(key, form.order());
   });
   const leave = useEvent(() => form.leave(field));
-  const confirm = useEvent(() => guide.confirm(key, text));
+  const confirm = useEvent(() => {
+    guide.confirm(key, text);
+    form.onStoodBy?.(text);
+  });
   const change = useEvent((meant: string) => {
     // The same text may stay, with another unit beside it.
     guide.forget(key);

@@ -7,7 +7,7 @@ import { useFormPage } from './FormPage';
 
 /** Makes a control known to the form around it: the user can be taken there, and told what is wrong with it. */
 export function useFormPlace(key: string, text: string) {
-  const { guide } = useFormState();
+  const { guide, name } = useFormState();
   const page = useFormPage();
   const view = useRef<View>(null);
   const control = useRef<Focusable>(null);
@@ -15,9 +15,10 @@ export function useFormPlace(key: string, text: string) {
     () =>
       guide.place(key, () => {
         control.current?.focus();
+        page?.dock.used(name);
         if (view.current) page?.reveal(view.current);
       }),
-    [guide, key, page],
+    [guide, key, name, page],
   );
 
   // What was said of the old text doesn't hold for the new one, wherever that comes from.

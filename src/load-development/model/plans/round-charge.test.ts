@@ -136,9 +136,12 @@ test.each([
 test.each([
   ['42', undefined],
   ['42.4', { message: expect.stringContaining('the highest is 42 gr') }],
+  ['42.6', { message: '42.6 gr is above 42.5 gr, the most that is published. Is it right?' }],
 ])('%s gr for whole steps, beside a ladder that ends at 42 gr', (grains, doubt) => {
   const { plan, revision } = planned(ladder(['41.5', '42']), typed('coal_mm', 'mm', '71'));
-  expect(CHARGE.doubt!(Number(grains), editingStateOf(plan, revision))).toEqual(doubt);
+  const { safetyEnvelope, ...state } = editingStateOf(plan, revision);
+  const limits = { ...safetyEnvelope, publishedMaxCharge: charge('42.5') };
+  expect(CHARGE.doubt!(Number(grains), { ...state, safetyEnvelope: limits })).toEqual(doubt);
 });
 
 test('a length or a temperature is no charge', () => {

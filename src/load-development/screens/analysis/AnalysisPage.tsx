@@ -18,7 +18,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const { revision, step, analysis, snapshot } = place;
-  const { doubtOn, mayKeep } = useWrittenWords();
+  const { doubtOn } = useWrittenWords();
   const isStale = isAnalysisStale(place);
   const ofStep = snapshot.analyses.filter(
     ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
@@ -45,8 +45,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         onBack={() => goTo(planRoute(revision))}
         doubtOn={doubtOn}
         onDecision={async (candidateId, decision, note) => {
-          if (!analysis || !(await mayKeep(note))) return;
-          await telling(bench.recordDecision(analysis, candidateId, decision, note));
+          if (analysis) await telling(bench.recordDecision(analysis, candidateId, decision, note));
         }}
         onGenerate={(runIds) => void telling(bench.generateAnalysis(runIds))}
         onOpenAudit={() => goTo({ ...place.route, view: 'audit' })}

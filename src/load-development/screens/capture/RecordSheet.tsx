@@ -21,6 +21,7 @@ import {
 } from '../../capture/manual-record';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import type { Places } from '../../workbench/place';
+import { WordsToChange } from '../../workbench/writes/require-done';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
@@ -39,12 +40,6 @@ const placedIn = ({ rows }: ManualResultRecord) =>
   rows.flatMap(({ testPointId, label, assessment, notes }) =>
     [label, assessment, notes].map((note) => ({ note, testPointId })),
   );
-
-const wordsIn = (record: ManualResultRecord): string[] => [
-  record.title,
-  record.notes,
-  ...placedIn(record).map(({ note }) => note),
-];
 
 /** What somebody wrote on the range, word for word. */
 export function RecordSheet({ place }: { place: Places['run'] }) {
@@ -74,17 +69,16 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
   const record = draft ?? recordSheets.savedRecord(run);
   const isOff = isLocked || outcome.doing !== null;
   /** The words leave the app as they are, in a table that has no other charge. */
-  const { doubtOn, mayKeep, mayStand } = useWrittenWords();
+  const { doubtOn, mayStand } = useWrittenWords();
 
   async function save(): Promise<string> {
-    const saved = recordSheets.savedRecord(run);
-    const [known, stood] = [wordsIn(saved), placedIn(saved)];
+    const stood = placedIn(recordSheets.savedRecord(run));
     const placed = placedIn(record).filter(({ note }, i) => note !== stood[i]?.note);
-    if (!(await mayKeep(...wordsIn(record).filter((words) => !known.includes(words))))) return '';
     if (!(await mayStand(placed))) return '';
     try {
       return await recordSheets.save();
     } catch (error) {
+      if (error instanceof WordsToChange) return '';
       throw new Error(
         `${errorText(error, UNCONFIRMED)} Check saved history before repeating; unchanged retries reuse the same record identity.`,
       );

@@ -26,7 +26,7 @@ import {
 import { isInRun, seemsKnown } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { rowsToApply } from '../../workbench/desks/files/intake-desk';
-import { useBench } from '../bench-context';
+import { useBench, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
@@ -101,7 +101,10 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
         ),
     };
   }, [intakeDesk, unit, units, powder, run]);
-  const form = useStoredForm({ name: FORM, onStrong: true, readOnly: isBusy }, access);
+  const form = useStoredForm(
+    { name: FORM, onStrong: true, readOnly: isBusy, onStoodBy: useWorkbench().standBy },
+    access,
+  );
 
   /** Whether rows can enter the run as they stand; else the first that can't opens, and says why. */
   function check(toCheck: readonly IntakeRow[]): boolean {

@@ -77,6 +77,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
     subject: { ...chargeBesideWords(selection, texts), published },
     readOnly: isLocked || outcome.doing !== null,
     onStrong: true,
+    onStoodBy: bench.workbench.standBy,
     onEnter(key, text) {
       const entered = { ...typed, [key]: text };
       setTyped(entered);

@@ -213,7 +213,7 @@ const pointFigures = (
 
 function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
   const { snapshot } = place;
-  const { doubtOn, mayKeep } = useWrittenWords();
+  const { doubtOn } = useWrittenWords();
   const { do: bench } = useWorkbench();
   const telling = useTelling();
   const isLocked = useIsLocked();
@@ -224,7 +224,7 @@ function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
   );
 
   async function save() {
-    if ((await mayKeep(text)) && (await telling(bench.saveAnalysisNote(text)))) setText('');
+    if (await telling(bench.saveAnalysisNote(text))) setText('');
   }
 
   return (

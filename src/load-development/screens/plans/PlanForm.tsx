@@ -21,7 +21,7 @@ import {
 } from '../../plan-editor/way-through-fields';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
-import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
+import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { BranchSection } from './BranchSection';
 import { DraftSection } from './DraftSection';
@@ -78,7 +78,11 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   // A save keeps no key away: what comes meanwhile belongs to the next revision.
   const isUnclear = useWorkbenchState(({ readback }) => readback !== null);
   const isReadOnly = useStore(editor, () => editor.isReadOnly());
-  const form = useStoredForm({ name: 'plan', onStrong: true, readOnly: isReadOnly || isUnclear }, access);
+  const { standBy } = useWorkbench();
+  const form = useStoredForm(
+    { name: 'plan', onStrong: true, readOnly: isReadOnly || isUnclear, onStoodBy: standBy },
+    access,
+  );
 
   const { guide } = form;
   // Whoever was called away goes on in the field that they left.

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { ask, isConfirmed, type Question } from '../../../core/asking';
+import { ask, type Question } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -22,6 +22,7 @@ import { batchField } from '../../run-editor/fields';
 import type { LoadedRounds } from '../../workflow/loaded-boxes';
 import { useIsLocked } from '../bench-context';
 import { usePointName } from '../point-name';
+import { useIsStoodBy } from '../written-words';
 import { ListedPart } from './ListedPart';
 import { useRunContent, useRunEditor } from './run-context';
 
@@ -77,6 +78,7 @@ export function BatchPart(props: BatchPartProps) {
   } = props;
   const { id, batchCode, testPointLabel, intendedRounds, actualRoundsLoaded, status } = batch;
   const { dialogs } = useCore().platform;
+  const isStoodBy = useIsStoodBy();
   const isLocked = useIsLocked();
   const nameOf = usePointName();
   const editor = useRunEditor();
@@ -104,7 +106,7 @@ export function BatchPart(props: BatchPartProps) {
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
     const question = questionOf({ rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' });
-    if (question && !(await isConfirmed(dialogs, question))) return;
+    if (question && !(await isStoodBy(question, notes[id] ?? ''))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
   }

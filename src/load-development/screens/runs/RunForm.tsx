@@ -11,7 +11,7 @@ import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../ru
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { roundsByNow } from '../../workflow/loaded-boxes';
-import { useIsLocked, useWorkbenchState } from '../bench-context';
+import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { RunBody } from './RunBody';
 import { RunEditorContext, useSaveButton } from './run-context';
@@ -29,6 +29,7 @@ interface RunFormProps {
 
 export function RunForm({ editor, place, step }: RunFormProps) {
   const { alert, platform } = useCore();
+  const { standBy } = useWorkbench();
   const isLocked = useIsLocked();
   const isUnread = useWorkbenchState(({ readback }) => readback !== null);
   const isShown = usePaneShown();
@@ -66,7 +67,7 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   }, [editor, published]);
   // Whoever shoots on while a save runs goes on typing: that waits for the next one.
   const form = useStoredForm(
-    { name: 'run', onStrong: true, readOnly: isUnread, units: useChosenUnits() },
+    { name: 'run', onStrong: true, readOnly: isUnread, onStoodBy: standBy, units: useChosenUnits() },
     access,
   );
 

@@ -72,10 +72,9 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
   const takenBack = takenBackShots(snapshot.dispositions);
   const fired = runWithout(run, takenBack);
   const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
-  const { doubtOn, mayKeep, mayStand } = useWrittenWords();
-  const decide: Decide = async (decision, targetType, targetId) => {
-    if (await mayKeep(note)) await bench.recordDisposition({ decision, targetType, targetId, reason, note });
-  };
+  const { doubtOn, mayStand } = useWrittenWords();
+  const decide: Decide = (decision, targetType, targetId) =>
+    bench.recordDisposition({ decision, targetType, targetId, reason, note });
   const move: Move = async (shots, testPointId) => {
     const placed = testPointId
       ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
@@ -130,7 +129,7 @@ type Decide = (
   decision: 'exclude' | 'include',
   targetType: DispositionTarget,
   targetId: string,
-) => Promise<void>;
+) => Promise<boolean>;
 
 /** To another test point; with null, they were no shots. */
 type Move = (shots: readonly DevelopmentShot[], testPointId: string | null) => Promise<void>;

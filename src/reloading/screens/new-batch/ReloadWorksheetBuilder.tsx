@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { useDocument } from '../../../core/core-context';
-import { writtenDoubt } from '../../../records/written-charges';
+import { isConfirmed } from '../../../core/asking';
+import { useCore, useDocument } from '../../../core/core-context';
+import { keepQuestion, writtenDoubt } from '../../../records/written-charges';
 import { Field } from '../../../ui/Field';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -68,11 +69,20 @@ export function ReloadWorksheetBuilder({
   const changeFields = (changed: typeof fields) => change({ fields: changed });
   const publishedCharges = useDocument((document) => document.publishedCharges);
   /** What is printed on a form stands beside every charge that is written there. */
-  const doubtOn = (words: string) => writtenDoubt(words, { title: '' }, publishedCharges)?.message;
+  const doubtOn = (words: string) =>
+    writtenDoubt(words, { title: '', isSetting: true }, publishedCharges)?.message;
   const isFull = fields.length >= MOST_RELOAD_FIELDS;
 
-  const act = (action: Act) => () =>
+  const { dialogs } = useCore().platform;
+  const [stoodBy] = useState(() => new Set<string>());
+  const act = (action: Act) => async () => {
+    for (const text of [name, ...fields.map(({ label, unit }) => `${label} ${unit ?? ''}`)]) {
+      const doubt = stoodBy.has(text) ? undefined : doubtOn(text);
+      if (doubt && !(await isConfirmed(dialogs, keepQuestion(text, doubt)))) return;
+      stoodBy.add(text);
+    }
     action({ template: reloadTemplateFromBuilderSelection(selection), copies: readCopies(copies) });
+  };
   const cannotAct = disabled || fields.length === 0;
   return (
     <LdSection eyebrow="RELOAD WORKSHEET" title="Build a record sheet">

@@ -61,6 +61,13 @@ test('files are kept one by one: a wrong one is named, and the same one isn’t 
   expect(await attachments.originalOf(saved()[0]!)).toBeNull();
 });
 
+test('a file whose name its owner doesn’t stand by is left out, and the others are kept', async () => {
+  const { attachments, choose, saved } = await openRun();
+  const answer = await choose(['Load 45.5 gr.pdf', '%PDF-1'], ['log.pdf', '%PDF-2']);
+  expect(answer?.text).toMatch(/^1 saved; 1 not saved: Load 45\.5 gr\.pdf: Not saved/);
+  expect([saved().length, attachments.getState().pending]).toEqual([1, null]);
+});
+
 test('a picture that is too large for the server is kept as a smaller one, and a document is refused', async () => {
   const { files, choose, saved } = await openRun();
   const tooMuch = ' '.repeat(8 * 1024 * 1024);

@@ -23,7 +23,7 @@ import {
 import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import type { Workbench } from '../../workbench';
-import { requireDone } from '../../writes/require-done';
+import { requireDone, WordsToChange } from '../../writes/require-done';
 import { fitDocument } from './server-size';
 
 const WRONG_SIZE = 'Cached file must be between 1 byte and 8 MiB for connected sync.';
@@ -141,6 +141,11 @@ export function createAttachments(ports: AttachmentPorts) {
         try {
           await save(envelope);
         } catch (error) {
+          if (error instanceof WordsToChange) {
+            refused.push(`${name}: ${reasonOf(error, '')}`);
+            await files.delete(textOf(envelope.payload.durableOriginalUri)).catch(() => {});
+            continue;
+          }
           store.setState({ pending: envelope });
           const rest = picked.length - i - 1;
           throw new Error(

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import type { DialogRequest } from '../../platform/dialogs';
+import { memorySecureStore } from '../../testing/test-platform';
+import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
+import type { DevelopmentRun } from '../model/records/run-types';
+import { createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
+import { ACCOUNT } from '../store/testing/account';
+import { openPlannedStore } from '../store/testing/open-store';
+import { requirePlace } from './place';
+import { runRoute } from './route/route';
+import { createWorkbench, type Workbench } from './workbench';
+
+/** A run of 41, 41.5 and 42 gr, of which 42.5 gr is the most. */
+async function openedRun(answer: string) {
+  const { database, repository, ...plan } = await openPlannedStore({ step: ladder(['41', '41.5', '42']) });
+  const run = createRun(plan);
+  await repository.saveRun(run);
+  const asked: string[] = [];
+  const show = ({ message = '', buttons = [] }: DialogRequest) => {
+    asked.push(message);
+    buttons.find(({ label }) => label === answer)!.onPress?.();
+  };
+  /** The app begins anew: it doesn't know any more what was asked. */
+  async function start() {
+    const workbench = createWorkbench({
+      ...{ ownerUserId: ACCOUNT, database, dialogs: { show } },
+      secureStore: memorySecureStore(),
+    });
+    await workbench.open();
+    workbench.goTo(runRoute(run));
+    return workbench;
+  }
+  return { workbench: await start(), start, asked };
+}
+
+type Save = (workbench: Workbench, words: string) => Promise<boolean>;
+
+const ofRun =
+  (change: (run: DevelopmentRun, words: string) => DevelopmentRun): Save =>
+  ({ do: bench }, words) =>
+    bench.saveRun((run) => ({ ...change(run, words), updatedAt: new Date().toISOString() }));
+
+const inRevision =
+  (change: (words: string) => object): Save =>
+  (workbench, words) => {
+    const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
+    const [step] = steps;
+    const [point, ...points] = step!.testPoints;
+    const testPoints = [{ ...point!, ...change(words) }, ...points];
+    const content = { title, fixedRecipe, safetyEnvelope, steps: [{ ...step!, testPoints }] };
+    return workbench.do.commitRevision(content, 'Written');
+  };
+
+const SAVES: Record<string, Save> = {
+  'a run’s name': ofRun((run, label) => ({ ...run, label })),
+  'who shot it': ofRun((run, shooter) => ({ ...run, shooter })),
+  'notes on a result': ofRun((run, notes) => ({
+    ...run,
+    results: run.results.map((result, i) => (i === 0 ? { ...result, notes } : result)),
+  })),
+  'a member that nobody has thought of yet': ofRun((run, text) => ({ ...run, later: { said: [text] } })),
+  'notes at a test point': inRevision((notes) => ({ notes })),
+  'a test point’s label': inRevision((label) => ({ label })),
+  'the name of a branch': ({ do: bench }, words) => bench.branchPlan(words, `Branch: ${words}`),
+  'the name of a template': (workbench, words) => {
+    const { steps } = requirePlace('plan', workbench.place()).revision;
+    return workbench.do.saveAsTemplate(words, false, steps);
+  },
+  'a sheet or file that is kept with the run': (workbench, words) => {
+    const { run } = requirePlace('run', workbench.place());
+    const payload = { rows: [{ caption: words }] };
+    return workbench.do.recordEvidence(
+      createDevelopmentEvidenceEnvelope({ run, kind: 'controlled_form', payload }),
+    );
+  },
+};
+
+test.each(Object.entries(SAVES))(
+  '%s is read for charges when it is saved, and asked about once',
+  async (_, save) => {
+    const refused = await openedRun('CHANGE THEM');
+    expect(await save(refused.workbench, '45.5 gr today')).toBe(false);
+    expect(refused.asked).toEqual([expect.stringContaining('“45.5 gr” is written here, and 42.5 gr')]);
+
+    const { workbench, asked } = await openedRun('YES, KEEP THEM');
+    expect(await save(workbench, 'Cold and 5 rounds left of lot 45')).toBe(true);
+    expect(asked).toEqual([]);
+    expect(await save(workbench, '45.5 gr today')).toBe(true);
+    expect(await save(workbench, '45.5 gr today')).toBe(true);
+    expect(asked).toHaveLength(1);
+  },
+);
+
+test('what stands at a test point is held to its charge, and what was asked elsewhere isn’t asked again', async () => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const save = SAVES['notes on a result']!;
+  expect([await save(workbench, 'Really 42 gr'), await save(workbench, '41 gr shot well')]).toEqual([
+    false,
+    true,
+  ]);
+  expect(asked).toEqual([expect.stringContaining('“42 gr” is written here, and these rounds have 41 gr')]);
+  // The label of another point.
+  expect([await save(workbench, '42 gr'), asked.length]).toEqual([false, 2]);
+  workbench.standBy('Really 42 gr');
+  expect(await save(workbench, 'Really 42 gr')).toBe(true);
+});
+
+test('what was settled once is asked of nobody who goes on with it later', async () => {
+  const { workbench, start, asked } = await openedRun('YES, KEEP THEM');
+  await SAVES['a run’s name']!(workbench, 'No 45 gr');
+  await SAVES['the name of a branch']!(workbench, 'Never 45 gr');
+  expect(asked).toHaveLength(2);
+  const later = await start();
+  for (const copy of [later.do.createBatches, later.do.repeatRun]) expect(await copy()).toBe(true);
+  const { plan } = requirePlace('plan', later.place());
+  later.goTo({ view: 'plan', rifleProjectileProfileId: plan.rifleProjectileProfileId, planId: plan.id });
+  expect(await SAVES['notes at a test point']!(later, 'Cold')).toBe(true);
+  expect(asked).toHaveLength(2);
+});
+
+test('what a plan’s owner has said of its points as a whole isn’t asked of each', async () => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
+  const compared = ladder(['Case of 42 gr', 'Lapua'], { variable: 'custom', customVariable: 'Case' });
+  const content = { title, safetyEnvelope, ...withChargesSaid({ fixedRecipe, steps: [compared] }) };
+  expect(await workbench.do.commitRevision(content, 'Cases')).toBe(true);
+  expect(asked).toEqual([]);
+});

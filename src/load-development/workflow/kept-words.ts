@@ -1,0 +1,103 @@
+import type { Question } from '../../core/asking';
+import { chargeBeside } from '../../records/charge-words';
+import { notesDoubt } from '../../records/known-charge';
+import { keepQuestion } from '../../records/written-charges';
+import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
+import { mostPublished, type RoundCharge } from '../model/plans/round-charge';
+import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+
+// What is written in a record stands beside charges sooner or later: on a page, a sheet, a box or the other phone. So whatever is saved is
+// read for it, all of its texts: none has to be named here.
+
+interface Words {
+  text: string;
+  /** The test point at which they stand; empty where they stand at none. */
+  pointId: string;
+}
+
+/** "45.5gr" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
+const isWritten = (text: string): boolean =>
+  /\s/.test(text) ? /\d|gr/i.test(text) : text.length < 20 && !/-.*-/.test(text) && /\d\p{L}|gr/iu.test(text);
+
+/** What a record says that it didn't say before. Parts that stayed are the same objects, so a long history costs nothing. */
+function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
+  if (value === before) return [];
+  if (typeof value === 'string') return isWritten(value) ? [{ text: value.trim(), pointId: at }] : [];
+  if (Array.isArray(value)) {
+    const known = listOf(before);
+    return value.flatMap((each, i) => wordsIn(each, known[i], at));
+  }
+  // A quantity is compared as the number that it is.
+  if (!isRecord(value) || 'canonicalDecimal' in value) return [];
+  const known = membersOf(before);
+  const pointId = textOf(value.testPointId) || ('shotsPlanned' in value ? textOf(value.id) : at);
+  return Object.entries(value).flatMap(([member, each]) => wordsIn(each, known[member], pointId));
+}
+
+/**
+ * The app writes on with its owner's words: "Charge ladder - run 1", "Branch: Another primer", "Reusable workflow from Summer", and "45 gr"
+ * where a number was typed.
+ */
+export const repeats =
+  (text: string) =>
+  (known: string): boolean =>
+    text === known ||
+    text === `${known} gr` ||
+    text.startsWith(`${known} - `) ||
+    [': ', ' from '].some((by) => text.endsWith(by + known));
+
+/** Whether the same was said there of the same rounds, or of all. */
+const isSaidIn = (record: object | null | undefined, { text, pointId }: Words): boolean =>
+  wordsIn(record)
+    .filter((known) => ['', pointId].includes(known.pointId))
+    .some((known) => repeats(text)(known.text));
+
+export interface KeptRecord {
+  record: object;
+  stored?: object;
+}
+
+/**
+ * The first words that give more powder than is published for these rounds, or another charge than those that they stand at. What stood
+ * there before, or is copied from what lies open, was read then.
+ */
+export function doubtfulWords(
+  kept: readonly KeptRecord[],
+  open: readonly (object | null)[],
+  roundsBeside: () => readonly RoundCharge[],
+  bulletWeightGrains: number,
+  isStoodBy: (text: string) => boolean,
+): { text: string; question: Question } | undefined {
+  const read = new Set<string>();
+  let rounds: readonly RoundCharge[] | undefined;
+  for (const { record, stored } of kept) {
+    for (const words of wordsIn(record, stored)) {
+      const { text, pointId } = words;
+      if (read.has(`${pointId} ${text}`)) continue;
+      read.add(`${pointId} ${text}`);
+      rounds ??= roundsBeside();
+      const message = doubtOf(text, rounds, pointId, bulletWeightGrains);
+      const isNew = message && !isStoodBy(text) && ![stored, ...open].some((each) => isSaidIn(each, words));
+      if (isNew) return { text, question: keepQuestion(text, message) };
+    }
+  }
+  return undefined;
+}
+
+function doubtOf(
+  text: string,
+  rounds: readonly RoundCharge[],
+  pointId: string,
+  bulletGrains: number,
+): string | undefined {
+  const round = rounds.find(({ point }) => point.id === pointId);
+  const published = mostPublished(round ? [round] : rounds);
+  const above =
+    published && notesDoubt(text, { ...published, bulletWeightGrains: bulletGrains, onlyWithUnit: true });
+  if (above || !round?.charge) return above?.message;
+  const { charge, powder } = round;
+  const other = chargeBeside(text, grainsOf(charge), { bulletGrains, powder, onlyWithUnit: true });
+  return other
+    ? `“${other}” is written here, and these rounds have ${developmentQuantityLabel(charge)}. Is it right?`
+    : undefined;
+}
