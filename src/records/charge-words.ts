@@ -36,19 +36,33 @@ const UNIT_FIRST = new RegExp(
   'giu',
 );
 
+/** "42 + 1.5 gr" is what goes into the case. */
+const SUM = new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
+
+const sumsIn = (text: string): WrittenCharge[] =>
+  [...inDecimals(text).matchAll(SUM)].flatMap(([shown, one = '', more = '', unit = '']) =>
+    weighedIn(unit, decimal(one) + decimal(more)).map((grains) => ({ shown, grains })),
+  );
+
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
 export const weightsIn = (text: string): WrittenCharge[] => [
+  ...sumsIn(text),
   ...[
     ...spellingsOf(text),
     inDecimals(text).replace(SLIPPED_POINT, '$1.'),
     inDecimals(text).replace(UNIT_FIRST, '$2 $1 '),
   ].flatMap((spelling) =>
-    [...spelling.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
-      weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
-    ),
+    [...spelling.matchAll(WEIGHT)].flatMap(({ 0: shown, 1: number = '', 2: unit = '', index }) => {
+      const isOther = OTHER_WEIGHED.test(spelling.slice(index + shown.length));
+      return weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains, isOther }));
+    }),
   ),
   ...spelledOutIn(text),
 ];
+
+/** "52.5 gr of water" and "55 gr bullets" say themselves that they are no powder. */
+const OTHER_WEIGHED =
+  /^\s*(?:(?:of|de|van|av)\s+)?(?:h2o|water|wasser|vatten|vand?n|eau|agua|bullets?|gescho(?:ss|ß)|kugel|kul[ae]|kogel|projecti?l|balle|bala)/iu;
 
 /** "Three grams" are as much as a rifle takes. */
 const GRAMS = [
@@ -121,6 +135,16 @@ export const isAbove = (grains: number, most: number, upTo = 2): boolean =>
 /** Much more stands beside charges of plans that compare bullets: 55 gr beside a maximum of 28 gr. */
 export const HOT = 1.25;
 
+/** The lightest bullet there is. */
+const LEAST_BULLET_GRAINS = 17;
+
+/**
+ * Beside a reduced charge twice as much may fit into the case. A weight that no bullet for this rifle has is powder, however much it
+ * is.
+ */
+const isTooLightForBullet = ({ grains, isOther }: WrittenCharge, bulletGrains: number): boolean =>
+  !isOther && grains < (bulletGrains / 2 || LEAST_BULLET_GRAINS);
+
 /** "60 thou" is no charge, and neither are 800 m/s or the 25.12.2031. */
 const WHOLE_NUMBER = `${DIGITS}${/(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/u.source}`;
 const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
@@ -132,7 +156,7 @@ const numbersIn = (words: string): string[] => [
   ...new Set(spellingsOf(words.replace(DATE, ' ')).flatMap((text) => text.match(NUMBER) ?? [])),
 ];
 
-const MAXIMUM = /(?<![\p{L}\d-])m[aá](?:x|ks)\p{L}*/u.source;
+const MAXIMUM = /(?<![\p{L}\d-])(?:m[aá](?:x|ks)|book|\p{L}*buch|manual)\p{L}*/u.source;
 const MORE =
   /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|m[aá]s|över|mer)(?!\p{L}))/u
     .source;
@@ -148,7 +172,7 @@ const SOME_GRAINS = `(?:(?:\\d\\/)?${DIGITS}[\\s.-]*)?${UNIT}`;
 const BY_WEIGHT = pastMaximumBy(SOME_GRAINS);
 const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?)`);
 
-/** "max + 1 gr" and "1 over the published max" are more than any maximum. */
+/** "max + 1 gr", "1 over the published max" and "2 gr über dem Buch" are more than any maximum. */
 const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefined =>
   inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
@@ -198,6 +222,8 @@ const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? []
 export interface WrittenCharge {
   shown: string;
   grains: number;
+  /** Its own words call it something else than powder. */
+  isOther?: boolean;
 }
 
 /**
@@ -208,10 +234,11 @@ function chargeIn(
   words: string,
   isSuch: (grains: number) => boolean,
   { bulletGrains = 0, powder = '', onlyWithUnit = false, onlyInDigits = false }: Beside,
+  isWeighed = (_weight: WrittenCharge) => false,
 ): WrittenCharge | undefined {
   const isMeant = ({ shown, grains }: WrittenCharge) =>
     isSuch(grains) && grains !== bulletGrains && (!onlyInDigits || /\d/.test(shown));
-  const weight = weightsIn(words).find(isMeant);
+  const weight = weightsIn(words).find((each) => isMeant(each) || isWeighed(each));
   if (weight || onlyWithUnit) return weight;
   const ofPowder = partsOf(powder);
   const parts = partsOf(words);
@@ -235,7 +262,12 @@ function bareAbove(words: string, most: number, { bulletGrains, powder = '' }: B
 
 /** What reads like more than this, or than any maximum. */
 export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
-  chargeIn(words, (grains) => isAbove(grains, most, HOT), beside)?.shown ??
+  chargeIn(
+    words,
+    (grains) => isAbove(grains, most, HOT),
+    beside,
+    (weight) => weight.grains > most && isTooLightForBullet(weight, beside.bulletGrains ?? 0),
+  )?.shown ??
   pastMaximum(words, beside) ??
   tooMuchMore(words, most, beside) ??
   bareAbove(words, most, beside);

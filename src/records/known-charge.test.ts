@@ -178,6 +178,28 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   expect(notesDoubt(words, known) ?? null).toEqual(told(inNotes));
 });
 
+test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: string | null]>([
+  ['12 gr Trail Boss', 9.2, 168, '12 gr'],
+  ['12 gr Trail Boss', 9.2, 0, '12 gr'],
+  ['alle mit 3,5 g', 43, 168, '3,5 g'],
+  ['54 gr', 43, 168, '54 gr'],
+  ['110 gr Match', 43, 168, null],
+  ['55 gr Varmint', 28, 77, null],
+  ['55 gr bullets for the other rifle', 43, 168, null],
+  ['holds 56.5 gr H2O', 43, 168, null],
+  ['42 + 1,5 gr', 42, 168, '42 + 1,5 gr'],
+  ['42 gr plus 1.5 gr', 42, 168, '42 gr plus 1.5 gr'],
+  ['40 + 1.5 gr', 42, 168, null],
+  ['41 gr +/- 0.1 gr', 42, 168, null],
+  ['2 gr über dem Buch', 43, 168, '2 gr über dem Buch'],
+  ['Buchmaximum plus 2', 43, 168, 'Buchmaximum plus 2'],
+])('“%s” beside %s gr behind a bullet of %s gr', (words, mostGrains, bulletWeightGrains, told) => {
+  const known = { ofLoad: 0, bulletWeightGrains, published: { mostGrains } };
+  expect(notesDoubt(words, known)?.message ?? null).toEqual(
+    told && expect.stringContaining(`“${told}” is written here`),
+  );
+});
+
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();

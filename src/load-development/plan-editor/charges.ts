@@ -57,7 +57,7 @@ export function printedWordsDoubt(
       ({ point, by }) => !stepOrPointId || (by !== 'recipe' && [step.id, point.id].includes(stepOrPointId)),
     ),
   );
-  const known = mostPublished(rounds);
+  const known = mostPublished(rounds, words);
   return known && notesDoubt(words, known);
 }
 

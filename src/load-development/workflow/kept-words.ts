@@ -91,7 +91,7 @@ function doubtOf(
   bulletGrains: number,
 ): string | undefined {
   const round = rounds.find(({ point }) => point.id === pointId);
-  const published = mostPublished(round ? [round] : rounds);
+  const published = mostPublished(round ? [round] : rounds, text);
   const above =
     published && notesDoubt(text, { ...published, bulletWeightGrains: bulletGrains, onlyWithUnit: true });
   if (above || !round?.charge) return above?.message;

@@ -1,3 +1,4 @@
+import { isPowderNamedIn } from '../../../records/powder-names';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
@@ -70,13 +71,20 @@ export function roundCharges(
   });
 }
 
-/** The most that is published for any of these rounds, for whoever judges words beside them. */
-export const mostPublished = (rounds: readonly RoundCharge[]) =>
-  rounds
-    .flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) =>
-      maximum ? { ofLoad: 0, powder, published: { mostGrains: grainsOf(maximum) } } : [],
+/**
+ * The most that is published for any of these rounds, for whoever judges words beside them: of those whose powder the words name, where
+ * they name one.
+ */
+export function mostPublished(rounds: readonly RoundCharge[], words = '') {
+  const named = rounds.filter(({ powder }) => powder !== '' && isPowderNamedIn(words, powder));
+  return (named.length > 0 ? named : rounds)
+    .flatMap(({ charge, powder, limits: { publishedMaxCharge: maximum } }) =>
+      maximum
+        ? { ofLoad: charge ? grainsOf(charge) : 0, powder, published: { mostGrains: grainsOf(maximum) } }
+        : [],
     )
-    .sort((a, b) => b.published.mostGrains - a.published.mostGrains)[0];
+    .sort((a, b) => b.published.mostGrains - a.published.mostGrains || b.ofLoad - a.ofLoad)[0];
+}
 
 export const isDummy = ({ charge, by }: RoundCharge): boolean =>
   by !== 'value' && charge?.canonicalDecimal === '0';
