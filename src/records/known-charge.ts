@@ -3,7 +3,7 @@ import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { chargeAbove, chargeBeside, weightsIn } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
-import { powderKinship } from './powder-names';
+import { isPowderNamedIn, powderKinship } from './powder-names';
 import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 import { testedMm, type UsualLengths } from './round-lengths';
@@ -226,7 +226,7 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
 }
 
 interface KnownBesideWords
-  extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'> {
+  extends Pick<KnownCharge, 'ofLoad' | 'ofOther' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'> {
   published?: Pick<Published, 'mostGrains'>;
   /** What the rounds hold, where the words may also tell of others. */
   loaded?: number;
@@ -257,7 +257,16 @@ export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefi
   moreWrittenDoubt(name, { ...known, loaded: known.ofLoad }) ??
   (known.ofLoad > 0
     ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
-    : undefined);
+    : undefined) ??
+  formerPowderDoubt(name, known);
+
+/** A name that tells of the powder that the load had until now. */
+const formerPowderDoubt = (name: string, { ofOther }: KnownBesideWords): Doubt | undefined =>
+  ofOther?.part === 'powder' && isPowderNamedIn(name, ofOther.name)
+    ? {
+        message: `${ofOther.name} was this load’s powder until now, and its name still says so. Is it right?`,
+      }
+    : undefined;
 
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>

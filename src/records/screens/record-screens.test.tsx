@@ -803,17 +803,32 @@ test.each([
   });
 });
 
-test('a load’s name that still tells its former charge is asked about', () => {
-  const load = { id: 'l1', rifleId: 'r1', name: 'Match · 40 gr', powder: 'N150', powderChargeGrains: 40 };
+test.each([
+  [
+    'charge',
+    'Match · 40 gr',
+    'Charge',
+    '38',
+    '“40 gr” is written here, and this load has 38 gr. Is it right?',
+  ],
+  [
+    'powder',
+    'Match · N150',
+    'Powder',
+    'H4350',
+    'N150 was this load’s powder until now, and its name still says so. Is it right?',
+  ],
+])('a load’s name that still tells its former %s is asked about', (_, name, field, text, question) => {
+  const load = { id: 'l1', rifleId: 'r1', name, powder: 'N150', powderChargeGrains: 40 };
   const { latest } = openRecords(LoadRecords, {
     rifles: [tikka],
     activeRifleId: 'r1',
     loads: [load as LoadProfile],
   });
   press('EDIT');
-  type('Charge', '38');
+  type(field, text);
   press('SAVE CHANGES');
-  screen.getByText('“40 gr” is written here, and this load has 38 gr. Is it right?');
+  screen.getByText(question);
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 40 }]);
 });
 
