@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { partKind } from '../catalog/categories';
 import { ensureManualComponent } from '../components';
 import { keptByUsers } from '../part-users';
-import type { LoadProfile, RifleProfile } from '../record-types';
+import type { ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
@@ -11,6 +11,7 @@ import { emptyRifleForm, type RifleForm, rifleFormOf } from './rifle-form';
 import { type RiflePartRole, removeRiflePart, selectPersonalPart, selectRiflePart } from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
 import {
+  CONFIRMED_CLICK,
   chooseManualClickIncrement,
   chooseManualClickUnit,
   clickInForce,
@@ -314,11 +315,37 @@ test.each<[string, RifleForm, (form: RifleForm) => RifleForm]>([
   expect(documents.latest().rifles[0]).toMatchObject({ scope: '', componentAttachments: [] });
 });
 
-test('a published scope that was chosen by mistake gives the own one back', () => {
-  const wrong = catalogReply('scope_variant', 'Wrong one', scopeFacts);
-  const chosen = select(typed, ['scope', wrong], ['scope', wrong]);
-  expect(chosen.scope).toBe('Wrong one');
-  expect(removeRiflePart(chosen, 'scope')).toMatchObject({ scope: 'Old 10x', catalogReferences: {} });
+describe('what was chosen by mistake', () => {
+  const half = enterCustomManualClickIncrement(typed, '0.5');
+  const barrel = catalogReply('barrel_variant', 'Wrong one', {
+    'barrel.length_mm': 660,
+    'barrel.twist_rate_in': '1:8',
+  });
+  const chambering = catalogReply('cartridge_chambering', '6 Dasher');
+  const wrongScope = catalogReply('scope_variant', 'Wrong one', scopeFacts);
+  const deltaClick = { fieldKey: CONFIRMED_CLICK, value: 0.1, unit: 'mil' } as ComponentValue;
+  const delta = { id: 'c1', name: 'Delta', categoryCode: 'scope', values: [deltaClick] } as ComponentRecord;
+  const withDelta = selectPersonalPart(half, 'scope', delta).form;
+
+  test.each<[string, RifleForm]>([
+    ['the other unit', chooseManualClickUnit(chooseManualClickUnit(half, 'mil'), 'moa')],
+    [
+      'a published scope',
+      removeRiflePart(select(half, ['scope', wrongScope], ['scope', wrongScope]), 'scope'),
+    ],
+    ['a published barrel', removeRiflePart(select(half, ['barrel', barrel]), 'barrel')],
+    ['a published chambering', removeRiflePart(select(half, ['cartridge', chambering]), 'cartridge')],
+    ['a scope of another rifle', enterRifleText(withDelta, 'scope', 'Old 10x').form],
+  ])('gives back what stood there: %s', (_, form) => {
+    expect(form).toEqual(half);
+  });
+
+  test('leaves what was entered since', () => {
+    const corrected = { ...select(half, ['barrel', barrel]), barrel: '655' };
+    expect(removeRiflePart(corrected, 'barrel')).toMatchObject({ barrel: '655', twist: half.twist });
+    const none = selectPersonalPart(withDelta, 'scope', undefined).form;
+    expect(none).toMatchObject({ scope: '', manualClickUnit: 'moa', manualClickValue: '0.5' });
+  });
 });
 
 test.each([

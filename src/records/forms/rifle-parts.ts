@@ -7,6 +7,7 @@ import type { CatalogReference, ComponentRecord } from '../record-types';
 import { catalogAdjustmentFromReference, clickText } from '../scope-click';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
+import { remembering, undone } from './replaced-texts';
 import type { RifleForm } from './rifle-form';
 import {
   CONFIRMED_CLICK,
@@ -14,6 +15,7 @@ import {
   enterCustomManualClickIncrement,
   enterRifleText,
   returnToManualScope,
+  withChosenScope,
   withPublishedClick,
 } from './rifle-scope';
 
@@ -41,10 +43,18 @@ function withPublishedPart(
 ): FormChange<RifleForm> {
   const selected = { ...form, catalogReferences: { ...form.catalogReferences, [role]: reference } };
   const name = reference.canonicalName;
-  if (role === 'cartridge') return { form: { ...selected, caliber: name || form.caliber } };
-  if (role === 'barrel') return { form: withBarrel(selected, reference) };
+  if (role === 'cartridge') {
+    const named = { ...selected, caliber: name || form.caliber };
+    return { form: remembering(form, named, role, ['caliber']) };
+  }
+  if (role === 'barrel') {
+    const barrelled = withBarrel(selected, reference);
+    return { form: remembering(form, barrelled, role, ['barrel', 'twist', 'twistDirection']) };
+  }
   if (role !== 'scope' && role !== 'turret') return { form: selected };
-  const next = withPublishedClick(role === 'scope' ? withNewScope(form, reference) : selected);
+  const next = withPublishedClick(
+    role === 'scope' ? withChosenScope(form, withNewScope(form, reference)) : selected,
+  );
   const isComplete = catalogAdjustmentFromReference(reference, role) !== undefined;
   return {
     form: next,
@@ -64,11 +74,14 @@ function ownClickNews(before: RifleForm, after: RifleForm): string | undefined {
     : undefined;
 }
 
-/** Takes a published part out again. What was copied from it stays as the user's own entry, but for the name of a scope. */
+/**
+ * Takes a part out again, and gives back what it has replaced. What was copied from a stored one stays as the user's own entry, but for
+ * the name of a scope.
+ */
 export function removeRiflePart(form: RifleForm, role: RiflePartRole): RifleForm {
   if (role === 'scope') return returnToManualScope(form);
   const { [role]: _, ...catalogReferences } = form.catalogReferences;
-  const without = { ...withPart(form, role), catalogReferences };
+  const without = { ...undone(withPart(form, role), role), catalogReferences };
   return role === 'turret' ? withPublishedClick(without) : without;
 }
 
@@ -109,7 +122,6 @@ function withNewScope(form: RifleForm, scope: CatalogReference): RifleForm {
   return {
     ...form,
     scope: scope.canonicalName || form.scope,
-    ownScope: form.catalogReferences.scope ? form.ownScope : form.scope,
     catalogReferences: { ...catalogReferences, scope },
     componentAttachments: form.componentAttachments.filter(
       ({ role }) => role !== 'reticle' && role !== 'turret',
@@ -141,7 +153,9 @@ export function selectPersonalPart(
   component: ComponentRecord | undefined,
 ): FormChange<RifleForm> {
   if (!component) {
-    return role === 'scope' ? enterRifleText(form, 'scope', '') : { form: removeRiflePart(form, role) };
+    return role === 'scope'
+      ? enterRifleText(removeRiflePart(form, role), role, '')
+      : { form: removeRiflePart(form, role) };
   }
   const { catalogReference } = component;
   const known = catalogReference
@@ -156,8 +170,11 @@ export function selectPersonalPart(
 function nameOwnScope(form: RifleForm, { name, values }: ComponentRecord): FormChange<RifleForm> {
   const named = enterRifleText(form, 'scope', name);
   const click = values.find(({ fieldKey }) => fieldKey === CONFIRMED_CLICK);
-  if (!click) return named;
+  if (!click) return { ...named, form: withChosenScope(form, named.form) };
   const next = enterCustomManualClickIncrement(named.form, `${click.value} ${click.unit}`);
   const now = clickText(next.manualClickUnit, next.manualClickValue);
-  return { form: next, status: `Clicks now count as ${now}, as you confirmed for this scope.` };
+  return {
+    form: withChosenScope(form, next),
+    status: `Clicks now count as ${now}, as you confirmed for this scope.`,
+  };
 }

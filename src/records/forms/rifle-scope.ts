@@ -2,6 +2,7 @@ import { clickWithUnit } from '../plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment, clickText, matchingManualClickChoice } from '../scope-click';
 import type { FormChange } from './record-form';
+import { remembering, undone } from './replaced-texts';
 import { type RifleForm, rifleFormOf } from './rifle-form';
 
 const SCOPE_ROLES = ['scope', 'reticle', 'turret'];
@@ -11,9 +12,17 @@ export const CONFIRMED_CLICK = 'scope.click_value';
 
 const COMMON_INCREMENT: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil: '0.1' };
 
+const CLICK = ['manualClickUnit', 'manualClickChoice', 'manualClickValue'] as const;
+
+/** Back in the unit in which it was entered, a click is what it was. */
 export function chooseManualClickUnit(form: RifleForm, manualClickUnit: ClickUnit): RifleForm {
+  const isSame = manualClickUnit === form.manualClickUnit;
+  if (isSame && form.manualClickValue !== '') return form;
+  const { click, ...replaced } = form.replaced;
+  if (click) return { ...form, ...click.own, replaced };
   const increment = COMMON_INCREMENT[manualClickUnit];
-  return { ...form, manualClickUnit, manualClickChoice: increment, manualClickValue: increment };
+  const next = { ...form, manualClickUnit, manualClickChoice: increment, manualClickValue: increment };
+  return isSame ? next : remembering(form, next, 'click', CLICK);
 }
 
 /** A common increment, or "custom", which leaves the value to be typed. */
@@ -50,14 +59,22 @@ export function withPublishedClick(form: RifleForm): RifleForm {
   };
 }
 
-/** Returns to a scope of the user's own. The published reticle and turret go with their scope. */
+/** The form with another scope, by the catalogue or one of the user's own. */
+export const withChosenScope = (before: RifleForm, after: RifleForm): RifleForm =>
+  remembering(before, after, 'scope', ['scope', ...CLICK]);
+
+/**
+ * Returns to a scope of the user's own: to that which stood there before another one was chosen. The published reticle and turret go
+ * with their scope, and so does the click that was confirmed for it.
+ */
 export function returnToManualScope(form: RifleForm): RifleForm {
   const { scope, reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
+  const isChosen = scope !== undefined || form.replaced.scope !== undefined;
+  const own = form.replaced.scope || !scope ? undone(form, 'scope') : { ...form, scope: '' };
   return withPublishedClick({
-    ...form,
-    scope: scope ? form.ownScope : form.scope,
+    ...own,
     catalogReferences,
-    componentAttachments: scope
+    componentAttachments: isChosen
       ? form.componentAttachments.filter(({ role }) => !SCOPE_ROLES.includes(role))
       : form.componentAttachments,
   });
@@ -72,14 +89,18 @@ export function enterRifleText(form: RifleForm, key: string, text: string): Form
 /** Another name means another scope, so the published one is given up, and its click with it. */
 function enterScope(form: RifleForm, scope: string): FormChange<RifleForm> {
   const publishedName = form.catalogReferences.scope?.canonicalName;
-  if (!publishedName || scope.trim() === publishedName) return { form: withTypedScope(form, scope) };
+  const chosenName = publishedName ?? (form.replaced.scope && form.scope.trim());
+  if (!chosenName || scope.trim() === chosenName) return { form: withTypedScope(form, scope) };
   const renamed = { ...returnToManualScope(form), scope };
   const [before, now] = [form, renamed]
     .map(clickInForce)
     .map((click) => clickText(click.clickUnit, click.clickValue));
   if (before === now) return { form: renamed };
   const next = now ? `Clicks now count as ${now}: check them.` : 'Enter what one click of this scope is.';
-  return { form: renamed, status: `The published ${before} click went with the scope’s old name. ${next}` };
+  return {
+    form: renamed,
+    status: `The ${publishedName ? 'published ' : ''}${before} click went with the scope’s old name. ${next}`,
+  };
 }
 
 /**
