@@ -202,4 +202,8 @@ test('another bullet name gives up the published projectile with its values', ()
   expect(renamed.form).toMatchObject({ bullet: 'Karoo 14', weight: '', bc: '', publishedG7FactKey: '' });
   expect(renamed.form.catalogReferences).toEqual({});
   expect(renamed.status).toMatch(/changed manually/);
+  const measured = { ...selected, bc: '0.274' };
+  const slipped = enterLoadText(measured, 'bullet', 'Karoo 140,').form;
+  expect(slipped.bc).toBe('');
+  expect(enterLoadText(slipped, 'bullet', 'Karoo 140').form).toEqual(measured);
 });

@@ -35,6 +35,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     velocity: RECIPE,
     charge: RECIPE,
     unshown: RECIPE,
+    replaced: 'replaced',
   },
   formOf: loadFormOf,
   // Its rifle's cartridge may have got another name meanwhile.
