@@ -3,6 +3,7 @@ import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import { isOfRun } from '../model/records/run-scope';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import { type Instant, isoTime } from '../model/values/creation';
+import { pointLabel } from '../run-editor/points';
 
 /** A run that a photo can be for. */
 export interface PhotoOption {
@@ -79,7 +80,7 @@ export function savedTargetPhotos(
     const at = run.results.findIndex(({ testPointId }) => testPointId === payload.testPointId);
     if (!isPhoto || at < 0 || !isOfRun(run, each)) return [];
     const linked = kind === 'target_photo' ? 'QR linked' : 'unlinked';
-    const label = `Point ${at + 1} · ${run.results[at]!.testPointLabel} · ${linked} · record only`;
+    const label = `Point ${at + 1} · ${pointLabel(run.results[at]!)} · ${linked} · record only`;
     return { evidence: each, label };
   });
 }

@@ -8,17 +8,17 @@ const FINDING =
 /** The same analysis with one more candidate: a test point that the owner prefers to what the rule has found. */
 export function analysisWithChosenPoint(
   { analysisFingerprint: _, ...analysis }: DevelopmentAnalysis,
-  testPointId: string,
+  { id: testPointId, name }: { id: string; name: string },
   createdAt: string,
 ): { analysis: DevelopmentAnalysis; candidate: DevelopmentCandidate } {
-  const point = analysis.pointAnalyses.find((each) => each.testPointId === testPointId);
-  if (!point) throw new Error('This test point is not part of the analysis.');
+  const isPart = analysis.pointAnalyses.some((each) => each.testPointId === testPointId);
+  if (!isPart) throw new Error('This test point is not part of the analysis.');
   const candidate: DevelopmentCandidate = {
     id: createDevelopmentId('candidate'),
     kind: 'manual_review',
     testPointIds: [testPointId],
     centreTestPointId: testPointId,
-    title: `Your own choice: ${point.label}`,
+    title: `Your own choice: ${name}`,
     finding: FINDING,
     evidenceLevel: 'inconclusive',
     exclusionSensitive: false,

@@ -7,7 +7,8 @@ import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { EvidenceEnvelope } from '../../model/records/evidence-types';
-import { useBench } from '../bench-context';
+import { useBench, usePlace } from '../bench-context';
+import { usePointName } from '../point-name';
 import { useOriginal } from './use-original';
 
 const ELSEWHERE = 'Metadata retained; original bytes are not available on this device yet.';
@@ -29,8 +30,13 @@ function SavedAttachment({ attachment }: { attachment: EvidenceEnvelope }) {
   const { attachments } = useBench();
   const outcome = useOutcome('Attachment could not be opened.');
   const original = useOriginal(attachment);
-  const { title, mimeType, testPointLabels } = attachment.payload;
-  const points = listOf(testPointLabels).map(textOf).join(', ') || 'Run only';
+  const { run } = usePlace();
+  const nameOf = usePointName();
+  const { title, mimeType, testPointIds } = attachment.payload;
+  const points = run?.results
+    .filter(({ testPointId }) => listOf(testPointIds).includes(testPointId))
+    .map(nameOf)
+    .join(', ');
 
   async function open(uri: string): Promise<string> {
     await attachments.share(uri, attachment);
@@ -40,7 +46,7 @@ function SavedAttachment({ attachment }: { attachment: EvidenceEnvelope }) {
   return (
     <LdCard>
       <Text style={common.subheading}>{textOf(title)}</Text>
-      <Text style={common.muted}>{`${textOf(mimeType)} · ${points} · record-only`}</Text>
+      <Text style={common.muted}>{`${textOf(mimeType)} · ${points || 'Run only'} · record-only`}</Text>
       {original === null && <Text style={common.text}>{ELSEWHERE}</Text>}
       {original && (
         <LdButton

@@ -4,8 +4,10 @@ import { FullPage } from '../../../ui/FullPage';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { quoted } from '../../model/plans/point-words';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import { isOfRun } from '../../model/records/run-scope';
+import { numberedPoint, pointNames } from '../../run-editor/points';
 import type { ServerTargetRecord } from '../../workbench/desks/targets/linked-target-lookup';
 
 interface ServerTargetRecordViewProps {
@@ -28,10 +30,11 @@ export function ServerTargetRecordView({ result, onClose }: ServerTargetRecordVi
   const run = snapshot.runs.find(({ id }) => id === assignment.runId);
   if (!plan || !revision || !run) return null;
   const evidence = snapshot.evidence.filter((each) => isOfRun(run, each));
+  const names = pointNames(revision);
   const lines = [
     `Original revision ${revision.revisionNumber} · ${revision.createdAt}`,
     `Run: ${run.label}`,
-    `Target: ${assignment.testPointLabel}`,
+    `Target: ${names.get(assignment.testPointId) ?? quoted(assignment.testPointLabel)}`,
     `Printed: ${printInstance.createdAt}`,
   ];
   return (
@@ -52,9 +55,9 @@ export function ServerTargetRecordView({ result, onClose }: ServerTargetRecordVi
         {run.notes !== '' && <Text style={common.text}>{run.notes}</Text>}
         <LdCard>
           <Text style={common.subheading}>Recorded point notes</Text>
-          {run.results.map(({ id, testPointLabel, notes }) => (
-            <Text key={id} style={common.text}>
-              {`${testPointLabel}: ${notes || 'No point notes recorded.'}`}
+          {run.results.map((result) => (
+            <Text key={result.id} style={common.text}>
+              {`${numberedPoint(result, names)}: ${result.notes || 'No point notes recorded.'}`}
             </Text>
           ))}
         </LdCard>

@@ -5,6 +5,7 @@ import {
 } from '../../model/analysis/currency';
 import { createDevelopmentDecision, rejectedPoints } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
+import { roundCharges, roundName } from '../../model/plans/round-charge';
 import type {
   DecisionChoice,
   DevelopmentAiAudit,
@@ -87,10 +88,12 @@ export const ANALYSIS_OPERATIONS = {
   ),
   /** Where the owner would rather load another point than the one that the rule has found. */
   choosePoint: inStep('Choose a tested point', (place, testPointId: string) => {
-    const { analysis: last, snapshot } = place;
+    const { analysis: last, snapshot, revision, step } = place;
     assertCurrentAnalysisForCandidateDecision(last, isAnalysisStale(place));
     const createdAt = timeAfter([last!]);
-    const { analysis, candidate } = analysisWithChosenPoint(last!, testPointId, createdAt);
+    const round = roundCharges(revision, step).find(({ point }) => point.id === testPointId);
+    const chosen = { id: testPointId, name: round ? roundName(round) : '' };
+    const { analysis, candidate } = analysisWithChosenPoint(last!, chosen, createdAt);
     const decision = 'selected_for_confirmation';
     const decided = decisionAfter(snapshot, { analysis, candidateId: candidate.id, decision });
     return { keep: [...kept('analyses', analysis), ...kept('decisions', decided)] };
