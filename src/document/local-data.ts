@@ -6,7 +6,7 @@ import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { PairInUse } from '../records/active-pair';
 import type { ChronographSession } from '../records/chronograph-session';
 import type { FormerRecord } from '../records/former-records';
-import type { PublishedCharge } from '../records/published-charges';
+import type { PublishedCharge, ToldMaximum } from '../records/published-charges';
 import type {
   ComponentRecord,
   EquipmentRecord,
@@ -59,6 +59,7 @@ export interface DocumentParts {
   activeLoadId: string;
   lastPair: PairInUse | null;
   publishedCharges: PublishedCharge[];
+  toldMaxima: ToldMaximum[];
   formerRecords: FormerRecord[];
   components: ComponentRecord[];
   reloadingEquipment: EquipmentRecord[];

@@ -13,7 +13,7 @@ import {
   rifles,
 } from '../records/document-parts';
 import { formerRecords } from '../records/former-records';
-import { publishedCharges } from '../records/published-charges';
+import { publishedCharges, toldMaxima } from '../records/published-charges';
 import {
   reloadBatches,
   reloadPhotoDrafts,
@@ -40,6 +40,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   activeLoadId,
   lastPair,
   publishedCharges,
+  toldMaxima,
   formerRecords,
   components,
   reloadingEquipment,

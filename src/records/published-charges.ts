@@ -1,4 +1,5 @@
 import type { PhonePart } from '../document/document-part';
+import { listPart } from '../document/items/item-part';
 import { preferStored } from '../shared/prefer-stored';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 
@@ -36,3 +37,24 @@ export const publishedCharges: PhonePart<PublishedCharge[]> = {
   empty: () => [],
   repair: (stored) => preferStored(stored, listOf(stored).filter(isPublishedCharge)),
 };
+
+/** A maximum with the revision of the plan that gave it. */
+export interface ToldMaximum extends PublishedCharge {
+  id: string;
+  revisionId: string;
+  updatedAt: string;
+}
+
+/**
+ * The same for the other phones: load development tells them nothing more while its owner has to choose between two phones' versions,
+ * and a maximum may have been lowered behind them.
+ */
+export const toldMaxima = listPart<ToldMaximum>((stored) =>
+  preferStored(
+    stored,
+    listOf(stored).filter((each): each is ToldMaximum => {
+      const { id, revisionId, updatedAt } = membersOf(each);
+      return isPublishedCharge(each) && [id, revisionId, updatedAt].every((text) => textOf(text) !== '');
+    }),
+  ),
+);

@@ -6,10 +6,7 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { TopNotice } from '../../ui/TopNotice';
 import { createDevelopmentSyncState } from './sync-state';
 
-/**
- * Two phones' versions of a run or plan wait for the owner's choice, and all news behind them with it: whoever loads by another
- * page wouldn't hear of a maximum that was lowered.
- */
+/** Two phones' versions of a run or plan wait for the owner's choice, and all of load development with them. */
 export function UndecidedVersions() {
   const { navigation } = useCore();
   const { state } = useStore(useSubject(createDevelopmentSyncState));
@@ -18,7 +15,7 @@ export function UndecidedVersions() {
   if (isPutAway && state === 'synchronized') setPutAway(false);
   if (state !== 'conflict' || isThere || isPutAway) return null;
   return (
-    <TopNotice text="Two phones have changed one run or plan. Until you choose, this phone hears nothing new of load development, not even that a maximum charge was lowered.">
+    <TopNotice text="Two phones have changed one run or plan. Until you choose, load development on this phone hears nothing of the others, and they nothing of it.">
       <View style={buttonStyles.buttonRow}>
         <Button
           label="CHOOSE NOW"

@@ -65,6 +65,7 @@ interface PlanWord extends Maximum {
   title: string;
   /** By which the owner's answer knows it: the revision that gave the number. Whoever saves the plan without touching it says nothing new. */
   id: string;
+  revisionId: string;
   /** In a version that another phone has made of the plan, and that isn't the one which counts. */
   isAside?: boolean;
 }
@@ -83,6 +84,7 @@ function wordsOfLine(plan: DevelopmentPlan, newestFirst: readonly DevelopmentRev
       title: newestFirst[0]!.title,
       powder,
       maximum,
+      revisionId: saidIn.revisionId,
       id: `${saidIn.revisionId} ${powderText(powder)}`,
     };
   });
@@ -170,6 +172,7 @@ function lowerWhileBegun(
           title: `${revision.title}, with your unsaved changes`,
           powder,
           maximum,
+          revisionId: revision.baseRevisionId,
           id: `${revision.baseRevisionId} ${powderText(powder)} ${grainsOf(maximum)}`,
           isAside: true,
         })),

@@ -1,5 +1,5 @@
 import { powderKinship } from '../../records/powder-names';
-import type { PublishedCharge } from '../../records/published-charges';
+import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
@@ -114,7 +114,12 @@ export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): strin
  * plans has compared nothing.
  */
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
-  lastWords(snapshot).map(({ plan, profile: { rifle, projectile }, title, powder, maximum }) => ({
+  lastWords(snapshot).map((word) => publishedBy(word, snapshot));
+
+function publishedBy(word: LastWord, snapshot: Plans): PublishedCharge {
+  const { plan, title, powder, maximum } = word;
+  const { rifle, projectile } = word.profile;
+  return {
     planId: plan.id,
     plan: title,
     rifleId: rifle.id,
@@ -124,4 +129,15 @@ export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
     bulletWeightGrains: projectile.weightGrains,
     powder: powderText(powder),
     mostGrains: grainsOf(maximum),
-  }));
+  };
+}
+
+/** What is saved of it, for the other phones. */
+export function maximaToTell({ begun: _, ...saved }: Plans): ToldMaximum[] {
+  const revisions = new Map(saved.revisions.map((revision) => [revision.id, revision]));
+  return lastWords(saved).flatMap((word) => {
+    const revision = revisions.get(word.revisionId);
+    const { id, revisionId } = word;
+    return revision ? { ...publishedBy(word, saved), id, revisionId, updatedAt: revision.createdAt } : [];
+  });
+}
