@@ -1,9 +1,10 @@
+import { counted } from '../../shared/words';
 import { summedUp } from '../model/analysis/told-velocities';
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
 import { labelText, variedAt, variedText } from '../model/plans/point-words';
 import { type ChargeWarnings, roundCharges, roundName } from '../model/plans/round-charge';
 import type { DevelopmentRevision } from '../model/records/plan-types';
-import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
+import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
 import { isAtPoint, pointFields } from './run-fields';
@@ -65,6 +66,19 @@ export function shotsFired(
   const numbered = highest - [...vacant].filter((number) => number < highest).length;
   const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
   return Math.max(result.actualShotsFired, Math.max(numbered, measured) + more);
+}
+
+/** Whoever sees more shots than rounds has noted some of them twice, maybe on two phones; empty where the box is unknown or held them. */
+export function moreThanLoaded(
+  shots: number,
+  { runId, testPointId }: { runId: string; testPointId: string },
+  boxes: readonly DevelopmentBatch[],
+): string {
+  const box = boxes.find((each) => each.runId === runId && each.testPointId === testPointId);
+  const loaded = box?.actualRoundsLoaded ?? 0;
+  return loaded > 0 && shots > loaded
+    ? `${counted(shots, 'shot')} for a box of ${counted(loaded, 'round')}. What was noted twice, maybe on two phones, can be left out in SHOT DISPOSITIONS.`
+    : '';
 }
 
 export const hasResults = ({

@@ -6,12 +6,15 @@ import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import type { FormField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
-import { chronographSummary, pointSummary } from '../../run-editor/points';
+import { chronographSummary, moreThanLoaded, pointSummary, shotsFired } from '../../run-editor/points';
 import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
+import { typedVelocities } from '../../run-editor/velocities';
+import { usePlace } from '../bench-context';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
@@ -90,8 +93,16 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
   );
   const velocities = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
 
+  const { snapshot, run } = usePlace();
+  const fired = useRunContent(({ draft, takenBack }) =>
+    shotsFired(result, typedVelocities(draft.velocities[id]).length, takenBack),
+  );
+  const { testPointId } = result;
+  const tooMany = moreThanLoaded(fired, { runId: run?.id ?? '', testPointId }, snapshot.developmentBatches);
+
   return (
     <>
+      {tooMany !== '' && <LdNotice warning>{tooMany}</LdNotice>}
       {recorded.length > 0 && (
         <Text
           style={common.muted}

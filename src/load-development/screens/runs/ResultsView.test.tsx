@@ -72,6 +72,22 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
   screen.getByText(since);
 });
 
+test('more shots than rounds were loaded are told where they are written down', async () => {
+  const { workbench, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const { developmentBatches } = workbench.getState().snapshot;
+  const box = developmentBatches.find((each) => each.testPointId === runs[0].results[0]!.testPointId)!;
+  await act(() => workbench.do.confirmBatch(box.id, 3, ''));
+  show(runs[0], 'results');
+  const type = (velocities: string) =>
+    fireEvent.change(screen.getByLabelText(/^Point 1, new velocities/), { target: { value: velocities } });
+  type('2700 2705 2710');
+  expect(screen.queryByText(/for a box of/)).toBeNull();
+  type('2700 2705 2710 2715');
+  screen.getByText(/^4 shots for a box of 3 rounds\./);
+});
+
 test.each(['Run notes', 'Wind / conditions'])(
   '%s that tell of more powder than is published are asked about before they are saved',
   async (field) => {
