@@ -3,7 +3,7 @@ import type { DialogRequest } from '../../platform/dialogs';
 import { memorySecureStore } from '../../testing/test-platform';
 import { fieldProblem } from '../../ui/form/fields';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
-import type { DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import { createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { emptyDatabase } from '../store/testing/open-store';
@@ -87,6 +87,15 @@ test('another variable has its own unit, where nothing was entered in the old on
     chooseVariable(step.id, 'cbto_mm'),
   );
   expect(firstStep(state).testPoints.map(({ unit }) => unit)).toEqual(['mm', 'gr']);
+  const custom = (...testPoints: DevelopmentTestPoint[]) =>
+    firstStep(
+      after(
+        changeStep(step.id, () => ({ testPoints })),
+        chooseVariable(step.id, 'custom'),
+      ),
+    ).testPoints.map(({ unit }) => unit);
+  expect(custom(empty, empty)).toEqual(['count', 'count']);
+  expect(custom(empty, point)).toEqual(['gr', 'gr']);
 });
 
 test('a length is none in grains either where the shots or the ladder were entered before', () => {

@@ -81,12 +81,14 @@ export const chooseVariable =
     return changeStep(stepId, ({ variable: before, customVariable, testPoints }) => {
       // The unit of a charge would make one of whatever is measured now.
       const isNoCharge = variable === 'custom' && before === 'powder_charge_grains';
+      // Beside values that stand in grains, "30 count" would be another measure.
+      const unitOfOthers = testPoints.find(({ value }) => value !== null)?.unit;
       const isOpen = (point: DevelopmentTestPoint) => !isLeft(point) || (isNoCharge && point.value === null);
       return {
         variable,
         customVariable: variable === 'custom' ? customVariable || 'Configuration' : null,
         testPoints: testPoints.map((point) =>
-          isOpen(point) ? { ...point, unit: isNoCharge ? 'count' : units[0]! } : point,
+          isOpen(point) ? { ...point, unit: isNoCharge ? (unitOfOthers ?? 'count') : units[0]! } : point,
         ),
       };
     })({ ...state, progressionByStepId });

@@ -3,7 +3,7 @@ import type { DialogRequest } from '../../platform/dialogs';
 import { memorySecureStore } from '../../testing/test-platform';
 import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
+import { charge, createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
 import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
 import { requirePlace } from './place';
@@ -125,4 +125,17 @@ test('what a plan’s owner has said of its points as a whole isn’t asked of e
   const content = { title, safetyEnvelope, ...withChargesSaid({ fixedRecipe, steps: [compared] }) };
   expect(await workbench.do.commitRevision(content, 'Cases')).toBe(true);
   expect(asked).toEqual([]);
+});
+
+test('the rifle’s name heads all that is printed, so it is read once the plan gives another maximum', async () => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { profile, revision } = requirePlace('plan', workbench.place());
+  const rifle = { ...profile!.rifle, name: 'Sauer, the hot 45.5 gr' };
+  await workbench.repository().saveProfile({ ...profile!, rifle, updatedAt: new Date().toISOString() });
+  await workbench.refresh();
+  expect(await SAVES['notes at a test point']!(workbench, 'Cold')).toBe(true);
+  expect(asked).toEqual([]);
+  const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('42.4') };
+  expect(await workbench.do.commitRevision({ safetyEnvelope }, 'New edition')).toBe(false);
+  expect(asked).toEqual([expect.stringContaining('“45.5 gr” is written here, and 42.4 gr')]);
 });
