@@ -36,13 +36,33 @@ const UNIT_FIRST = new RegExp(
   'giu',
 );
 
-/** "42 + 1.5 gr" is what goes into the case. */
-const SUM = new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
+/** "42 + 1.5 gr" and "42 gr + 1.5" are what goes into the case. */
+const SUMS = [
+  new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu'),
+  new RegExp(`(${DIGITS})[\\s.-]*${UNIT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*${LETTER})`, 'giu'),
+];
 
-const sumsIn = (text: string): WrittenCharge[] =>
-  [...inDecimals(text).matchAll(SUM)].flatMap(([shown, one = '', more = '', unit = '']) =>
-    weighedIn(unit, decimal(one) + decimal(more)).map((grains) => ({ shown, grains })),
+/** "2 x 8.4 gr" is a double charge. Three and more are rounds. */
+const TWICE = new RegExp(
+  `(?<![\\d.,])(?:2\\s*[x×*]|twice|double|doppelte?|zweimal)\\s*(${DIGITS})[\\s.-]*${UNIT}`,
+  'giu',
+);
+
+const sumsIn = (text: string): WrittenCharge[] => {
+  const plain = inDecimals(text);
+  const sums = SUMS.flatMap((sum) => [...plain.matchAll(sum)]).map(([shown, ...parts]) => {
+    const unit = parts.find((part) => part && !/\d/.test(part)) ?? '';
+    const weights = parts.filter((part) => /\d/.test(part ?? '')).map(decimal);
+    return { shown, unit, weight: weights.reduce((a, b) => a + b, 0) };
+  });
+  const twice = [...plain.matchAll(TWICE)].map(([shown, number = '', unit = '']) => ({
+    ...{ shown, unit },
+    weight: 2 * decimal(number),
+  }));
+  return [...sums, ...twice].flatMap(({ shown, unit, weight }) =>
+    weighedIn(unit, weight).map((grains) => ({ shown, grains })),
   );
+};
 
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
 export const weightsIn = (text: string): WrittenCharge[] => [

@@ -83,6 +83,8 @@ export function tooLittleDoubt(
   chargeGrains: number,
   load: Pick<LoadValues, 'weightGrains' | 'velocityFps'>,
 ): Doubt | undefined {
+  // A velocity in another unit is asked about itself.
+  if (doubtOf('muzzleVelocityFps', load.velocityFps)) return undefined;
   const joules = joulesPerGrain({ ...load, chargeGrains });
   const isLittle =
     joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER;

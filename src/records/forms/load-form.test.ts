@@ -206,4 +206,9 @@ test('another bullet name gives up the published projectile with its values', ()
   const slipped = enterLoadText(measured, 'bullet', 'Karoo 140,').form;
   expect(slipped.bc).toBe('');
   expect(enterLoadText(slipped, 'bullet', 'Karoo 140').form).toEqual(measured);
+
+  const own = { ...emptyLoadForm(undefined), bullet: 'Fielding 168', weight: '168', bc: '0.24' };
+  const wrong = selectProjectile(selectProjectile(own, universal).form, universal).form;
+  const typed = enterLoadText(enterLoadText(wrong, 'bullet', 'Fielding 16').form, 'bullet', 'Fielding 168');
+  expect(typed.form).toEqual(own);
 });

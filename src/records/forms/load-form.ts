@@ -234,9 +234,14 @@ const OF_PROJECTILE = [
   'catalogReferences',
 ] as const;
 
-/** What went with the published name comes back with it: it takes one key too many to lose it. */
+/** What went with a bullet's name comes back with it: it takes one key too many, or a wrong choice, to lose it. */
 function enterBullet(form: LoadForm, bullet: string): FormChange<LoadForm> {
   const { projectile, ...catalogReferences } = form.catalogReferences;
+  const own: Partial<LoadForm> = form.replaced.choice?.own ?? {};
+  if (own.bullet && bullet.trim() === own.bullet.trim()) {
+    const status = 'Your bullet is back, with what you had entered for it.';
+    return { form: { ...form, ...own, bullet, replaced: {} }, status };
+  }
   const before = undone(form, 'bullet');
   if (bullet.trim() === before.catalogReferences.projectile?.canonicalName) {
     const status =
@@ -272,8 +277,10 @@ export function selectProjectile(form: LoadForm, reply: CatalogItemDetailReply):
     lengthMm: catalogFactNumber(detail, 'projectile.length_mm'),
     diameterMm: catalogFactNumber(detail, 'projectile.diameter_mm'),
   });
+  const chosen: LoadForm = { ...fields, catalogReferences: { ...form.catalogReferences, projectile } };
+  const { bullet: _, ...replaced } = form.replaced;
   return {
-    form: { ...fields, catalogReferences: { ...form.catalogReferences, projectile }, replaced: {} },
+    form: remembering({ ...form, replaced }, chosen, 'choice', ['bullet', ...OF_PROJECTILE]),
     status: missingG7Status(listPublishedG7Options(detail.facts)),
   };
 }
