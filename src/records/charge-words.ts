@@ -42,11 +42,16 @@ const SUMS = [
   new RegExp(`(${DIGITS})[\\s.-]*${UNIT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*${LETTER})`, 'giu'),
 ];
 
-/** "2 x 8.4 gr" is a double charge. Three and more are rounds. */
-const TWICE = new RegExp(
-  `(?<![\\d.,])(?:2\\s*[x×*]|twice|double|doppelte?|zweimal)\\s*(${DIGITS})[\\s.-]*${UNIT}`,
-  'giu',
-);
+/** "2 x 8.4 gr", "8.4 gr twice" and "two throws of 8.4 gr" are a double charge. Three and more are rounds. */
+const ONCE = `(${DIGITS})[\\s.-]*${UNIT}`;
+const TWO = /(?<![\p{L}\d.,])(?:2|two|zwei)/u.source;
+const TWICE = [
+  new RegExp(
+    `(?:${TWO}\\s*(?:[x×*]|times|mal|charges|throws|scoops|ladungen)(?:\\s+of)?|twice|double|doppelte?)\\s*${ONCE}`,
+    'giu',
+  ),
+  new RegExp(`${ONCE}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`, 'giu'),
+];
 
 const sumsIn = (text: string): WrittenCharge[] => {
   const plain = inDecimals(text);
@@ -55,7 +60,7 @@ const sumsIn = (text: string): WrittenCharge[] => {
     const weights = parts.filter((part) => /\d/.test(part ?? '')).map(decimal);
     return { shown, unit, weight: weights.reduce((a, b) => a + b, 0) };
   });
-  const twice = [...plain.matchAll(TWICE)].map(([shown, number = '', unit = '']) => ({
+  const twice = TWICE.flatMap((way) => [...plain.matchAll(way)]).map(([shown, number = '', unit = '']) => ({
     ...{ shown, unit },
     weight: 2 * decimal(number),
   }));
@@ -130,9 +135,26 @@ function weighedIn(unit: string, weight: number): number[] {
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
 
+/** "Twelve grains" and "zwölf gr" are as dangerous as 12. */
+const TEN_TO_NINETEEN = [
+  'ten|zehn',
+  'eleven|elf',
+  'twelve|zwölf',
+  'thirteen|dreizehn',
+  'fourteen|vierzehn',
+  'fifteen|fünfzehn',
+  'sixteen|sechzehn',
+  'seventeen|siebzehn',
+  'eighteen|achtzehn',
+  'nineteen|neunzehn',
+].map((words) => new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:${LETTER}+\\s){0,3}gr)`, 'giu'));
+
+const withTeens = (text: string): string =>
+  /gr/i.test(text) ? TEN_TO_NINETEEN.reduce((told, word, i) => told.replace(word, `${10 + i}`), text) : text;
+
 /** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 const inDecimals = (text: string): string =>
-  text
+  withTeens(text)
     .replace(/(\d)\s+(?:(?:and|en|und|et|y)\s+)?(?:(?:a|an|een|ein)\s+)?hal(?:f|b|ve)(?!\p{L})/giu, '$1.5')
     .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
     .replace(/(\d)['’·:_](?=\d)/g, '$1.')
