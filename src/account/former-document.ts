@@ -10,14 +10,17 @@ import { withOwnerAccount } from './record-sync/state-owner';
 export const countOf = (document: LocalData): number =>
   personalItemKinds().reduce((count, kind) => count + listedItems(document, kind).length, 0);
 
-/** The former document as the new account's own. Its deletions were the former account's: what they named is gone. */
+/**
+ * The former document as the new account's own. Its deletions were the former account's: what they named is gone. What its plans say is
+ * published comes with those.
+ */
 export function takenOver(former: LocalData, current: LocalData): LocalData {
   const { serverAddress, ownerUserId } = current.settings;
   const settings = withOwnerAddress(
     { ...former.settings, serverAddress, lastSyncAt: null },
     ownerUserId ?? '',
   );
-  return withOwnerAccount({ ...former, settings, personalItemTombstones: [] }, undefined);
+  return withOwnerAccount({ ...former, settings, personalItemTombstones: [], toldMaxima: [] }, undefined);
 }
 
 /** The account's document with all that it lacks of a former one. What was chosen in it since then stands. */
