@@ -1,4 +1,6 @@
+import type { DocumentChange } from '../document/document-store';
 import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values';
+import { nowAfter } from '../shared/times';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { chargeAbove, chargeBeside, weightsIn } from './charge-words';
@@ -18,7 +20,11 @@ export interface KnownCharge {
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
   ofOther?: { part: 'powder' | 'bullet'; name: string; grains: number };
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
-  similar?: Published & { otherCartridge?: string };
+  similar?: Published & {
+    otherCartridge?: string;
+    /** Its powder may be the load's own under another name, and its bullet is no heavier. */
+    isClose?: boolean;
+  };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
   bulletWeightGrains?: number;
@@ -99,7 +105,7 @@ export function knownCharge(
   const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
   const ofBullet = ofCartridge.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
-  const alike = ofBullet.filter((said) => kinOf(said) !== 'other');
+  const close = lowest(ofBullet.filter((said) => kinOf(said) !== 'other'));
   const published = lowest([...exact, ...broughtAlong(load, publishedCharges)]);
   // One cartridge has many names. Where the bullet fits, only the owner knows whether it is another one.
   const inOther = publishedCharges
@@ -117,7 +123,9 @@ export function knownCharge(
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
-    similar: published ? undefined : (lowest(alike) ?? lowest(ofBullet) ?? lowest(inOther)),
+    similar: published
+      ? undefined
+      : (close && { ...close, isClose: true }) || lowest(ofBullet) || lowest(inOther),
   };
 }
 
@@ -214,6 +222,55 @@ export const loadNotice = (
   publishedCharges: readonly PublishedCharge[],
 ): string =>
   maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges), [load.name, load.notes]);
+
+interface Comparison {
+  /** By which the load remembers that its owner has compared the two. */
+  key: string;
+  message: string;
+}
+
+/**
+ * What is to be compared with a load's charge before anybody loads or fires it: a plan that may mean the same powder gives less. Whoever
+ * types such a charge is asked; one that came by a file, or was there before the plan, is told of until its owner has looked.
+ */
+export function comparisonOf(
+  load: Recipe & Pick<LoadProfile, 'comparedWith'>,
+  publishedCharges: readonly PublishedCharge[],
+): Comparison | undefined {
+  const known = knownCharge(load, publishedCharges);
+  const { similar } = known;
+  const { powderChargeGrains: grains } = load;
+  const message = similar?.isClose ? similarQuestion(grains, { ...known, ofLoad: 0 }) : '';
+  const key = `${grains} ${similar?.mostGrains} ${similar?.powder}`;
+  return message && load.comparedWith !== key ? { key, message } : undefined;
+}
+
+/** Keeps that the owner has compared a load's charge: whoever knows that a similar powder is another one says so once. */
+export const withCompared =
+  (loadId: string): DocumentChange =>
+  (document) => ({
+    ...document,
+    loads: document.loads.map((load) => {
+      const comparison = load.id === loadId && comparisonOf(load, document.publishedCharges);
+      return comparison
+        ? { ...load, comparedWith: comparison.key, updatedAt: nowAfter(load.updatedAt) }
+        : load;
+    }),
+  });
+
+/** A load that was just saved: where more powder, or another one, was typed, its owner has answered what there was to compare. */
+export function asCompared<Load extends Recipe & Pick<LoadProfile, 'comparedWith'>>(
+  load: Load,
+  stored: Recipe | undefined,
+  publishedCharges: readonly PublishedCharge[],
+): Load {
+  const isAsked =
+    !stored ||
+    load.powderChargeGrains > stored.powderChargeGrains ||
+    [load.powder !== stored.powder, load.bullet !== stored.bullet].includes(true);
+  const comparison = isAsked ? comparisonOf(load, publishedCharges) : undefined;
+  return comparison ? { ...load, comparedWith: comparison.key } : load;
+}
 
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {

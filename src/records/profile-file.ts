@@ -15,6 +15,7 @@ import type {
   RifleProfile,
 } from './record-types';
 import { recordNotice } from './record-words';
+import { normalizeLoads } from './repair/load';
 
 const PROFILE_FORMAT = 'QUENLARK_PERSONAL_PROFILE_V2';
 
@@ -65,7 +66,12 @@ export function personalProfileExport(
     format: PROFILE_FORMAT,
     exportedAt: nowIso(),
     rifle,
-    load: isPublishedCharge(published) ? { ...load, publishedCharge: published } : load,
+    load: {
+      ...load,
+      ...(isPublishedCharge(published) && { publishedCharge: published }),
+      // Whoever gets it compares for themselves.
+      comparedWith: undefined,
+    },
     dope: document.dopeRecords.filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id),
     components: document.components.filter(({ id }) => componentIds.has(id)),
     equipment,
@@ -97,6 +103,7 @@ export function chargeNotices(carried: Carried): string[] {
     isPublishedCharge(publishedCharge) ? [publishedCharge] : [],
   );
   const held = { ...carried, publishedCharges };
+  const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [
     ...carried.rifles.map((item) => [item.name, 'rifle', item] as const),
     ...carried.components.map((item) => [item.name, 'component', item] as const),
@@ -104,7 +111,7 @@ export function chargeNotices(carried: Carried): string[] {
     ...carried.equipmentSettings.map((item) => [item.title, 'equipmentSetting', item] as const),
   ];
   return [
-    ...carried.loads.map((load) => loadNotice(load, [])),
+    ...loads.map((load) => loadNotice(load, [])),
     ...written.map(([name, kind, item]) => {
       const notice = recordNotice(kind, item, held);
       return notice && `${textOf(name)}: ${notice}`;
@@ -177,6 +184,7 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     id: loadId,
     rifleId,
     name: `${textOf(file.load.name) || 'Imported load'} (imported)`,
+    comparedWith: undefined,
     componentAttachments: remapAttachments(file.load.componentAttachments, components.newIds),
     ...times,
   };

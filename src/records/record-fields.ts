@@ -77,6 +77,7 @@ const load: FieldsOf<LoadProfile> = {
   brass: 'brass',
   acceptedLoadProvenance: RECIPE,
   publishedCharge: 'publishedCharge',
+  comparedWith: 'comparedWith',
   verified: 'verified',
   notes: 'notes',
   catalogReferences: LOAD_PARTS,

@@ -115,6 +115,8 @@ export interface LoadProfile extends PersonalRecord {
   acceptedLoadProvenance?: AcceptedLoadOrigin;
   /** On a load out of another account's file: what a plan there says of its powder. */
   publishedCharge?: PublishedCharge;
+  /** What a plan gives for a similar powder, once its owner has compared the charge with it: see `comparisonOf`. */
+  comparedWith?: string;
   createdAt: string;
   updatedAt: string;
 }

@@ -1,7 +1,7 @@
 import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
-import { loadNotice } from './known-charge';
+import { comparisonOf, loadNotice } from './known-charge';
 import { bulletMisfit, valuesOfLoad } from './plausible-load';
 import type { LoadProfile } from './record-types';
 import { type Subject, writtenNotice } from './written-charges';
@@ -58,9 +58,8 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
   if (kind === 'load') {
     const load = item as LoadProfile;
     const wrong = bulletMisfit(textOf(load.bullet), valuesOfLoad({ ...load }));
-    return [wrong && `${wrong} Do not load or fire it.`, loadNotice(load, publishedCharges)]
-      .filter(Boolean)
-      .join(' ');
+    const above = loadNotice(load, publishedCharges) || comparisonOf(load, publishedCharges)?.message;
+    return [wrong && `${wrong} Do not load or fire it.`, above].filter(Boolean).join(' ');
   }
   const stored = membersOf(item);
   const about = ABOUT[kind](stored, document);

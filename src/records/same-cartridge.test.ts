@@ -13,6 +13,8 @@ test.each<[string, string, boolean]>([
   ['300WM', '.300 Winchester Magnum', true],
   ['8x58R Danish Krag', '8 x 58 R Danish-Krag', true],
   ['8x57 I', '8x57 IS', false],
+  ['6.5x47 Lapua', '6.5x47', true],
+  ['7x57 Mauser', '7x57R', false],
   ['.308 Winchester', '.300 Win Mag', false],
   ['6.5 Creedmoor', '6.5x55 SE', false],
   ['', '', false],

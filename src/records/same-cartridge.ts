@@ -36,9 +36,13 @@ function plainName(cartridge: string | null | undefined): string {
 
 /** Whether two names surely mean one cartridge, so that what is published for one holds for the other. */
 export function isSameCartridge(one: string | null | undefined, other: string | null | undefined): boolean {
-  const name = bareName(plainName(one));
-  return name !== '' && name === bareName(plainName(other));
+  const [a, b] = [plainName(one), plainName(other)];
+  return (bareName(a) !== '' && bareName(a) === bareName(b)) || isMeasuredAs(a, b) || isMeasuredAs(b, a);
 }
+
+/** "6.5x47" says as much as "6.5x47 Lapua": its measures tell a case. */
+const isMeasuredAs = (short: string, long: string): boolean =>
+  /^\d+(?:\.\d+)?x\d+r?$/.test(short) && long.startsWith(`${short} `);
 
 type Answers = Pick<RifleProfile, 'cartridgeAnswers'>;
 

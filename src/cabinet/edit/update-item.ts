@@ -6,6 +6,7 @@ import type { Equipped } from '../../records/components';
 import { asPublished, equippedLoad } from '../../records/forms/load-saving';
 import { equippedRifle } from '../../records/forms/rifle-saving';
 import { withOwnScope } from '../../records/forms/rifle-scope';
+import { asCompared } from '../../records/known-charge';
 import { RECORD_FIELDS } from '../../records/record-fields';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { withReplaced } from '../../records/replaced-values';
@@ -94,7 +95,10 @@ type Derive = (values: Stored, stored: Stored, document: LocalData, at: string) 
 /** What follows from an edit without being typed. */
 const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
   rifle: (values, stored) => withOwnScope(asRifle({ ...stored, ...values }), asRifle(stored)),
-  load: (values, stored) => asPublished(asLoad({ ...stored, ...values }), asLoad(stored)),
+  load: (values, stored, { publishedCharges }) => {
+    const load = asPublished(asLoad({ ...stored, ...values }), asLoad(stored));
+    return { ...asCompared(load, asLoad(stored), publishedCharges) };
+  },
   component: (values, stored, _document, at) => stampSpecifications(values, stored, at),
   reloadBatch: (values, stored, _document, at) => editReloadBatchRow(stored, values, at),
   chronographSession: withStatistics,

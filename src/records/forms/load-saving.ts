@@ -13,6 +13,7 @@ import {
   type Equipped,
   type KnownParts,
 } from '../components';
+import { asCompared } from '../known-charge';
 import { RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
 import { isSurelyFor } from '../renamed-cartridge';
@@ -150,7 +151,8 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
       stored &&
       !isEntered(RECIPE) &&
       normalizeChambering(stored.cartridge) === normalizeChambering(chambering);
-    const load = loadRecord(form, id, isKept ? stored.cartridge : chambering, stored);
+    const typed = loadRecord(form, id, isKept ? stored.cartridge : chambering, stored);
+    const load = asCompared(typed, stored, document.publishedCharges);
     const { components, record } = equippedLoad(document, load, stored);
     const saved = { ...document, components, loads: withRecord(document.loads, record) };
     return isOfFormerBarrel(form, document)

@@ -38,6 +38,7 @@ import {
   pinnedRifle,
 } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
+import { comparisonOf, withCompared } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';
@@ -79,6 +80,7 @@ export function LoadRecords(screen: RecordScreenProps) {
   const isForFormerBarrel = isUntouched && !isStored && form.cartridge !== (rifle?.caliber ?? '');
   if (rifleId !== form.rifleId || isForFormerBarrel) recordForm.followUse(emptyLoadForm(rifle));
 
+  const compare = useEvent(({ id }: LoadProfile) => screen.documents.update(withCompared(id)));
   const activate = useEvent((load: LoadProfile) => {
     const misfit = rifle && misfitNotice(rifle, load);
     if (misfit) screen.dialogs.show(misfit);
@@ -100,6 +102,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       loads={own}
       onEdit={edit}
       onUse={activate}
+      onCompared={compare}
       document={document}
     />
   ) : (
@@ -238,6 +241,7 @@ interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7'> {
   activeLoadId: string | undefined;
   onUse: (load: LoadProfile) => void;
   onEdit: (load: LoadProfile) => void;
+  onCompared: (load: LoadProfile) => void;
 }
 
 /** What wasn't measured yet isn't told as 0. */
@@ -258,7 +262,7 @@ const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadP
     .join(' | ');
 
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
-  const { loads, document, activeLoadId, calibratedBcG7, onUse, onEdit } = props;
+  const { loads, document, activeLoadId, calibratedBcG7, onUse, onEdit, onCompared } = props;
   const { chronographSessions, settings } = document;
   if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
   return (
@@ -285,6 +289,9 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           />
           <AcceptedRecipe load={load} />
           <ChargeNotice document={document} item={load} kind="load" />
+          {comparisonOf(load, document.publishedCharges) && (
+            <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
+          )}
         </ProfileCard>
       )}
     </FewAtFirst>

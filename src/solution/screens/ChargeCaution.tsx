@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { knownCharge, maximumNotice } from '../../records/known-charge';
+import { comparisonOf, knownCharge, maximumNotice } from '../../records/known-charge';
 import { firingContext } from '../firing-context';
 import { CautionLine } from './CautionLine';
 
@@ -11,12 +11,15 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
   const { open } = useSubject(createFormRequests);
   const load = useDocument((document) => firingContext(document).activeLoad);
   const published = useDocument((document) => document.publishedCharges);
-  const [ofCharge, ofWords] = useMemo(() => {
+  const [ofCharge, ofWords, toCompare] = useMemo(() => {
     if (!load) return [];
     const known = knownCharge(load, published);
-    return [[], [load.name, load.notes]].map((words) => maximumNotice(load.powderChargeGrains, known, words));
+    const notices = [[], [load.name, load.notes]].map((words) =>
+      maximumNotice(load.powderChargeGrains, known, words),
+    );
+    return [...notices, comparisonOf(load, published)?.message];
   }, [load, published]);
-  const message = ofCharge || ofWords;
+  const message = ofCharge || ofWords || toCompare;
   if (!load || !message) return null;
   const check = () =>
     platform.dialogs.show({
@@ -30,6 +33,8 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
     });
   const text = ofCharge
     ? 'Charge above the published maximum.'
-    : 'Its name or notes tell of a charge above the published maximum.';
+    : ofWords
+      ? 'Its name or notes tell of a charge above the published maximum.'
+      : 'Compare its charge with what is published for a similar powder.';
   return <CautionLine onPress={check} onStrong={onStrong} text={text} />;
 }
