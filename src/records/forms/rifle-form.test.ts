@@ -349,7 +349,7 @@ describe('what was chosen by mistake', () => {
 });
 
 test.each([
-  ['rifle', ['scope', 'reticle'], 'Veld'],
+  ['rifle', ['scope', 'reticle'], 'R'],
   ['scope', ['rifle'], ''],
 ] as const)('a published %s can be taken out of the record', (role, left, told) => {
   const veld = select(scoped, ['rifle', catalogReply('rifle_variant', 'Veld')]);

@@ -85,20 +85,29 @@ export function removeRiflePart(form: RifleForm, role: RiflePartRole): RifleForm
   return role === 'turret' ? withPublishedClick(without) : without;
 }
 
+/** Taken out again, a published rifle gives back what its owner had entered; what it filled in stays. */
+function withBaseRifle(before: RifleForm, after: RifleForm): RifleForm {
+  const { barrel: _, cartridge: __, ...replaced } = before.replaced;
+  const own = OF_RIFLE.filter((key) => before[key].trim() !== '');
+  return remembering({ ...before, replaced }, after, 'rifle', own);
+}
+
+const OF_RIFLE = ['name', 'make', 'model', 'caliber', 'barrel', 'twist', 'twistDirection'] as const;
+
 function selectBaseRifle(form: RifleForm, reply: CatalogItemDetailReply): FormChange<RifleForm> {
   const reference = catalogReferenceFromDetail(reply);
   const selection = applyBaseRifleCatalogSelection(form, { reference, detailOrSnapshot: reply.detail });
   const { warnings, clearedReferenceRoles, clearedAttachmentRoles } = selection;
   if (warnings.length) {
     return {
-      form: selection.form,
+      form: withBaseRifle(form, selection.form),
       status: warnings.join(' '),
       notice: { title: 'Verify missing rifle facts', message: warnings.join('\n') },
     };
   }
   const hasCleared = clearedReferenceRoles.length + clearedAttachmentRoles.length > 0;
   return {
-    form: selection.form,
+    form: withBaseRifle(form, selection.form),
     status: hasCleared ? 'Rifle changed. Old chambering-dependent parts were cleared.' : undefined,
   };
 }
