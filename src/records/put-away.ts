@@ -14,6 +14,12 @@ export interface PutAway {
   restore?: string;
 }
 
+/** The rifle in use again, with the load that was last used with it. */
+export const backInUse = (document: LocalData, activeRifleId: string): LocalData => {
+  const { rifleId = '', loadId = '' } = document.lastPair ?? {};
+  return { ...document, activeRifleId, activeLoadId: rifleId === activeRifleId ? loadId : '' };
+};
+
 export function putAwayFromUse(document: LocalData): PutAway | undefined {
   const { lastPair, activeLoadId } = document;
   if (!lastPair) return undefined;

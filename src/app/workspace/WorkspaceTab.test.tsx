@@ -236,6 +236,21 @@ test('a load in use that another phone has thrown away is named, and comes back 
   screen.getByText('CALCULATE + ANNOUNCE');
 });
 
+test('a rifle that was thrown away while a load was begun for it comes back into use with that', async () => {
+  const { core, go } = openWorkspace({ ...RECORD, rifles: [exampleRifle], activeLoadId: exampleLoad.id });
+  go({ tab: 'records', recordTab: 'loads' });
+  type('Load name', 'Half');
+  const changedAt = '2026-01-10T12:00:00.000Z';
+  const lifecycle = { state: 'trashed', trashedAt: changedAt, changedAt, restoreTo: 'active' };
+  const trashed = { ...exampleRifle, lifecycle } as LocalData['rifles'][number];
+  act(() => core.documents.update((current) => ({ ...current, rifles: [trashed] })));
+  await follow(`RESTORE ${exampleRifle.name.toUpperCase()}`);
+  expect(core.documents.latest()).toMatchObject({
+    activeRifleId: exampleRifle.id,
+    activeLoadId: exampleLoad.id,
+  });
+});
+
 test('a load is begun for the rifle that was chosen since its page was last seen', async () => {
   const { core, go } = openWorkspace();
   go({ tab: 'records', recordTab: 'loads' });

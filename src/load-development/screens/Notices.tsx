@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { ask } from '../../core/asking';
 import { useCore, useDocument } from '../../core/core-context';
+import { activeRifle } from '../../records/active-pair';
 import { SAME_OR_OTHER, withCartridgeAnswer } from '../../records/renamed-cartridge';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
@@ -51,6 +52,14 @@ function OtherBarrel({ profile }: { profile: RifleProjectileProfile }) {
   );
 }
 
+/** The workbench goes on where it was left, and whoever has taken another rifle since would plan its charges for this one. */
+function OtherRifleInUse({ rifle }: Pick<RifleProjectileProfile, 'rifle'>) {
+  const inUse = useDocument(activeRifle);
+  if (!inUse || inUse.id === rifle.id) return null;
+  const text = `All of this is for ${rifle.name}. The rifle in use is ${inUse.name}: its own plans are behind RIFLE / PROJECTILE above.`;
+  return <LdNotice>{text}</LdNotice>;
+}
+
 /** What the owner must know wherever they are, and how the last save ended. */
 export function Notices() {
   const { retryRoute } = useWorkbench();
@@ -61,6 +70,7 @@ export function Notices() {
   return (
     <>
       {plan && isDevelopmentPlanHidden(plan) && <LdNotice>{HIDDEN_PLAN}</LdNotice>}
+      {profile && <OtherRifleInUse rifle={profile.rifle} />}
       {profile && <OtherBarrel profile={profile} />}
       {readback && <ReadbackNeeded {...readback} />}
       <SyncNotices />

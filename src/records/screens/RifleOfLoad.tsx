@@ -10,18 +10,19 @@ import { linkedName } from '../former-records';
 import type { LoadForm } from '../forms/load-form';
 import { isOfFormerBarrel, loadForRifle, loadSaving, pinnedRifle } from '../forms/load-saving';
 import { nameOfForm, PUT_AWAY, seenFrom } from '../forms/record-form';
+import { backInUse } from '../put-away';
 import type { RifleProfile } from '../record-types';
 import { isSurelyFor } from '../renamed-cartridge';
 import type { RecordScreenProps } from './record-screen';
 import { recordStyles } from './styles';
 import type { RecordForm } from './use-record-form';
 
-interface RifleOfLoadProps extends Pick<RecordScreenProps, 'dialogs' | 'document' | 'restore'> {
+interface RifleOfLoadProps extends Pick<RecordScreenProps, 'dialogs' | 'document' | 'documents' | 'restore'> {
   recordForm: RecordForm<LoadForm>;
 }
 
 /** Says which rifle the load is for, with the ways on where solutions use another one or none. */
-export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfLoadProps) {
+export function RifleOfLoad({ recordForm, dialogs, document, documents, restore }: RifleOfLoadProps) {
   const { draft, isChanged, goOn, startFor, take, takeAlong } = recordForm;
   const { form, untouched, isStored } = draft;
   const { rifleId } = form;
@@ -112,7 +113,11 @@ export function RifleOfLoad({ recordForm, dialogs, document, restore }: RifleOfL
         <Button
           label={`${place ? 'RESTORE' : 'GO ON FOR'} ${name.toUpperCase()}`}
           onPress={() => {
-            if (place) restore({ kind: 'rifle', id: rifleId });
+            if (place) {
+              restore({ kind: 'rifle', id: rifleId });
+              // Where no rifle is in use, whoever goes on for this one means it.
+              if (!inUse) documents.update((current) => backInUse(current, rifleId));
+            }
             goOn();
           }}
           variant="secondary"
