@@ -84,7 +84,7 @@ function isSameBullet(published: PublishedCharge, load: Recipe): boolean {
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
   (said: PublishedCharge): boolean =>
-    isSameCartridge(said.cartridge, cartridge) ||
+    [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge)) ||
     (said.rifleId === rifleId &&
       !listOf(said.otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge)));
 

@@ -11,6 +11,8 @@ export interface PublishedCharge {
   cartridge: string;
   /** What the rifle's owner has called another barrel's. */
   otherCartridges?: string[];
+  /** What the owner has called the same cartridge. */
+  alsoCalled?: string[];
   bullet: string;
   bulletWeightGrains: number;
   /** Empty where the plan names none. */

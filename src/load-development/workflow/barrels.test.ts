@@ -31,5 +31,8 @@ test.each<[caliber: string, isSame: boolean | null, refusal: string, isHeld: boo
         publishedChargesIn(workbench.getState().snapshot),
       ).published?.mostGrains;
     expect([held('6.5 mm'), held(caliber)]).toEqual([42.5, isHeld ? 42.5 : undefined]);
+    // What is the same cartridge there is the same in any rifle.
+    typed.rifleId = 'another';
+    expect(held(caliber)).toBe(isSame ? 42.5 : undefined);
   },
 );

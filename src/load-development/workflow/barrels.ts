@@ -51,17 +51,29 @@ export function isForSameCartridge(
   return !rifle || isOneCartridge(rifle, one.calibre ?? '', other.calibre ?? '') !== false;
 }
 
-/** What the owner has called another barrel's cartridge than the one that plans were made for. */
-export function otherBarrelsOf(
+/**
+ * What the owner has called another barrel's cartridge than the one that plans were made for, and what the same under another name: that
+ * holds in any rifle.
+ */
+export function otherNamesOf(
   { id, calibre }: DevelopmentRifle,
   { rifles = [] }: Pick<Plans, 'rifles'>,
-): Pick<PublishedCharge, 'otherCartridges'> {
-  const answers = rifles.find((rifle) => rifle.id === id)?.cartridgeAnswers ?? [];
+): Pick<PublishedCharge, 'otherCartridges' | 'alsoCalled'> {
   const isOwn = (name: string) => isSameCartridge(name, calibre);
-  const otherCartridges = answers
-    .filter(({ names, isSame }) => !isSame && names.some(isOwn))
-    .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
-  return otherCartridges.length > 0 ? { otherCartridges } : {};
+  const calledBy = (among: typeof rifles, wanted: boolean) =>
+    among
+      .flatMap(({ cartridgeAnswers = [] }) => cartridgeAnswers)
+      .filter(({ names, isSame }) => isSame === wanted && names.some(isOwn))
+      .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
+  const otherCartridges = calledBy(
+    rifles.filter((rifle) => rifle.id === id),
+    false,
+  );
+  const alsoCalled = calledBy(rifles, true);
+  return {
+    ...(otherCartridges.length > 0 && { otherCartridges }),
+    ...(alsoCalled.length > 0 && { alsoCalled }),
+  };
 }
 
 /** Nobody plans or loads for a barrel that the rifle hasn't any more. */

@@ -7,7 +7,7 @@ import { bareName } from '../../shared/words';
 import { type Powder, powderText } from '../model/plans/powder';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
-import { isForSameCartridge, otherBarrelsOf } from './barrels';
+import { isForSameCartridge, otherNamesOf } from './barrels';
 import {
   type LastWord,
   lastWords,
@@ -124,7 +124,7 @@ function publishedBy(word: LastWord, snapshot: Plans): PublishedCharge {
     plan: title,
     rifleId: rifle.id,
     cartridge: rifle.calibre ?? '',
-    ...otherBarrelsOf(rifle, snapshot),
+    ...otherNamesOf(rifle, snapshot),
     bullet: projectile.model,
     bulletWeightGrains: projectile.weightGrains,
     powder: powderText(powder),
