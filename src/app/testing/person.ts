@@ -107,6 +107,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const isMeant = load.owner === rifle.id && isSameCartridge(load.cartridge, rifle.texts.caliber);
       if (isMeant) ledger.write({ ...load, cartridge });
     }
+    // What was begun for the former name goes on under the new one, also on the other phone.
+    for (const work of phones.flatMap(({ works }) => works)) {
+      const isMeant = work.owner === rifle.id && isSameCartridge(work.barrel, rifle.texts.caliber);
+      if (isMeant) work.barrel = cartridge;
+    }
   }
 
   /** Answers what is asked. False: the person stays with what they were at. */
