@@ -24,6 +24,8 @@ export interface KnownCharge {
     otherCartridge?: string;
     /** Its powder may be the load's own under another name, and its bullet is no heavier. */
     isClose?: boolean;
+    /** The load's owner has compared its charge with this: nobody is asked again. */
+    isSettled?: boolean;
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
@@ -51,7 +53,7 @@ export type Recipe = Pick<
   | 'acceptedLoadProvenance'
   | 'publishedCharge'
 > &
-  Partial<Pick<LoadProfile, 'muzzleVelocityFps'>>;
+  Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith'>>;
 
 /** Of several, the lowest holds. */
 const lowest = <Said extends Published>(said: readonly Said[]): Said | undefined =>
@@ -125,7 +127,9 @@ export function knownCharge(
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
     similar: published
       ? undefined
-      : (close && { ...close, isClose: true }) || lowest(ofBullet) || lowest(inOther),
+      : (close && { ...close, isClose: true, isSettled: load.comparedWith === comparisonKey(load, close) }) ||
+        lowest(ofBullet) ||
+        lowest(inOther),
   };
 }
 
@@ -153,7 +157,10 @@ export function knownWhileEdited(
   stored: Recipe | undefined,
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge {
-  const known = knownCharge({ ...load, publishedCharge: stored?.publishedCharge }, publishedCharges);
+  const known = knownCharge(
+    { ...load, publishedCharge: stored?.publishedCharge, comparedWith: stored?.comparedWith },
+    publishedCharges,
+  );
   const grains = stored?.powderChargeGrains;
   if (!stored || !grains) return { ...known, ofLoad: 0 };
   const isSamePowder = powderKinship(load.powder, stored.powder) === 'same';
@@ -223,8 +230,11 @@ export const loadNotice = (
 ): string =>
   maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges), [load.name, load.notes]);
 
+/** By which a load remembers that its charge was compared with another powder's maximum. */
+const comparisonKey = ({ powderChargeGrains: grains }: Recipe, { mostGrains, powder }: Published): string =>
+  `${grains} ${mostGrains} ${powder}`;
+
 interface Comparison {
-  /** By which the load remembers that its owner has compared the two. */
   key: string;
   message: string;
 }
@@ -234,15 +244,14 @@ interface Comparison {
  * types such a charge is asked; one that came by a file, or was there before the plan, is told of until its owner has looked.
  */
 export function comparisonOf(
-  load: Recipe & Pick<LoadProfile, 'comparedWith'>,
+  load: Recipe,
   publishedCharges: readonly PublishedCharge[],
 ): Comparison | undefined {
   const known = knownCharge(load, publishedCharges);
   const { similar } = known;
-  const { powderChargeGrains: grains } = load;
-  const message = similar?.isClose ? similarQuestion(grains, { ...known, ofLoad: 0 }) : '';
-  const key = `${grains} ${similar?.mostGrains} ${similar?.powder}`;
-  return message && load.comparedWith !== key ? { key, message } : undefined;
+  if (!similar?.isClose || similar.isSettled) return undefined;
+  const message = similarQuestion(load.powderChargeGrains, known);
+  return message ? { key: comparisonKey(load, similar), message } : undefined;
 }
 
 /** Keeps that the owner has compared a load's charge: whoever knows that a similar powder is another one says so once. */
@@ -259,7 +268,7 @@ export const withCompared =
   });
 
 /** A load that was just saved: where more powder, or another one, was typed, its owner has answered what there was to compare. */
-export function asCompared<Load extends Recipe & Pick<LoadProfile, 'comparedWith'>>(
+export function asCompared<Load extends Recipe>(
   load: Load,
   stored: Recipe | undefined,
   publishedCharges: readonly PublishedCharge[],
@@ -274,13 +283,18 @@ export function asCompared<Load extends Recipe & Pick<LoadProfile, 'comparedWith
 
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
-  if (!similar || !isAboveMaximum(grains, similar.mostGrains) || grains <= ofLoad) return '';
+  const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
+  if (!similar || !isAboveMaximum(grains, similar.mostGrains) || isLookedAt) return '';
   const { plan, powder, bullet, mostGrains, otherCartridge } = similar;
   const [where, own] = otherCartridge
     ? [` in ${otherCartridge}`, 'cartridge, powder and bullet']
     : ['', 'powder and bullet'];
   return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${where}. Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
+
+/** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */
+export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
+  maximumNotice(grains, known) || similarQuestion(grains, known);
 
 interface KnownBesideWords
   extends Pick<KnownCharge, 'ofLoad' | 'ofOther' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'> {
@@ -360,7 +374,7 @@ const MORE_POWDER = 1.02;
 
 /** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, or 2.7 g. */
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
-  const message = maximumNotice(grains, known) || similarQuestion(grains, known);
+  const message = aboveSomeMaximum(grains, known);
   if (message) return { message };
   const { ofLoad, ofOther: other } = known;
   if (other?.grains === grains) {

@@ -41,7 +41,9 @@ test('the results that the app has exported are known again, and only what a run
   const { text } = atOnce(createDevelopmentResultsCsv(records));
   expect(read(text, run)).toEqual({
     rows: [],
-    reasons: [expect.stringMatching(/^TallowVane wrote this table itself. The run holds all .* \(5 shots\)/)],
+    reasons: [
+      expect.stringMatching(/^TallowVane wrote this table itself, and the run holds its 5 shots already/),
+    ],
   });
   expect(read(text.replace(',2735,', ',2755,'), run)).toEqual({
     rows: [],

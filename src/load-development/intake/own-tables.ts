@@ -42,7 +42,7 @@ function pointOf({ run: { results } }: RangeFile, row: Row): string | undefined 
 }
 
 const allHeld = (shots: number) =>
-  `TallowVane wrote this table itself. The run holds all that it tells of it already (${counted(shots, 'shot')}), so there is nothing to add.`;
+  `TallowVane wrote this table itself, and the run holds its ${counted(shots, 'shot')} already. Only shots are read from it: correct group sizes at their test points.`;
 const neverChanged = (shots: number) =>
   `This table gives another velocity for ${counted(shots, 'shot')} of this run. What is saved never changes: take it back under SHOT DISPOSITIONS, and type the right velocity.`;
 const NO_SHOTS = 'TallowVane wrote this table itself, and no velocity of a single shot is in it.';

@@ -144,6 +144,22 @@ test('a batch with another powder than its load’s is asked about its charge, a
   expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'N 140' }]);
 });
 
+test('rounds of a load that a similar powder’s maximum hasn’t been compared with are asked about', async () => {
+  const { documents } = openPage();
+  const plan = { planId: 'plan-1', plan: 'Winter', rifleId: 'rifle-1', cartridge: '', bullet: '' };
+  await act(async () =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'RL15' })),
+      publishedCharges: [{ ...plan, powder: 'Alliant Reloder 15', bulletWeightGrains: 140, mostGrains: 40 }],
+    })),
+  );
+  type('Lot / batch', 'A');
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText(/^The plan “Winter” gives 40 gr as the most for Alliant Reloder 15/);
+  expect(documents.latest().reloadBatches).toEqual([]);
+});
+
 test('rounds are typed in, counted at once, and saved when all of them can be read', async () => {
   const { documents } = openPage(newBatch());
   await press('EDIT IN APP');

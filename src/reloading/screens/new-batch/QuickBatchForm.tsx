@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
-import { maximumNotice } from '../../../records/known-charge';
+import { aboveSomeMaximum } from '../../../records/known-charge';
 import type { LoadProfile } from '../../../records/record-types';
 import { readNumber } from '../../../shared/numbers';
 import { membersOf } from '../../../shared/stored-values';
@@ -37,7 +37,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
   const ofLoad = useKnownForBatch({ loadId: load.id });
   const known = useKnownForBatch({ loadId: load.id, powder: texts.powder });
   // A load may hold more than is published: whoever loads more of it is asked once more.
-  const isTooMuch = maximumNotice(load.powderChargeGrains, ofLoad) !== '';
+  const isTooMuch = aboveSomeMaximum(load.powderChargeGrains, ofLoad) !== '';
   const form = useForm({
     name: NAME,
     lines: QUICK_LINES,
