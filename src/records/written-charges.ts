@@ -111,8 +111,12 @@ export interface SeenWords {
   publishedCharges: readonly PublishedCharge[];
 }
 
-/** A value is read with the unit beside it. */
-export const withUnit = (value: string, seen: object): string => `${value} ${textOf(membersOf(seen).unit)}`;
+/** A value is read with the unit beside it. What a tool throws of powder is in grains until somebody says otherwise. */
+export function withUnit(value: string, seen: object): string {
+  const { unit, title } = membersOf(seen);
+  const isOfPowder = /powder|charge|drop|throw|pulver|ladung/i.test(textOf(title));
+  return `${value} ${textOf(unit).trim() || (isOfPowder && /^\s*[\d.,]+\s*$/.test(value) ? 'gr' : '')}`;
+}
 
 /** A text in which somebody may write a charge; `wordsOf` says what is read of it together. */
 export const heldToPublished = <Key extends string, Line extends FormField<Key, string>>(

@@ -5,7 +5,7 @@ import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
 import type { CatalogReference, LoadProfile, RifleProfile } from '../../records/record-types';
 import { catalogAdjustmentFromReference, clickText } from '../../records/scope-click';
-import { type Subject, writtenDoubt } from '../../records/written-charges';
+import { type Subject, withUnit, writtenDoubt } from '../../records/written-charges';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { besideUsualDoubt, knownForBatch, valueDoubt } from '../../reloading/editor/value-doubts';
@@ -86,6 +86,7 @@ export const besidePublished =
   (aboutOf: (item: Stored, document: LocalData) => Subject | undefined, unitKey = ''): DoubtAmong =>
   (value, item, document) => {
     const about = aboutOf(item, document);
-    const words = [value, item[unitKey]].map(textOf).join(' ').trim();
+    const told = textOf(value);
+    const words = unitKey ? withUnit(told, { unit: item[unitKey], title: item.title }) : told;
     return about && writtenDoubt(words, about, document.publishedCharges);
   };

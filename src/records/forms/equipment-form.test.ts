@@ -109,6 +109,7 @@ test.each([
 test.each([
   ['load:l1', '44.5', 'gr', '“44.5 gr” is written here, and this load has 41 gr. Is it right?'],
   ['load:l1', '41', 'gr', undefined],
+  ['load:l1', '44.5', '', '“44.5 gr” is written here, and this load has 41 gr. Is it right?'],
   ['load:l1', '44.5', 'clicks', undefined],
   ['general', '44.5', 'gr', undefined],
 ])('a setting for %s of %s %s is held against the load’s charge', (appliesTo, value, unit, message) => {
