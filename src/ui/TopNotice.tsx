@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Button, buttonStyles } from './Button';
 import { MakesRoom } from './MakesRoom';
 import { body } from './styles/type';
 import { outdoorColors as colors } from './theme';
@@ -14,6 +15,23 @@ export const TopNotice = ({ text, children }: { text: string; children: ReactNod
       {children}
     </View>
   </MakesRoom>
+);
+
+interface PostponableProps {
+  text: string;
+  label: string;
+  onPress: () => void;
+  onLater: () => void;
+}
+
+/** The same with one way on, which whoever only wants clicks now may put off. */
+export const PostponableNotice = ({ text, label, onPress, onLater }: PostponableProps) => (
+  <TopNotice text={text}>
+    <View style={buttonStyles.buttonRow}>
+      <Button label={label} onPress={onPress} style={buttonStyles.buttonGrow} />
+      <Button label="LATER" onPress={onLater} style={buttonStyles.buttonGrow} variant="secondary" />
+    </View>
+  </TopNotice>
 );
 
 const styles = StyleSheet.create({

@@ -1,9 +1,7 @@
 import { useState } from 'react';
-import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useSubject } from '../../core/core-context';
-import { Button, buttonStyles } from '../../ui/Button';
-import { TopNotice } from '../../ui/TopNotice';
+import { PostponableNotice } from '../../ui/TopNotice';
 import { createDevelopmentSyncState } from './sync-state';
 
 /** Two phones' versions of a run or plan wait for the owner's choice, and all of load development with them. */
@@ -15,20 +13,11 @@ export function UndecidedVersions() {
   if (isPutAway && state === 'synchronized') setPutAway(false);
   if (state !== 'conflict' || isThere || isPutAway) return null;
   return (
-    <TopNotice text="Two phones have changed one run or plan. Until you choose, load development on this phone hears nothing of the others, and they nothing of it.">
-      <View style={buttonStyles.buttonRow}>
-        <Button
-          label="CHOOSE NOW"
-          onPress={() => navigation.goTo({ tab: 'development' })}
-          style={buttonStyles.buttonGrow}
-        />
-        <Button
-          label="LATER"
-          onPress={() => setPutAway(true)}
-          style={buttonStyles.buttonGrow}
-          variant="secondary"
-        />
-      </View>
-    </TopNotice>
+    <PostponableNotice
+      label="CHOOSE NOW"
+      onLater={() => setPutAway(true)}
+      onPress={() => navigation.goTo({ tab: 'development' })}
+      text="Two phones have changed one run or plan. Until you choose, load development on this phone hears nothing of the others, and they nothing of it."
+    />
   );
 }

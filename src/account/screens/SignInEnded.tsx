@@ -1,9 +1,7 @@
 import { useState } from 'react';
-import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useSubject } from '../../core/core-context';
-import { Button, buttonStyles } from '../../ui/Button';
-import { TopNotice } from '../../ui/TopNotice';
+import { PostponableNotice } from '../../ui/TopNotice';
 import { createAccount } from '../account';
 
 /** Who only wants clicks now puts it away for as long as the account stays open. */
@@ -13,16 +11,11 @@ export function SignInEnded() {
   const [isPutAway, setPutAway] = useState(false);
   if (!hasEnded || isPutAway) return null;
   return (
-    <TopNotice text="The server has ended this phone’s sign-in, as it does after a new password. Clicks and records are still here, but what you change stays on this phone until you sign in again.">
-      <View style={buttonStyles.buttonRow}>
-        <Button label="SIGN IN AGAIN" onPress={signInAgain} style={buttonStyles.buttonGrow} />
-        <Button
-          label="LATER"
-          onPress={() => setPutAway(true)}
-          style={buttonStyles.buttonGrow}
-          variant="secondary"
-        />
-      </View>
-    </TopNotice>
+    <PostponableNotice
+      label="SIGN IN AGAIN"
+      onLater={() => setPutAway(true)}
+      onPress={signInAgain}
+      text="The server has ended this phone’s sign-in, as it does after a new password. Clicks and records are still here, but what you change stays on this phone until you sign in again."
+    />
   );
 }
