@@ -3,6 +3,7 @@ import { partKind } from '../catalog/categories';
 import { ensureManualComponent } from '../components';
 import { keptByUsers } from '../part-users';
 import type { ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
+import { normalizeRifles } from '../repair/rifle';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
@@ -338,6 +339,22 @@ describe('what was chosen by mistake', () => {
     ['a scope of another rifle', enterRifleText(withDelta, 'scope', 'Old 10x').form],
   ])('gives back what stood there: %s', (_, form) => {
     expect(form).toEqual(half);
+  });
+
+  test('gives a scope that comes back the clicks that it had on this rifle', () => {
+    const old = { ...delta, id: 'c2', name: 'Old 10x' };
+    expect(selectPersonalPart(withDelta, 'scope', old).form).toMatchObject({
+      scope: 'Old 10x',
+      manualClickUnit: 'moa',
+      manualClickValue: '0.5',
+    });
+    // Two rifles count it differently: nobody knows which of them is right.
+    const other = normalizeRifles([
+      { id: 'r2', name: 'Other', scope: 'Delta', clickUnit: 'mil', clickValue: 0.2 },
+    ]);
+    const { form, status } = selectPersonalPart(half, 'scope', delta, other);
+    expect([form.scope, form.manualClickValue]).toEqual(['Delta', '']);
+    expect(status).toMatch(/^Your rifles count the clicks of Delta as 0\.1 MRAD and 0\.2 MRAD\./);
   });
 
   test('leaves what was entered since', () => {

@@ -1,9 +1,12 @@
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { membersOf, textOf } from '../../shared/stored-values';
+import { listed } from '../../shared/words';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE, type CatalogRole } from '../catalog/categories';
 import { catalogFactNumber, catalogFactText } from '../catalog/facts';
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
-import type { CatalogReference, ComponentRecord } from '../record-types';
+import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
 import { catalogAdjustmentFromReference, clickText } from '../scope-click';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
@@ -160,6 +163,7 @@ export function selectPersonalPart(
   form: RifleForm,
   role: PersonalPartRole,
   component: ComponentRecord | undefined,
+  rifles: readonly RifleProfile[] = [],
 ): FormChange<RifleForm> {
   if (!component) {
     return role === 'scope'
@@ -170,15 +174,32 @@ export function selectPersonalPart(
   const known = catalogReference
     ? withPublishedPart(form, role, catalogReference)
     : role === 'scope'
-      ? nameOwnScope(form, component)
+      ? nameOwnScope(form, component, rifles)
       : { form };
   return { ...known, form: withPart(known.form, role, component) };
 }
 
 /** A save attaches the scope that is named. One that was on another rifle has its click confirmed there. */
-function nameOwnScope(form: RifleForm, { name, values }: ComponentRecord): FormChange<RifleForm> {
+function nameOwnScope(
+  form: RifleForm,
+  { name, values }: ComponentRecord,
+  rifles: readonly RifleProfile[],
+): FormChange<RifleForm> {
+  // Back on the rifle that it was on, its clicks are what they were there.
+  if (textOf(membersOf(form.replaced.scope?.own).scope) === name) return { form: returnToManualScope(form) };
   const named = enterRifleText(form, 'scope', name);
   const click = values.find(({ fieldKey }) => fieldKey === CONFIRMED_CLICK);
+  const others = rifles
+    .filter((rifle) => isPersonalItemVisible(rifle) && rifle.scope === name && rifle.clickValue > 0)
+    .map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
+  const clicks = new Set(click ? [clickText(textOf(click.unit), click.value), ...others] : []);
+  if (clicks.size > 1) {
+    const open = { ...named.form, manualClickChoice: '', manualClickValue: '' };
+    return {
+      form: withChosenScope(form, open),
+      status: `Your rifles count the clicks of ${name} as ${listed([...clicks])}. Enter what one click really is.`,
+    };
+  }
   if (!click) return { ...named, form: withChosenScope(form, named.form) };
   const next = enterCustomManualClickIncrement(named.form, `${click.value} ${click.unit}`);
   const now = clickText(next.manualClickUnit, next.manualClickValue);

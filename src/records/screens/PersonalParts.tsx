@@ -51,6 +51,7 @@ export function PersonalParts({ form, document, role, onChooseRole, onChange }: 
                 form,
                 role,
                 parts.find(({ id }) => id === partId),
+                document.rifles,
               ),
             )
           }
