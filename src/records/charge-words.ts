@@ -285,12 +285,18 @@ function chargeIn(
   const ofPowder = partsOf(powder);
   const parts = partsOf(words);
   const isBare = parts.every((part) => /^\d/.test(part) || ofPowder.includes(part));
-  const followsPowder = (number: string) => ofPowder.includes(parts[parts.indexOf(number) - 1] ?? '');
+  /** "N110 18.4" and "charge 18.4" say what the number is. */
+  const isNamed = (number: string) => {
+    const before = parts[parts.indexOf(number.split(/[.,]/)[0]!) - 1] ?? '';
+    return ofPowder.includes(before) || CHARGE.test(before);
+  };
   return numbersIn(words)
-    .filter((each) => (isBare || /[.,]/.test(each) || followsPowder(each)) && !ofPowder.includes(each))
+    .filter((each) => !ofPowder.includes(each) && (isBare || /[.,]/.test(each) || isNamed(each)))
     .map((shown) => ({ shown, grains: decimal(shown) }))
-    .find(isMeant);
+    .find((each) => isMeant(each) || (isNamed(each.shown) && isWeighed(each)));
 }
+
+const CHARGE = /^(?:charges?|loads?|throws?|drops?|ladung|lading|laddning)$/;
 
 /** Fifty rounds are no charge; a number just above the maximum may well be one. */
 export const JUST_ABOVE = 1.1;

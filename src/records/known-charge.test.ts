@@ -197,13 +197,16 @@ test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: 
   ['two throws of 8.4 gr', 9.2, 220, 'two throws of 8.4 gr'],
   ['two rounds of 8.4 gr', 9.2, 220, null],
   ['twelve gr', 9.2, 220, '12 gr'],
+  ['charge 18.4', 9.2, 220, '18.4'],
+  ['N110 18.4', 9.2, 220, '18.4'],
+  ['COAL 57.4, 18 rounds', 9.2, 220, null],
   ['ten and a half grains', 9.2, 220, '10.5 grains'],
   ['ten rounds of 8.4 gr', 9.2, 220, null],
   ['41 gr +/- 0.1 gr', 42, 168, null],
   ['2 gr über dem Buch', 43, 168, '2 gr über dem Buch'],
   ['Buchmaximum plus 2', 43, 168, 'Buchmaximum plus 2'],
 ])('“%s” beside %s gr behind a bullet of %s gr', (words, mostGrains, bulletWeightGrains, told) => {
-  const known = { ofLoad: 0, bulletWeightGrains, published: { mostGrains } };
+  const known = { ofLoad: 0, bulletWeightGrains, powder: 'VV N110', published: { mostGrains } };
   expect(notesDoubt(words, known)?.message ?? null).toEqual(
     told && expect.stringContaining(`“${told}” is written here`),
   );

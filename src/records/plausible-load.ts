@@ -90,10 +90,15 @@ export function tooLittleDoubt(
     joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER;
   if (!isLittle && (joules === undefined || joules <= MOST_JOULES)) return undefined;
   const beside = isLittle ? `behind ${load.weightGrains} gr` : `for ${load.velocityFps} fps`;
-  return {
-    message: `${chargeGrains} gr of powder is too little ${beside}. Grams?`,
-    instead: String(roundTo(chargeGrains * GRAINS_PER_GRAM, 1)),
-  };
+  const what = `${chargeGrains} gr of powder is too little ${beside}.`;
+  const inGrams = chargeGrains * GRAINS_PER_GRAM;
+  const joulesInGrams = joulesPerGrain({ ...load, chargeGrains: inGrams });
+  const isCharge =
+    joulesInGrams === undefined ? inGrams < load.weightGrains : joulesInGrams >= LEAST_SMOKELESS_JOULES;
+  // Nobody is offered a charge that no case for this bullet holds.
+  return isCharge
+    ? { message: `${what} Grams?`, instead: String(roundTo(inGrams, 1)) }
+    : { message: `${what} Is it right?` };
 }
 
 /** A rimfire has a fortieth of its bullet's weight in powder, and every other rifle more. */

@@ -120,6 +120,15 @@ test.each([
   expect(() => personalProfileCopy(fileText)).toThrow(/not a compatible TallowVane/);
 });
 
+test.each(['37,2', -37.2])(
+  'a charge of %j in a file that somebody has changed is refused with its reason',
+  (charge) => {
+    const load = { powderChargeGrains: charge };
+    const file = JSON.stringify({ format: 'QUENLARK_PERSONAL_PROFILE_V2', rifle: {}, load });
+    expect(() => personalProfileCopy(file)).toThrow(`The load’s powder charge in this file is “${charge}”`);
+  },
+);
+
 test('a file with next to nothing in it is still a profile', () => {
   const fileText =
     '{"format":"QUENLARK_PERSONAL_PROFILE_V2","rifle":{},"load":{},"dope":5,"components":[null]}';

@@ -153,6 +153,7 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
   if (!isRecord(file) || file.format !== PROFILE_FORMAT || !isRecord(file.rifle) || !isRecord(file.load)) {
     throw new Error('This is not a compatible TallowVane personal-profile export.');
   }
+  requireNumbers(file.load);
   const rifleId = makeId('rifle');
   const loadId = makeId('load');
   const components = copiesOf(file.components, 'component');
@@ -219,6 +220,25 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     }),
   };
 }
+
+/** A charge that can't be read would be one that nobody knows of. */
+function requireNumbers(load: FileRecord): void {
+  for (const [member, name] of Object.entries(READ_BY_OTHERS)) {
+    const value = load[member];
+    const isNumber = typeof value === 'number' && value >= 0;
+    if (value === undefined || value === null || isNumber) continue;
+    throw new Error(
+      `The load’s ${name} in this file is “${textOf(value)}”, which is no number. Nothing was imported.`,
+    );
+  }
+}
+
+const READ_BY_OTHERS = {
+  powderChargeGrains: 'powder charge',
+  bulletWeightGrains: 'bullet weight',
+  muzzleVelocityFps: 'muzzle velocity',
+  bcG7: 'G7 coefficient',
+} as const satisfies Partial<Record<keyof LoadProfile, string>>;
 
 /** A parser's own words would tell the user nothing of what is wrong. */
 function parsed(fileText: string): unknown {
