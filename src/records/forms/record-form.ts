@@ -403,11 +403,17 @@ export const withTrueNews = <Form>(draft: RecordDraft<Form>, document: LocalData
     ? { ...draft, outcome: null }
     : draft;
 
-/** The fields as they were typed. The rest of a form, such as attached parts, is as the save left it. */
+/**
+ * The fields as they were typed. The rest of a form, such as attached parts, is as the save left it, and so is an emptied
+ * field whose value the record keeps.
+ */
 const typedTexts = <Form extends object>(
   form: Form,
   lines: RecordSaving<Form, never>['lines'],
-): Partial<Form> => Object.fromEntries(fieldsIn(lines).map(({ key }) => [key, form[key]])) as Partial<Form>;
+): Partial<Form> =>
+  Object.fromEntries(
+    fieldsIn(lines).flatMap(({ key }) => (textOf(form[key]).trim() ? [[key, form[key]]] : [])),
+  ) as Partial<Form>;
 
 /** The same entries for a new record, as far as they can be true of it. One that was deleted meanwhile is made again. */
 export const asNewRecord = <Form, Item extends PersonalRecord>(

@@ -567,6 +567,30 @@ test('a part from the catalogue joins the user’s own, and a saved part waits f
   expect(save.getAttribute('aria-disabled')).toBeNull();
 });
 
+test('half of a specification is not called saved, and one that a part keeps is shown again', () => {
+  const { latest } = openRecords(ComponentRecords);
+  const [name, value] = ['One key specification', 'Specification value'];
+  type('Part name', 'N 150');
+  type(name, 'Lot');
+  press('ADD CUSTOM COMPONENT');
+  screen.getByText(/^Enter the value, too/);
+  type(name, '');
+  type(value, '4711');
+  press('ADD CUSTOM COMPONENT');
+  screen.getByText('Enter what this is the value of.');
+  expect(latest().components).toEqual([]);
+
+  type(name, 'Lot');
+  press('ADD CUSTOM COMPONENT');
+  type(value, '');
+  type('Notes', 'half a tin');
+  press('SAVE COMPONENT');
+  expect(latest().components).toMatchObject([
+    { notes: 'half a tin', values: [{ label: 'Lot', value: 4711 }] },
+  ]);
+  expect(field(value).value).toBe('4711');
+});
+
 test('a catalogue item without a name is not said to have been added', async () => {
   const catalogClient = catalogOf(catalogReply('projectile', ' '));
   const { dialogs, latest } = openRecords(ComponentRecords, {}, { catalogClient });
