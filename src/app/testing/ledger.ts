@@ -77,6 +77,8 @@ const pairIn = (document: LocalData) => ({
 export function createLedger() {
   const entries = new Map<string, Entry>();
   let chosen = { rifle: '', load: '' };
+  /** The rifle and load that were last in use together. */
+  let last = chosen;
   const nameOf = (id: string) => entries.get(id)?.texts.name ?? (id || 'none');
 
   /** Nobody can fire a load that was made for another barrel. */
@@ -112,6 +114,13 @@ export function createLedger() {
     write: (entry: Entry) => void entries.set(entry.id, entry),
     choose(next: Partial<typeof chosen>) {
       chosen = { ...chosen, ...next };
+      if (chosen.load) last = chosen;
+    },
+    /** A rifle that is restored for a load is in use again where no other one is, with the load that it had last. */
+    bringBack(rifle: string) {
+      if (chosen.rifle) return;
+      const isThere = last.rifle === rifle && entries.get(last.load)?.state === 'active';
+      chosen = { rifle, load: isThere ? last.load : '' };
     },
     /** What is put away is no longer chosen, nor is it once it is back. */
     putAway(id: string) {
@@ -119,8 +128,9 @@ export function createLedger() {
       if (chosen.load === id) chosen = { ...chosen, load: '' };
     },
     /** Goes on with what this phone has in use. */
-    takeUp({ activeRifleId, activeLoadId }: LocalData) {
+    takeUp({ activeRifleId, activeLoadId, lastPair }: LocalData) {
       chosen = { rifle: activeRifleId, load: activeLoadId };
+      last = { rifle: lastPair?.rifleId ?? '', load: lastPair?.loadId ?? '' };
     },
 
     /** What the record says otherwise than the person meant it. */
