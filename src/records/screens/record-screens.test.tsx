@@ -908,11 +908,15 @@ test('a note that is saved on the way elsewhere chooses no other load', () => {
   expect(field('Load name').value).toBe('Match');
   expect(latest()).toMatchObject({ activeLoadId: 'l1', loads: [{}, { notes: 'calm' }] });
 
-  // Saved in its form it is chosen, and the other one is a press away.
+  // Saved in its form it is chosen, and the other one is a press away, however often it is saved.
   edit(1);
-  type('Notes', 'hot');
-  press('SAVE CHANGES');
-  expect(latest().activeLoadId).toBe('l2');
+  for (const notes of ['warm', 'hot']) {
+    type('Notes', notes);
+    press('SAVE CHANGES');
+    press('SAVE CHANGES');
+    expect(latest().activeLoadId).toBe('l2');
+    screen.getByText(/Other is the load in use now/);
+  }
   press('GO BACK TO MATCH');
   expect(latest()).toMatchObject({ activeLoadId: 'l1', loads: [{}, { notes: 'hot' }] });
   expect(screen.queryByText(/is the load in use now/)).toBeNull();
