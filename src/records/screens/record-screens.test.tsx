@@ -262,6 +262,14 @@ test('changes of a stored load are given up only when the user says so', () => {
   expect(field('Load name').value).toBe('Other');
 });
 
+test('a new load is offered the bullet and powder of one that has them', () => {
+  const bare = { ...match, id: 'l2', name: 'Bare' };
+  const loads = [{ ...match, bullet: 'Karoo 140' }, bare];
+  openRecords(LoadRecords, { rifles: [tikka], loads, activeRifleId: 'r1', activeLoadId: 'l2' });
+  press('SAME BULLET AND POWDER AS MATCH');
+  expect(field('Bullet').value).toBe('Karoo 140');
+});
+
 test('the card of a load tells what solutions use in place of its own coefficient, in the chosen units', () => {
   const load = { ...match, bcG7: 0.3, muzzleVelocityFps: 2700 };
   const settings = { ...createDefaultData().settings, velocityUnit: 'mps' as const };
