@@ -3,6 +3,7 @@ import type { Environment } from '../ballistics/environment/environment';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { isRecord, membersOf, type Stored, textOf } from '../shared/stored-values';
+import { readingNote, readPlainNumber } from '../ui/form/typed-number';
 
 type Field = keyof Environment;
 
@@ -64,7 +65,9 @@ export function createUnreadableConditions({ documents, session, subject }: Core
         .filter(([field]) => !(field in others))
         .map(([, entry]) => {
           const { label, text } = membersOf(entry);
-          return `${textOf(label)} is not a number: "${textOf(text)}".`;
+          const typed = textOf(text);
+          const fault = `${textOf(label)} is not a number: "${typed}".`;
+          return [fault, readingNote(typed, readPlainNumber)].filter(Boolean).join(' ');
         }),
   };
 }

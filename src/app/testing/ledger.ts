@@ -2,7 +2,8 @@ import { COLLECTION_OF_KIND } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
-import { isSameCartridge } from '../../records/same-cartridge';
+import type { RifleProfile } from '../../records/record-types';
+import { isOneCartridge, isSameCartridge } from '../../records/same-cartridge';
 import { membersOf, textOf } from '../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */
@@ -13,6 +14,7 @@ export const MEMBERS = {
     caliber: 'caliber',
     barrel: 'barrelLengthMm',
     zero: 'zeroDistanceM',
+    scope: 'scope',
     notes: 'notes',
   },
   load: {
@@ -23,9 +25,16 @@ export const MEMBERS = {
     powder: 'powder',
     charge: 'powderChargeGrains',
     primer: 'primer',
+    brass: 'brass',
     notes: 'notes',
   },
-  component: { name: 'name', manufacturer: 'manufacturer', partNumber: 'partNumber', notes: 'notes' },
+  component: {
+    name: 'name',
+    manufacturer: 'manufacturer',
+    model: 'model',
+    partNumber: 'partNumber',
+    notes: 'notes',
+  },
   equipment: { name: 'name', makeModel: 'makeModel', serialNumber: 'serialNumber', notes: 'notes' },
   equipmentSetting: { title: 'title', value: 'value', unit: 'unit', notes: 'notes' },
 } as const satisfies Record<string, Record<string, string>>;
@@ -77,6 +86,8 @@ const pairIn = (document: LocalData) => ({
 export function createLedger() {
   const entries = new Map<string, Entry>();
   let chosen = { rifle: '', load: '' };
+  /** The rifle and load that were last in use together. */
+  let last = chosen;
   const nameOf = (id: string) => entries.get(id)?.texts.name ?? (id || 'none');
 
   /** Nobody can fire a load that was made for another barrel. */
@@ -89,7 +100,7 @@ export function createLedger() {
     return load && !fits(load) ? { ...chosen, load: '' } : chosen;
   }
 
-  function faultsOf(entry: Entry, found: Entry | undefined): string[] {
+  function faultsOf(entry: Entry, found: Entry | undefined, rifle: Partial<RifleProfile> = {}): string[] {
     const name = `${entry.kind} ${entry.texts.name ?? entry.texts.title}`;
     if (!found) return [`${name} is gone.`];
     const faults = Object.entries(entry.texts)
@@ -97,7 +108,8 @@ export function createLedger() {
       .map(([key, text]) => `${name}: ${key} is “${found.texts[key]}”, not “${text}”.`);
     if (found.state !== entry.state) faults.push(`${name} is ${found.state}, not ${entry.state}.`);
     if (found.owner !== entry.owner) faults.push(`${name} belongs to ${nameOf(found.owner)}.`);
-    if (entry.cartridge && !isSameCartridge(found.cartridge, entry.cartridge)) {
+    // What was begun under a former name of its cartridge may still say that.
+    if (entry.cartridge && !isOneCartridge(rifle, found.cartridge, entry.cartridge)) {
       faults.push(`${name} is for ${found.cartridge}, not ${entry.cartridge}.`);
     }
     return faults;
@@ -112,6 +124,13 @@ export function createLedger() {
     write: (entry: Entry) => void entries.set(entry.id, entry),
     choose(next: Partial<typeof chosen>) {
       chosen = { ...chosen, ...next };
+      if (chosen.load) last = chosen;
+    },
+    /** A rifle that is restored for a load is in use again where no other one is, with the load that it had last. */
+    bringBack(rifle: string) {
+      if (chosen.rifle) return;
+      const isThere = last.rifle === rifle && entries.get(last.load)?.state === 'active';
+      chosen = { rifle, load: isThere ? last.load : '' };
     },
     /** What is put away is no longer chosen, nor is it once it is back. */
     putAway(id: string) {
@@ -119,8 +138,9 @@ export function createLedger() {
       if (chosen.load === id) chosen = { ...chosen, load: '' };
     },
     /** Goes on with what this phone has in use. */
-    takeUp({ activeRifleId, activeLoadId }: LocalData) {
+    takeUp({ activeRifleId, activeLoadId, lastPair }: LocalData) {
       chosen = { rifle: activeRifleId, load: activeLoadId };
+      last = { rifle: lastPair?.rifleId ?? '', load: lastPair?.loadId ?? '' };
     },
 
     /** What the record says otherwise than the person meant it. */
@@ -131,7 +151,10 @@ export function createLedger() {
       const unknown = records.filter(({ kind, id }) => kind !== 'component' && !entries.has(id));
       const [now, meant] = [pairIn(document), pair()];
       return [
-        ...[...entries.values()].flatMap((entry) => faultsOf(entry, byId.get(entry.id))),
+        ...[...entries.values()].flatMap((entry) => {
+          const rifle = document.rifles.find(({ id }) => id === entry.owner);
+          return faultsOf(entry, byId.get(entry.id), rifle);
+        }),
         ...unknown.map(({ kind, texts }) => `Nobody made the ${kind} ${texts.name ?? texts.title}.`),
         ...(['rifle', 'load'] as const)
           .filter((kind) => now[kind] !== meant[kind])

@@ -185,6 +185,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (kind !== 'load' || !rifle || rifle.state === 'active') return;
     await phone.press(`RESTORE ${nameOf(rifle).toUpperCase()}`);
     ledger.write({ ...rifle, state: 'active' });
+    ledger.bringBack(owner);
   }
 
   async function save(work: Work, button: string | RegExp = WORDS[work.kind].save): Promise<void> {

@@ -33,6 +33,7 @@ test.each<[rows: RangeDayDraftRow[], issues: string[]]>([
     [2, 3, 4].map((n) => `Row ${n} ${distance}`),
   ],
   [[typed('0,9')], ['Row 1 distance must be at least 1 m: nothing nearer can be calculated.']],
+  [[typed(' 1,200 ')], ['Row 1 distance can’t be read. Leave the comma out of thousands.']],
   [[typed('300'), typed('300.04')], ['Row 2 duplicates the 300 m distance.']],
   [[typed('300'), typed('400', {}, ' 300 ')], ['Row 2 needs a unique row identity.']],
 ])('%j: %j', (rows, issues) => {
@@ -41,8 +42,8 @@ test.each<[rows: RangeDayDraftRow[], issues: string[]]>([
 });
 
 test('reads distances as they are typed, and holds them as solutions do', () => {
-  const validation = validateRangeDayDraft([typed('350,55'), typed(' 1,000 ')]);
-  expect(validation.valid && validation.rows.map(({ distanceM }) => distanceM)).toEqual([350.6, 1]);
+  const validation = validateRangeDayDraft([typed('350,55'), typed(' 1 000 ')]);
+  expect(validation.valid && validation.rows.map(({ distanceM }) => distanceM)).toEqual([350.6, 1000]);
   expect(draftStatus(validation)).toEqual([
     'READY: record-only DOPE plan; no calculator calibration will be proposed.',
   ]);

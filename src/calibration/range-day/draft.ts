@@ -1,9 +1,9 @@
 import { heldDistanceM } from '../../ballistics/firing-solution-inputs';
 import { makeId } from '../../shared/ids';
-import { readNumber } from '../../shared/numbers';
 import { isRecord, listOf } from '../../shared/stored-values';
 import { storeDistance } from '../../shared/units';
 import { listed } from '../../shared/words';
+import { readingNote, readPlainNumber } from '../../ui/form/typed-number';
 import { isSameDistance, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../ledger/distances';
 import type { EvidenceRole, RangeDayRow } from '../ledger/ledger-types';
 import { calibrationPlanIssues, isCalibrationPlan } from './plan-roles';
@@ -133,9 +133,11 @@ export function validateRangeDayDraft(draft: readonly RangeDayDraftRow[]): Range
     const id = draftedId.trim();
     if (!id || ids.has(id)) issues.push(`${name} needs a unique row identity.`);
     ids.add(id);
-    const typedM = distanceText.trim() ? readNumber(distanceText) : 0;
+    // A day that is frozen at 1.2 yards in place of 1,200 can't be mended.
+    const typedM = distanceText.trim() ? readPlainNumber(distanceText) : 0;
     const distanceM = heldDistanceM(typedM ?? 0);
-    const distanceIssue = distanceProblem(typedM);
+    const slip = readingNote(distanceText, readPlainNumber);
+    const distanceIssue = slip ? `distance can’t be read. ${slip}` : distanceProblem(typedM);
     if (distanceIssue) issues.push(`${name} ${distanceIssue}`);
     else if (distancesM.some((earlierM) => isSameDistance(earlierM, distanceM))) {
       issues.push(`${name} duplicates the ${distanceM} m distance.`);

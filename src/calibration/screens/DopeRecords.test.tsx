@@ -340,6 +340,22 @@ test('each shot keeps what was typed for it, whichever one is chosen, and over t
   ]);
 });
 
+test('no day is frozen at a yard or two for whoever typed a comma between thousands', () => {
+  const { core } = openPage();
+  act(() =>
+    core.documents.update((document) => ({
+      ...document,
+      settings: { ...document.settings, distanceUnit: 'yd' },
+    })),
+  );
+  type('Row 1 distance in yards', '1,200');
+  expect(screen.getByLabelText<HTMLInputElement>('Row 1 distance in yards').value).toBe('1,200');
+  screen.getByText(/Row 1 distance can’t be read/);
+  expect(isDisabled('START + FREEZE RANGE DAY')).toBe(true);
+  type('Row 1 distance in yards', '1200');
+  expect(isDisabled('START + FREEZE RANGE DAY')).toBe(false);
+});
+
 test('a drafted plan is there again when another phone’s day has ended', () => {
   const { elsewhere } = openPage();
   type('Row 1 distance in metres', '275');

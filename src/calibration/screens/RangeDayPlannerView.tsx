@@ -10,7 +10,7 @@ import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
 import { createSeenTexts } from '../../ui/form/chosen-units';
-import { readingNote } from '../../ui/form/typed-number';
+import { readingNote, readPlainNumber } from '../../ui/form/typed-number';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import {
@@ -122,7 +122,7 @@ interface DraftRowProps {
 }
 
 function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove }: DraftRowProps) {
-  const [texts] = useState(createSeenTexts);
+  const [texts] = useState(() => createSeenTexts(readPlainNumber));
   const seen = { unit: chosenUnit('m', settings) };
   const shown = texts.shown(seen, row.id, row.distanceText);
   return (
@@ -159,7 +159,7 @@ function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove 
         accessibilityLabel={`Row ${position} distance in ${seen.unit ? 'yards' : 'metres'}`}
         keyboardType="numeric"
         label="DISTANCE"
-        note={readingNote(shown)}
+        note={readingNote(shown, readPlainNumber)}
         onChangeText={(text) => onChange({ distanceText: texts.entered(seen, row.id, text) })}
         suffix={seen.unit?.name ?? 'm'}
         value={shown}

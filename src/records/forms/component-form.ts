@@ -52,14 +52,33 @@ interface ComponentForm extends ComponentValueTexts, TextsOf<(typeof TOLD)[numbe
   categoryCode: string;
 }
 
+/** What a part's texts are judged beside. */
+interface SeenPart extends SeenWords, ComponentForm {
+  /** The value as it is stored. */
+  before: ComponentValueTexts;
+}
+
+/** Half of a specification isn't kept. Whoever only empties the other half loses nothing: the stored one stays. */
+const neededBy = (other: 'specification' | 'value', missing: string) => ({
+  problem: (typed: string, { [other]: beside, before }: SeenPart) =>
+    typed.trim() || !beside.trim() || beside === before[other] ? undefined : missing,
+});
+
 export const COMPONENT_FIELDS = [
   ...IDENTITY,
-  heldToPublished(
-    textField('specification', 'One key specification', {
+  heldToPublished({
+    ...textField('specification', 'One key specification', {
       placeholder: 'Specification or reference label',
     }),
+    ...neededBy('value', 'Enter what this is the value of.'),
+  }),
+  heldToPublished(
+    {
+      ...textField('value', 'Specification value', { keyboard: 'decimal' }),
+      ...neededBy('specification', 'Enter the value, too: a specification is kept only with one.'),
+    },
+    withUnit,
   ),
-  heldToPublished(textField('value', 'Specification value', { keyboard: 'decimal' }), withUnit),
   textField('unit', 'Unit'),
   ...REMARKS,
 ];
@@ -83,8 +102,9 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   idPrefix: 'component',
   lines: COMPONENT_FIELDS,
   identity: ['name'],
-  judgedBeside: ({ form }, { publishedCharges }): SeenWords => ({
+  judgedBeside: ({ form, recordId }, { components, publishedCharges }): SeenPart => ({
     ...form,
+    before: componentValueTexts(components.find(({ id }) => id === recordId)?.values[0]),
     about: ABOUT.component({ ...form }),
     publishedCharges,
   }),

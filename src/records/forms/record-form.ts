@@ -63,8 +63,10 @@ export interface RecordDraft<Form> {
   isResumed?: boolean;
   /** The rifle that was active when the form was opened, maybe for a load of another one. */
   openedBeside?: string;
+  /** What the saves of this form have put into use, until somebody chooses a rifle or load. */
+  newUse?: NewUse;
   /** How the last save ended, until the next key. */
-  outcome: { saved: boolean; message: string; newUse?: NewUse } | null;
+  outcome: { saved: boolean; message: string } | null;
 }
 
 export function draftOf<Form>(form: Form, recordId = ''): RecordDraft<Form> {
@@ -343,20 +345,24 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   if (!isConfirmed) return { ...draft, recordId };
   const record = saving.find(documents.latest(), recordId);
   if (!record) return ofNobody(draft, saving);
-  const use = newlyUsed(draft.isStored, former, documents.latest());
-  const news = [backFrom(saving.find(former, recordId)), use].filter(Boolean);
+  const now = documents.latest();
+  const back = backFrom(saving.find(former, recordId));
   const form = { ...saving.formOf(record), ...typedTexts(draft.form, saving.lines) };
   const saved = { ...draftOf(form, recordId), record, hasStayed: true };
   // A second tap on the button has no news, and mustn't hide those of the first.
-  if (news.length === 0 && draft.outcome?.saved) return { ...saved, outcome: draft.outcome };
-  const message = [`${name} saved on this device. Server sync is tracked separately.`, ...news].join(' ');
-  const newUse = use
-    ? {
-        now: pairInUse(documents.latest()),
-        before: draft.isStored ? usedBefore(former, documents.latest()) : undefined,
-      }
-    : undefined;
-  return { ...saved, outcome: { saved: true, message, newUse } };
+  if (draft.outcome?.saved && !back && isSameContent(pairInUse(former), pairInUse(now))) {
+    return { ...saved, newUse: draft.newUse, outcome: draft.outcome };
+  }
+  // Whoever saves once more still didn't choose what the first save has put into use.
+  const chosen = { ...former, ...draft.newUse?.before?.pair };
+  const use = newlyUsed(draft.isStored, chosen, now);
+  const news = [`${name} saved on this device. Server sync is tracked separately.`, back, use];
+  const before = draft.isStored ? usedBefore(chosen, now) : undefined;
+  return {
+    ...saved,
+    newUse: use ? { now: pairInUse(now), before } : undefined,
+    outcome: { saved: true, message: news.filter(Boolean).join(' ') },
+  };
 }
 
 /** Where a record was put away, in a sentence. */
@@ -399,15 +405,21 @@ const pairInUse = ({ activeRifleId, activeLoadId }: LocalData): PairInUse => ({
 
 /** What a save said of the rifle and load in use ends with the next choice of them. */
 export const withTrueNews = <Form>(draft: RecordDraft<Form>, document: LocalData): RecordDraft<Form> =>
-  draft.outcome?.newUse && !isSameContent(draft.outcome.newUse.now, pairInUse(document))
-    ? { ...draft, outcome: null }
+  draft.newUse && !isSameContent(draft.newUse.now, pairInUse(document))
+    ? { ...draft, newUse: undefined, outcome: null }
     : draft;
 
-/** The fields as they were typed. The rest of a form, such as attached parts, is as the save left it. */
+/**
+ * The fields as they were typed. The rest of a form, such as attached parts, is as the save left it, and so is an emptied
+ * field whose value the record keeps.
+ */
 const typedTexts = <Form extends object>(
   form: Form,
   lines: RecordSaving<Form, never>['lines'],
-): Partial<Form> => Object.fromEntries(fieldsIn(lines).map(({ key }) => [key, form[key]])) as Partial<Form>;
+): Partial<Form> =>
+  Object.fromEntries(
+    fieldsIn(lines).flatMap(({ key }) => (textOf(form[key]).trim() ? [[key, form[key]]] : [])),
+  ) as Partial<Form>;
 
 /** The same entries for a new record, as far as they can be true of it. One that was deleted meanwhile is made again. */
 export const asNewRecord = <Form, Item extends PersonalRecord>(

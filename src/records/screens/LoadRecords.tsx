@@ -131,7 +131,7 @@ export function LoadRecords(screen: RecordScreenProps) {
     );
   }
 
-  const fitting = own.filter((load) => rifle && !misfitNotice(rifle, load));
+  const fitting = own.filter((load) => (load.bullet || load.powder) && rifle && !misfitNotice(rifle, load));
   const like = fitting.find(({ id }) => id === document.activeLoadId) ?? fitting.at(-1);
   const values = valuedLoadOf(draft);
   const proven = provenValues(values, document.chronographSessions);

@@ -262,6 +262,14 @@ test('changes of a stored load are given up only when the user says so', () => {
   expect(field('Load name').value).toBe('Other');
 });
 
+test('a new load is offered the bullet and powder of one that has them', () => {
+  const bare = { ...match, id: 'l2', name: 'Bare' };
+  const loads = [{ ...match, bullet: 'Karoo 140' }, bare];
+  openRecords(LoadRecords, { rifles: [tikka], loads, activeRifleId: 'r1', activeLoadId: 'l2' });
+  press('SAME BULLET AND POWDER AS MATCH');
+  expect(field('Bullet').value).toBe('Karoo 140');
+});
+
 test('the card of a load tells what solutions use in place of its own coefficient, in the chosen units', () => {
   const load = { ...match, bcG7: 0.3, muzzleVelocityFps: 2700 };
   const settings = { ...createDefaultData().settings, velocityUnit: 'mps' as const };
@@ -565,6 +573,30 @@ test('a part from the catalogue joins the user’s own, and a saved part waits f
   act(() => update((document) => ({ ...document, ...putAway(document) })));
   screen.getByText(/^You are changing Small rifle primer. It is in the archive./);
   expect(save.getAttribute('aria-disabled')).toBeNull();
+});
+
+test('half of a specification is not called saved, and one that a part keeps is shown again', () => {
+  const { latest } = openRecords(ComponentRecords);
+  const [name, value] = ['One key specification', 'Specification value'];
+  type('Part name', 'N 150');
+  type(name, 'Lot');
+  press('ADD CUSTOM COMPONENT');
+  screen.getByText(/^Enter the value, too/);
+  type(name, '');
+  type(value, '4711');
+  press('ADD CUSTOM COMPONENT');
+  screen.getByText('Enter what this is the value of.');
+  expect(latest().components).toEqual([]);
+
+  type(name, 'Lot');
+  press('ADD CUSTOM COMPONENT');
+  type(value, '');
+  type('Notes', 'half a tin');
+  press('SAVE COMPONENT');
+  expect(latest().components).toMatchObject([
+    { notes: 'half a tin', values: [{ label: 'Lot', value: 4711 }] },
+  ]);
+  expect(field(value).value).toBe('4711');
 });
 
 test('a catalogue item without a name is not said to have been added', async () => {
@@ -884,11 +916,15 @@ test('a note that is saved on the way elsewhere chooses no other load', () => {
   expect(field('Load name').value).toBe('Match');
   expect(latest()).toMatchObject({ activeLoadId: 'l1', loads: [{}, { notes: 'calm' }] });
 
-  // Saved in its form it is chosen, and the other one is a press away.
+  // Saved in its form it is chosen, and the other one is a press away, however often it is saved.
   edit(1);
-  type('Notes', 'hot');
-  press('SAVE CHANGES');
-  expect(latest().activeLoadId).toBe('l2');
+  for (const notes of ['warm', 'hot']) {
+    type('Notes', notes);
+    press('SAVE CHANGES');
+    press('SAVE CHANGES');
+    expect(latest().activeLoadId).toBe('l2');
+    screen.getByText(/Other is the load in use now/);
+  }
   press('GO BACK TO MATCH');
   expect(latest()).toMatchObject({ activeLoadId: 'l1', loads: [{}, { notes: 'hot' }] });
   expect(screen.queryByText(/is the load in use now/)).toBeNull();

@@ -406,7 +406,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     },
     followUse: (blank) => setDraft(opened(begunAs(blank), screen.document.activeRifleId)),
     goOn: () => setDraft(opened(draft)),
-    goBack: () => documents.update((current) => ({ ...current, ...draft.outcome?.newUse?.before?.pair })),
+    goBack: () => documents.update((current) => ({ ...current, ...draft.newUse?.before?.pair })),
     startNew: () => leave(() => startNew(seenFrom(draft, saving, documents.latest()).activeRifleId)),
     startFor: (rifleId) => leave(() => startNew(rifleId)),
     saveAsNew,

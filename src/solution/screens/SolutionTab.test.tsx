@@ -230,12 +230,13 @@ test('a load that only lacks its cartridge isn’t passed over in silence', () =
 
 test('a distance with a comma between its thousands gives no clicks for a yard or two', async () => {
   const { core, shown } = openTab();
-  const { targetDistanceM } = core.documents.latest().environment;
   await press(/Range conditions/);
-  type('Target distance', '1,200');
+  for (const text of ['1', '1,', '1,2', '1,20', '1,200']) type('Target distance', text);
+  const fault = 'Target distance is not a number: "1,200". Leave the comma out of thousands.';
+  screen.getByText(fault);
   await press('CALCULATE + ANNOUNCE');
-  expect(shown).toMatchObject([{ message: expect.stringContaining('Target distance is not a number') }]);
-  expect(core.documents.latest()).toMatchObject({ lastSolution: null, environment: { targetDistanceM } });
+  expect(shown).toMatchObject([{ message: `${fault} Correct it, then calculate.` }]);
+  expect(core.documents.latest().lastSolution).toBeNull();
 });
 
 test('clicks for conditions that nobody shoots in are asked about, once', async () => {

@@ -126,6 +126,7 @@ function useConditions(): ConditionsProps {
   const provenance = useDocument((document) => document.environmentProvenance);
   const settings = useDocument((document) => document.settings);
   const { editConditions, calculate, unreadable } = useSubject(createSolution);
+  useStore(unreadable.typed);
   return { environment, provenance, settings, unreadable, onEdit: editConditions, onCalculate: calculate };
 }
 

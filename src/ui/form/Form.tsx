@@ -92,7 +92,7 @@ export function useForm({
   ...look
 }: FormDetails): FormState {
   const [guide] = useState(createFormGuide);
-  const [seenTexts] = useState(createSeenTexts);
+  const [seenTexts] = useState(() => createSeenTexts());
   /** A page may draw a field without all that the form's own table says of it. */
   const told = (drawn: FormField) => fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
   const before = ({ key }: FormField) => typedIn(known, key);
@@ -119,7 +119,7 @@ export function useForm({
 export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
   const { name, marked, placeholder, readOnly, onStrong, onStoodBy, units } = look;
   const [guide] = useState(createFormGuide);
-  const [seenTexts] = useState(createSeenTexts);
+  const [seenTexts] = useState(() => createSeenTexts());
   return useMemo(
     () =>
       formState(

@@ -35,26 +35,35 @@ const withUnit = (label: string, own: string, chosen: string): string =>
   label.endsWith(` ${own}`) ? label.slice(0, -own.length) + chosen : label.replace(`(${own})`, `(${chosen})`);
 
 /** A text that is no number stays as it was typed. */
-const converted = (text: string, convert: ((value: number) => number) | undefined): string => {
-  const value = readTypedNumber(text);
+const converted = (
+  text: string,
+  convert: ((value: number) => number) | undefined,
+  read = readTypedNumber,
+): string => {
+  const value = read(text);
   return value === null || !convert ? text : String(convert(value));
 };
-const shownText = ({ unit }: Seen, text: string): string => converted(text, unit?.show);
+const shownText = ({ unit }: Seen, text: string, read = readTypedNumber): string =>
+  converted(text, unit?.show, read);
 
-/** Texts that are typed in the user's units and kept in the fields' own: "855." must stay so while somebody types on. */
-export function createSeenTexts() {
+/**
+ * Texts that are typed in the user's units and kept in the fields' own: "855." must stay so while somebody types on. What
+ * `read` takes for no number stays as it was typed.
+ */
+export function createSeenTexts(read = readTypedNumber) {
   const typed = new Map<string, { text: string; stored: string; unit: string }>();
   return {
     shown(seen: Seen, key: string, stored: string): string {
       const last = typed.get(key);
       const isTyped = last?.stored === stored && last.unit === seen.unit?.name;
-      return isTyped ? last.text : shownText(seen, stored);
+      return isTyped ? last.text : shownText(seen, stored, read);
     },
 
     /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
     entered(seen: Seen, key: string, text: string, before = ''): string {
       if (!seen.unit) return text;
-      const stored = text === shownText(seen, before) ? before : converted(text, seen.unit.store);
+      const isBefore = text === shownText(seen, before, read);
+      const stored = isBefore ? before : converted(text, seen.unit.store, read);
       typed.set(key, { text, stored, unit: seen.unit.name });
       return stored;
     },
