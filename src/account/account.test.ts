@@ -230,8 +230,15 @@ test('what waits for reception goes as soon as the phone has a network again, an
   const asked = phone.asked.length;
   app.time.pass(5000);
   expect(phone.asked).toHaveLength(asked);
+  // The network is there a moment before the server is.
+  phone.online = false;
   app.returnNetwork();
-  await vi.waitUntil(() => !documents.latest().pendingSync);
+  await nextTurn(systemTimers);
+  phone.online = true;
+  await vi.waitUntil(() => {
+    app.time.pass(500);
+    return !documents.latest().pendingSync;
+  });
   expect(session.getState().transportOnline).toBe(true);
   app.close();
 });

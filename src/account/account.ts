@@ -41,6 +41,9 @@ const READING_TURN_MS = 150;
 /** Nobody who signs out waits longer than this for an answer, nor for what is sent on the occasion. */
 const ANSWER_WITHIN_MS = 3000;
 
+const KNOCKS = 5;
+const KNOCK_EVERY_MS = 4000;
+
 /** The user's way into their record and out of it, and what keeps it in step with the server. */
 export function createAccount(core: Core) {
   const { platform, documents, storage, session, navigation, request, alert } = core;
@@ -372,6 +375,13 @@ export function createAccount(core: Core) {
 
     /** Follows the session and the network from now on; gives the function that stops it. */
     watch(): () => void {
+      let isStopped = false;
+      /** A phone often has a network a moment before anybody is heard over it. */
+      function knock(tries = KNOCKS): void {
+        const isWanted = !isStopped && session.token() !== null && !session.getState().transportOnline;
+        if (!isWanted || tries === 0) return;
+        request('/me').catch(() => timers.after(KNOCK_EVERY_MS, () => knock(tries - 1)));
+      }
       const stops = [
         followAccountRole(session, request),
         startAutomaticSync({
@@ -385,11 +395,10 @@ export function createAccount(core: Core) {
         }),
         restoreStatus.subscribe(() => void lookForFormerAccounts()),
         // The tries of its own grow rare while there is no reception: whatever waits goes on once the server is heard.
-        platform.network.onReturn(() => {
-          if (session.token() !== null && !session.getState().transportOnline) request('/me').catch(() => {});
-        }),
+        platform.network.onReturn(() => knock()),
       ];
       return () => {
+        isStopped = true;
         for (const stop of stops) stop();
       };
     },

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { OWNER, startServer } from '../../local-server/testing';
 import type { DatabaseConnection } from '../platform/database';
@@ -94,8 +94,10 @@ test('whatever answers in place of the server, the phone opens what it holds', a
   fireEvent.click(screen.getByRole('tab', { name: 'Show Equipment' }));
   type('Name', 'Old press');
   await press('ADD EQUIPMENT');
-  act(() => time.pass(10_000));
-  await screen.findByLabelText(/no local edits queued/);
+  await waitFor(() => {
+    act(() => time.pass(1000));
+    screen.getByLabelText(/no local edits queued/);
+  });
   act(() => time.pass(350));
   app.unmount();
 

@@ -280,6 +280,21 @@ test('one’s own scope takes the place of the one that was typed', () => {
   });
 });
 
+test('a slip on one rifle changes no click of a scope that another one counts otherwise', () => {
+  const documents = memoryDocuments();
+  const withClick = (name: string, manualClickValue: string) =>
+    saveDraft(
+      draftOf({ ...typed, name, manualClickChoice: 'custom', manualClickValue }),
+      rifleSaving,
+      documents,
+    );
+  withClick('First', '0.25');
+  const slip = withClick('Second', '0.5');
+  saveDraft({ ...slip, form: { ...slip.form, scope: 'Other' } }, rifleSaving, documents);
+  const [scope] = documents.latest().components;
+  expect(scope).toMatchObject({ name: 'Old 10x', values: [{ value: 0.25, unit: 'moa' }] });
+});
+
 test('a scope that was on another rifle takes its click along, and stays the one part that it was', () => {
   const documents = memoryDocuments();
   const rifleWith = (form: Partial<RifleForm>) =>

@@ -1,6 +1,7 @@
 import type { Notice } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
 import { changedFields, fieldOfRole } from '../../document/items/fields';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { numberValue } from '../../shared/numbers';
 import { nowIso } from '../../shared/times';
@@ -101,14 +102,14 @@ function rifleChange(form: RifleForm, id: string, isEntered: (field: string) => 
 
 /** The rifle with its parts in the fields that were entered. */
 export const equippedRifle = (
-  parts: KnownParts,
+  parts: KnownParts & Pick<LocalData, 'rifles'>,
   rifle: RifleProfile,
   isEntered: (field: string) => boolean,
 ): Equipped<RifleProfile> =>
   attachComponents(
     parts,
     rifle,
-    rifleParts(rifle).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
+    rifleParts(rifle, parts.rifles).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
   );
 
 function ownActiveLoadId({ activeRifleId, activeLoadId, loads }: LocalData, rifleId: string): string {
@@ -140,7 +141,10 @@ function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProf
 const clickOf = (typed: number | string): number => CUSTOM_CLICK.read(String(typed)) ?? 0;
 
 /** The published parts and a scope typed by hand; the rifle and its chambering are no parts of their own. */
-function rifleParts(rifle: RifleProfile): (ComponentSpec & { role: string })[] {
+function rifleParts(
+  rifle: RifleProfile,
+  rifles: readonly RifleProfile[],
+): (ComponentSpec & { role: string })[] {
   const { catalogReferences = {}, updatedAt } = rifle;
   const published = Object.entries(catalogReferences)
     .filter(([role]) => role !== 'rifle' && role !== 'cartridge')
@@ -152,15 +156,22 @@ function rifleParts(rifle: RifleProfile): (ComponentSpec & { role: string })[] {
       remark: 'Catalog snapshot selected with this rifle setup.',
       values: publishedComponentValues(reference, updatedAt),
     }));
-  return rifle.scope && !catalogReferences.scope ? [...published, typedScope(rifle)] : published;
+  return rifle.scope && !catalogReferences.scope ? [...published, typedScope(rifle, rifles)] : published;
 }
 
-function typedScope({
-  scope,
-  clickValue,
-  clickUnit,
-  updatedAt,
-}: RifleProfile): ComponentSpec & { role: string } {
+/** A scope has one click. Where another rifle counts it otherwise, one of the two is a slip: what was confirmed first stays. */
+function typedScope(
+  { id, scope, clickValue, clickUnit, updatedAt }: RifleProfile,
+  rifles: readonly RifleProfile[],
+): ComponentSpec & { role: string } {
+  const isDisputed = rifles.some(
+    (other) =>
+      other.id !== id &&
+      isPersonalItemVisible(other) &&
+      other.scope === scope &&
+      other.clickValue > 0 &&
+      (other.clickValue !== clickValue || other.clickUnit !== clickUnit),
+  );
   const confirmedClick: ComponentValue = {
     fieldKey: CONFIRMED_CLICK,
     label: 'Confirmed click value',
@@ -174,6 +185,6 @@ function typedScope({
     categoryCode: 'scope',
     name: scope,
     remark: 'Custom scope recorded with this rifle setup.',
-    values: clickValue > 0 ? [confirmedClick] : [],
+    values: clickValue > 0 && !isDisputed ? [confirmedClick] : [],
   };
 }
