@@ -254,7 +254,7 @@ interface Beside {
   onlyWithUnit?: boolean;
   /** What the rounds hold that the words are about, in grains. */
   loaded?: number;
-  /** What is spelled out may be less: its owner can be asked, and not refused. */
+  /** What is spelled out may be less, and "Load 44" the name of a load: its owner can be asked, and not refused. */
   onlyInDigits?: boolean;
 }
 
@@ -288,7 +288,7 @@ function chargeIn(
   /** "N110 18.4" and "charge 18.4" say what the number is. */
   const isNamed = (number: string) => {
     const before = parts[parts.indexOf(number.split(/[.,]/)[0]!) - 1] ?? '';
-    return ofPowder.includes(before) || CHARGE.test(before);
+    return ofPowder.includes(before) || (!onlyInDigits && CHARGE.test(before));
   };
   return numbersIn(words)
     .filter((each) => !ofPowder.includes(each) && (isBare || /[.,]/.test(each) || isNamed(each)))

@@ -5,7 +5,7 @@ import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { chargeAbove, chargeBeside, weightsIn } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
-import { isPowderNamedIn, powderKinship } from './powder-names';
+import { powderKinship, powdersNamedIn } from './powder-names';
 import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 import { testedMm, type UsualLengths } from './round-lengths';
@@ -332,12 +332,15 @@ export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefi
   formerPowderDoubt(name, known);
 
 /** A name that tells of the powder that the load had until now. */
-const formerPowderDoubt = (name: string, { ofOther }: KnownBesideWords): Doubt | undefined =>
-  ofOther?.part === 'powder' && isPowderNamedIn(name, ofOther.name)
+function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {
+  if (ofOther?.part !== 'powder') return undefined;
+  const named = powdersNamedIn(name, [ofOther.name, powder].filter(Boolean));
+  return named.includes(ofOther.name) && !named.includes(powder)
     ? {
         message: `${ofOther.name} was this load’s powder until now, and its name still says so. Is it right?`,
       }
     : undefined;
+}
 
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>

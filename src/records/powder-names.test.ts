@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isPowderNamedIn, type PowderKinship, powderKinship } from './powder-names';
+import { type PowderKinship, powderKinship, powdersNamedIn } from './powder-names';
 
 test.each<[string, string, PowderKinship]>([
   ['Kestrel N 150', 'n-150', 'same'],
@@ -23,14 +23,21 @@ test.each<[string, string, PowderKinship]>([
   expect([powderKinship(one, other), powderKinship(other, one)]).toEqual([kinship, kinship]);
 });
 
-test.each([
-  ['Measure 168 Longshore Harrier 46,5 gr', 'Harrier', true],
-  ['Measure 168 Longshore Harrier 46,5 gr', 'Kestrel N 150', false],
-  ['Winter: N 150 46.5 gr', 'Kestrel N 150', true],
-  ['Winter: kestrel n150, 46.5 gr', 'N 150', true],
-  ['Measure, lot 168 Harrier', 'Bushveld 16', false],
-  ['Scale, check weight 50 g', 'Harrier', false],
-  ['Press for the get-together', 'Harrier', false],
-])('“%s” tells of %s: %s', (text, powder, isNamed) => {
-  expect(isPowderNamedIn(text, powder)).toBe(isNamed);
+const MERLIN = 'Kestrel Merlin';
+
+test.each<[string, string[], string[]]>([
+  ['Measure 168 Longshore Harrier 46,5 gr', ['Harrier', 'Kestrel N 150'], ['Harrier']],
+  ['Winter: N 150 46.5 gr', ['Kestrel N 150'], ['Kestrel N 150']],
+  ['Winter: kestrel n150, 46.5 gr', ['N 150'], ['N 150']],
+  ['Measure, lot 168 Harrier', ['Bushveld 16'], []],
+  ['Scale, check weight 50 g', ['Harrier'], []],
+  ['Press for the get-together', ['Harrier'], []],
+  // Powders of one maker.
+  ['Kestrel N 140', ['Kestrel N 150', 'Kestrel N 140', MERLIN], ['Kestrel N 140']],
+  ['Kestrel Merlin 43 gr', ['Kestrel N 150', MERLIN], [MERLIN]],
+  ['Kestrel N 140 or N 150', ['Kestrel N 150', 'Kestrel N 140'], ['Kestrel N 150', 'Kestrel N 140']],
+  ['Kestrel N 150', ['Kestrel N 150', 'N150', MERLIN], ['Kestrel N 150', 'N150']],
+  ['Kestrel 43 gr', ['Kestrel N 150', MERLIN], ['Kestrel N 150', MERLIN]],
+])('“%s” tells of %j: %j', (text, powders, named) => {
+  expect(powdersNamedIn(text, powders)).toEqual(named);
 });

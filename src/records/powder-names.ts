@@ -81,19 +81,33 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
 /** Shorter words stand in other powders' names, too. */
 const FEWEST_LETTERS = 4;
 
-/** Whether words that tell of more than the powder, such as "168 SMK, Varget 43.5 gr", name this one. */
-export function isPowderNamedIn(text: string, powder: string): boolean {
+/** What in words that tell of more than the powder, such as "168 SMK, Varget 43.5 gr", reads like its name. */
+function namesOf(powder: string, text: string): string[] {
   const words = text.split(/[\s,;:()/]+/).filter(Boolean);
   const longest = powder.trim().split(/\s+/).length + 1;
   const names = words.flatMap((_, from) =>
     Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1).join(' ')),
   );
   // Other numbers than the powder's are weights, lots and distances.
-  return names.some(
+  return names.filter(
     (name) =>
       bareName(name).length >= FEWEST_LETTERS &&
       (powderKinship(name, powder) === 'same' || isSlip(bareName(name), bareName(powder))),
   );
+}
+
+/**
+ * Which of these powders the words name. A maker's name tells of all of its powders, but "Kestrel N 140" of no N 150.
+ */
+export function powdersNamedIn(text: string, powders: readonly string[]): string[] {
+  const found = [...new Set(powders)]
+    .map((powder) => ({ powder, names: namesOf(powder, text) }))
+    .filter(({ names }) => names.length > 0);
+  const telling = found.filter(({ powder, names }) => {
+    const others = found.filter((other) => powderKinship(other.powder, powder) !== 'same');
+    return names.some((name) => others.every((other) => !other.names.includes(name)));
+  });
+  return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
 }
 
 export const mayBeSamePowder = (one: unknown, other: unknown): boolean =>

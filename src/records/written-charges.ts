@@ -13,7 +13,7 @@ import {
   notesDoubt,
   type Recipe,
 } from './known-charge';
-import { isPowderNamedIn } from './powder-names';
+import { powdersNamedIn } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { RifleProfile } from './record-types';
 
@@ -41,7 +41,11 @@ function heldTo(
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge[] {
   if (load) return [knownCharge(load, publishedCharges)];
-  const isPowderNamed = ({ powder }: PublishedCharge) => isPowderNamedIn(words, powder);
+  const named = powdersNamedIn(
+    words,
+    publishedCharges.map(({ powder }) => powder),
+  );
+  const isPowderNamed = ({ powder }: PublishedCharge) => named.includes(powder);
   const plain = (text: string) => bareName(normalizeChambering(text));
   const isCartridgeNamed = ({ cartridge }: PublishedCharge) =>
     cartridge !== '' && plain(words).includes(plain(cartridge));

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { DevelopmentPointResult } from '../model/records/run-types';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { createSupportingAttachmentEnvelope } from './attachments';
 import {
@@ -43,9 +44,10 @@ test('the run’s photos are told from its other papers', () => {
   const lost = { ...photo, payload: { ...photo.payload, testPointId: 'point-9' } };
   const sheet = createManualResultEvidence(run, blankManualResultRecord(run));
   const evidence = [photo, log, sheet, lost, linked];
-  expect(savedTargetPhotos(evidence, run).map(({ label }) => label)).toEqual([
-    'Point 2 · 41.5 gr · unlinked · record only',
-    'Point 1 · 41 gr · QR linked · record only',
+  const nameOf = ({ testPointId }: DevelopmentPointResult) => `${testPointId} · powder 41.5 gr`;
+  expect(savedTargetPhotos(evidence, run, nameOf).map(({ label }) => label)).toEqual([
+    'Point 2 · point-2 · powder 41.5 gr · unlinked · record only',
+    'Point 1 · point-1 · powder 41.5 gr · QR linked · record only',
   ]);
-  expect(savedTargetPhotos(evidence, other)).toEqual([]);
+  expect(savedTargetPhotos(evidence, other, nameOf)).toEqual([]);
 });

@@ -3,7 +3,6 @@ import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import { isOfRun } from '../model/records/run-scope';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import { type Instant, isoTime } from '../model/values/creation';
-import { pointLabel } from '../run-editor/points';
 
 /** A run that a photo can be for. */
 export interface PhotoOption {
@@ -72,6 +71,7 @@ export interface SavedTargetPhoto {
 export function savedTargetPhotos(
   evidence: readonly EvidenceEnvelope[],
   run: DevelopmentRun,
+  nameOf: (result: DevelopmentPointResult) => string,
 ): SavedTargetPhoto[] {
   return evidence.flatMap((each) => {
     const { kind, payload } = each;
@@ -80,7 +80,7 @@ export function savedTargetPhotos(
     const at = run.results.findIndex(({ testPointId }) => testPointId === payload.testPointId);
     if (!isPhoto || at < 0 || !isOfRun(run, each)) return [];
     const linked = kind === 'target_photo' ? 'QR linked' : 'unlinked';
-    const label = `Point ${at + 1} · ${pointLabel(run.results[at]!)} · ${linked} · record only`;
+    const label = `Point ${at + 1} · ${nameOf(run.results[at]!)} · ${linked} · record only`;
     return { evidence: each, label };
   });
 }

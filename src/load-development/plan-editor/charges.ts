@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import { HOT } from '../../records/charge-words';
 import { isAboveMaximum, notesDoubt } from '../../records/known-charge';
-import { isPowderNamedIn, powderKinship } from '../../records/powder-names';
+import { powderKinship, powdersNamedIn } from '../../records/powder-names';
 import { readNumber, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM } from '../../shared/units';
@@ -87,11 +87,14 @@ export function pointNameDoubt(
 }
 
 /** Another powder of the plan, or of its limits, that somebody wrote beside rounds of this one. */
-const otherPowderNamed = (plan: PowderPlan, own: string, words: string): string | undefined =>
-  plan.steps
+function otherPowderNamed(plan: PowderPlan, own: string, words: string): string | undefined {
+  const powders = plan.steps
     .flatMap((step) => roundCharges(plan, step).map(({ powder }) => powder))
-    .concat(powderText(plan.fixedRecipe))
-    .find((powder) => powder && powderKinship(powder, own) === 'other' && isPowderNamedIn(words, powder));
+    .concat(powderText(plan.fixedRecipe));
+  return powdersNamedIn(words, powders.filter(Boolean)).find(
+    (powder) => powderKinship(powder, own) === 'other',
+  );
+}
 
 /** What a point compares stays as its powder where somebody called the values powders by mistake. */
 export function comparedAsPowder(plan: PowderPlan, pointId: string, powder: string): Doubt | undefined {

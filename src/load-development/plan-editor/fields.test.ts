@@ -211,3 +211,13 @@ test('what was only called a powder by mistake, and another powder’s name, are
     expect.stringMatching(/^“.*N 150” is written here, and these rounds have Harrier\./),
   ]);
 });
+
+test('a step that compares powders of one maker asks nothing about their names', () => {
+  const step = ladder(['Kestrel N 140', 'Kestrel N 150'], { variable: 'powder' });
+  const { plan, revision } = createReadyPlan([step]);
+  const state = editingStateOf(plan, revision);
+  const found = measuredFields(state).flatMap(
+    (field) => judgeField(field, field.load(state), state, false)?.message ?? [],
+  );
+  expect(found).toEqual([]);
+});

@@ -134,6 +134,23 @@ test.each([
 });
 
 test.each([
+  ['what was compared', ['Match 44', 'Match 1'], null],
+  ['something new', ['Match 44', 'Varget 1'], /in each of these rounds/],
+])('finalists that are entered later cost no second question: %s', (_, finalists, title) => {
+  const compared = withSameCharge(typed('custom', 'count', 'Match 1', 'Match 44'));
+  const later = withSameCharge({ ...typed('custom', 'count', ''), id: 'finalists', name: 'Finalists' });
+  const { testPoints } = typed('custom', 'count', ...finalists);
+  const { plan, revision } = planned(compared, { ...later, testPoints });
+  const state = withStandingAnswers(editingStateOf(plan, revision));
+  const question = chargeQuestion(state)?.question.title ?? null;
+  expect(question).toEqual(title && expect.stringMatching(title));
+  if (title) return;
+  expect(roundCharges(revision, state.steps[1]!)[0]!.charge).not.toBeNull();
+  // Beside less powder, every number is looked at again.
+  expect(chargeQuestion(withStandingAnswers(enterRecipeCharge('40')(state)))).not.toBeNull();
+});
+
+test.each([
   ['42', undefined],
   ['42.4', { message: expect.stringContaining('the highest is 42 gr') }],
   ['42.6', { message: '42.6 gr is above 42.5 gr, the most that is published. Is it right?' }],

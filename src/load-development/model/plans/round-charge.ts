@@ -1,4 +1,4 @@
-import { isPowderNamedIn } from '../../../records/powder-names';
+import { powdersNamedIn } from '../../../records/powder-names';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
@@ -76,7 +76,8 @@ export function roundCharges(
  * they name one.
  */
 export function mostPublished(rounds: readonly RoundCharge[], words = '') {
-  const named = rounds.filter(({ powder }) => powder !== '' && isPowderNamedIn(words, powder));
+  const powders = powdersNamedIn(words, rounds.map(({ powder }) => powder).filter(Boolean));
+  const named = rounds.filter(({ powder }) => powders.includes(powder));
   return (named.length > 0 ? named : rounds)
     .flatMap(({ charge, powder, limits: { publishedMaxCharge: maximum } }) =>
       maximum

@@ -98,25 +98,32 @@ export const isSameChargeOpen = (step: DevelopmentStep, plan?: Powders): boolean
 
 const withoutNumbers = (text: string): string => text.replace(/\d+(?:[.,]\d+)?/g, '#').toLowerCase();
 
+/** What stands in the plan's other steps, and was said there to be no charge: finalists are chosen among what was compared. */
+const saidElsewhere = (step: DevelopmentStep, plan: Powders): string[] =>
+  plan.steps
+    .filter((other) => getsRecipeCharge(other) === getsRecipeCharge(step) && isSameChargeSaid(other, plan))
+    .flatMap((other) => saidBeside(other, plan)?.split(SEPARATOR) ?? []);
+
 /**
  * Whether the owner's answer still holds, though values have changed since: the same words with other numbers, none of which may be
- * a greater charge or another powder.
+ * a greater charge or another powder, or words that were answered at another step.
  */
 function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
-  const said = step.sameChargeBeside?.split(SEPARATOR) ?? [];
-  const known = said.map(withoutNumbers);
   const charge = recipeCharge(plan.fixedRecipe);
+  const said = step.sameChargeBeside?.split(SEPARATOR) ?? [];
+  if (charge === null || said.length === 0) return false;
+  const known = said.map(withoutNumbers);
+  const elsewhere = saidElsewhere(step, plan);
   const isHarmless = (text: string) =>
     text !== powderText(plan.fixedRecipe) &&
     known.includes(withoutNumbers(text)) &&
     otherPowdersIn(text, plan).length === 0 &&
-    charge !== null &&
     numbersAbove(text, grainsOf(charge)).length === 0 &&
     !chargeBeside(text, grainsOf(charge));
   const added = saidBeside(step, plan)
     ?.split(SEPARATOR)
     .filter((each) => !said.includes(each));
-  return said.length > 0 && (added ?? []).every(isHarmless);
+  return (added ?? []).every((text) => elsewhere.includes(text) || isHarmless(text));
 }
 
 /** The same step with the owner's answer, where nobody needs to be asked again. */

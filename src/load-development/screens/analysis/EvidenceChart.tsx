@@ -30,9 +30,12 @@ const MOST_LABELS = 8;
 export function EvidenceChart({
   analysis: { candidates },
   points,
+  powder,
 }: {
   analysis: DevelopmentAnalysis;
   points: readonly ToldPoint[];
+  /** In the rounds, where the ladder varies something else. */
+  powder: string;
 }) {
   const measured = CHARTS.filter(
     ([measure]) => points.filter((point) => point[measure].mean !== null).length > 1,
@@ -41,6 +44,7 @@ export function EvidenceChart({
   const candidateIds = new Set(candidates.flatMap(({ testPointIds }) => testPointIds));
   return (
     <LdSection title="Along the ladder">
+      {powder !== '' && <Text style={common.text}>{powder}</Text>}
       {measured.map(([measure, title, tell, color]) => (
         <View key={measure} style={styles.chart}>
           <Text style={common.accent}>{title}</Text>

@@ -4,8 +4,11 @@ import { expect, test, vi } from 'vitest';
 import { localTimeText } from '../../../shared/times';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
+import { withRecipeCharge } from '../../model/plans/plan-powders';
+import { withSameCharge } from '../../model/plans/same-charge';
 import { ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf, group, judgedBy, shootStep, velocities } from '../../model/testing/shot-step';
+import { createCanonicalDevelopmentQuantity } from '../../model/values/quantity';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
 const step = judgedBy(ladder(['41', '42']), {
@@ -91,6 +94,24 @@ test('shows what was found, what it rests on, and what was decided', () => {
   const places = inOrder.map((text) => page.indexOf(text));
   expect(places).not.toContain(-1);
   expect(places).toEqual([...places].sort((a, b) => a - b));
+});
+
+test('a ladder of something else tells the powder in its rounds above its chart', () => {
+  const tuned = withSameCharge(ladder(['1', '2'], { variable: 'custom', customVariable: 'Tuner' }));
+  const { revision, ...rest } = shootStep(tuned, [[velocities(2700), velocities(2710)]]);
+  const charge = createCanonicalDevelopmentQuantity({
+    enteredText: '41.5',
+    unit: 'gr',
+    variable: 'powder_charge_grains',
+  });
+  const charged = { ...revision, fixedRecipe: withRecipeCharge(revision.fixedRecipe, charge) };
+  const tuning = { ...rest, revision: charged };
+  open({
+    ...tuning,
+    analysis: runDevelopmentAnalysis(tuning),
+    warnings: { [tuned.testPoints[0]!.id]: 'ABOVE THE PUBLISHED 41 gr' },
+  });
+  screen.getByText(/41\.5 gr Kestrel N 150 · ABOVE THE PUBLISHED 41 gr · .*41\.5 gr Kestrel N 150$/);
 });
 
 test('what a chronograph summed up is told with its shots, and how the rules count it', () => {

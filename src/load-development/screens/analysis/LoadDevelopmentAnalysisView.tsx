@@ -4,7 +4,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
-import { type ChargeWarnings, roundCharges } from '../../model/plans/round-charge';
+import { type ChargeWarnings, roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type {
   DecisionChoice,
@@ -111,7 +111,11 @@ export function LoadDevelopmentAnalysisView({
       />
       {analysis ? (
         <>
-          <EvidenceChart analysis={analysis} points={points} />
+          <EvidenceChart
+            analysis={analysis}
+            points={points}
+            powder={stepChargeText(revision, step, warnings)}
+          />
           <CandidateReview
             analysis={analysis}
             charges={charges}

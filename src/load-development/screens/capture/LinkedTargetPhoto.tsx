@@ -14,6 +14,7 @@ import { savedTargetPhotos } from '../../capture/manual-photo';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { Fold } from '../Fold';
+import { usePointName } from '../point-name';
 import { PhotoButtons } from './PhotoButtons';
 import { SavedPhotos } from './SavedPhotos';
 import { TargetQrScanner } from './TargetQrScanner';
@@ -26,8 +27,9 @@ const EXPLANATION = [
 /** The photo of a target that was printed for this test point: its code proves that it is the one. */
 export function LinkedTargetPhoto({ result }: { result: DevelopmentPointResult }) {
   const { run, snapshot } = usePlace();
+  const nameOf = usePointName();
   if (!run) return null;
-  const photos = savedTargetPhotos(snapshot.evidence, run).filter(
+  const photos = savedTargetPhotos(snapshot.evidence, run, nameOf).filter(
     ({ evidence: { kind, payload } }) =>
       kind === 'target_photo' && payload.testPointId === result.testPointId,
   );

@@ -20,7 +20,7 @@ const CHOOSE_BOTH =
 
 /** Photos of the run's targets, to look at and never measured by themselves. */
 export function TargetPhotos({ place: { run, snapshot } }: { place: Places['run'] }) {
-  const photos = savedTargetPhotos(snapshot.evidence, run);
+  const photos = savedTargetPhotos(snapshot.evidence, run, usePointName());
   return (
     <Fold
       summary={photos.length > 0 ? `${photos.length} kept with this run` : 'Of any other target'}

@@ -6,6 +6,7 @@ import { savedTargetPhotos } from '../../../capture/manual-photo';
 import { createDevelopmentTargetPack } from '../../../documents/targets/pack';
 import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
 import { scopeOfRun } from '../../../model/records/run-scope';
+import { pointLabel } from '../../../run-editor/points';
 import { phoneWithRun } from '../../testing/phone-with-run';
 import { createResultPhotos } from './result-photos';
 
@@ -54,7 +55,7 @@ test('photos of targets with a code and without are kept beside the run, and cha
   camera.photo = null;
   expect(await photos.attach('library', run, run.results[1]!)).toBe('');
   const { snapshot, run: after } = workbench.place();
-  const labels = savedTargetPhotos(snapshot.evidence, run).map(({ label }) => label);
+  const labels = savedTargetPhotos(snapshot.evidence, run, pointLabel).map(({ label }) => label);
   expect(labels.sort()).toEqual([
     'Point 1 · 41 gr · QR linked · record only',
     'Point 2 · 41.5 gr · unlinked · record only',
