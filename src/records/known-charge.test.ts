@@ -78,6 +78,7 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['another bullet of the same weight', { bullet: 'HPBT' }, COMPARE, false],
   ['a heavier bullet', { bullet: 'Hunter 147', bulletWeightGrains: 147 }, COMPARE, false],
   ['a lighter bullet', { bullet: 'Match 120', bulletWeightGrains: 120 }, null, false],
+  ['a bullet that is lighter by a grain', { bulletWeightGrains: 139, bullet: 'Lead' }, COMPARE, false],
   ['a powder that no plan knows', { powder: 'N 160' }, COMPARE, false],
   [
     'its cartridge under a name that the app can’t tell',

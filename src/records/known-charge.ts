@@ -22,7 +22,9 @@ export interface KnownCharge {
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
   similar?: Published & {
     otherCartridge?: string;
-    /** Its powder may be the load's own under another name, and its bullet is no heavier. */
+    /** What it leaves to this load's lighter bullet, in place of its own maximum. */
+    leavesGrains?: number;
+    /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
     /** The load's owner has compared its charge with this: nobody is asked again. */
     isSettled?: boolean;
@@ -56,8 +58,19 @@ export type Recipe = Pick<
   Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith'>>;
 
 /** Of several, the lowest holds. */
-const lowest = <Said extends Published>(said: readonly Said[]): Said | undefined =>
-  [...said].sort((a, b) => a.mostGrains - b.mostGrains)[0];
+const lowest = <Said extends NonNullable<KnownCharge['similar']>>(said: readonly Said[]): Said | undefined =>
+  [...said].sort((a, b) => mostBehind(a) - mostBehind(b))[0];
+
+const mostBehind = ({ leavesGrains, mostGrains }: NonNullable<KnownCharge['similar']>): number =>
+  leavesGrains ?? mostGrains;
+
+/**
+ * A lighter bullet takes more of a powder, but a little lighter one only a little more: twice the charge of a quiet load fits the case.
+ */
+const forLighter = (said: PublishedCharge, lighterGrains: number) => ({
+  ...said,
+  leavesGrains: said.mostGrains * (said.bulletWeightGrains / lighterGrains) ** 2,
+});
 
 /** A load that came from elsewhere brings along what its plan said; of a plan that is here, the plan tells. */
 function broughtAlong(
@@ -107,7 +120,13 @@ export function knownCharge(
   const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
   const ofBullet = ofCartridge.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
-  const close = lowest(ofBullet.filter((said) => kinOf(said) !== 'other'));
+  const ofKin = ofCartridge.filter((said) => kinOf(said) !== 'other');
+  const asClose = (said: KnownCharge['similar']) =>
+    said && { ...said, isClose: true, isSettled: load.comparedWith === comparisonKey(load, said) };
+  const close = lowest(ofKin.filter((said) => ofBullet.includes(said)));
+  const ofHeavier = lowest(
+    ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load.bulletWeightGrains)),
+  );
   const published = lowest([...exact, ...broughtAlong(load, publishedCharges)]);
   // One cartridge has many names. Where the bullet fits, only the owner knows whether it is another one.
   const inOther = publishedCharges
@@ -127,9 +146,8 @@ export function knownCharge(
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
     similar: published
       ? undefined
-      : (close && { ...close, isClose: true, isSettled: load.comparedWith === comparisonKey(load, close) }) ||
-        lowest(ofBullet) ||
-        lowest(inOther),
+      : (asClose(close) ??
+        lowest([asClose(ofHeavier), lowest(ofBullet) ?? lowest(inOther)].flatMap((said) => said ?? []))),
   };
 }
 
@@ -284,7 +302,7 @@ export function asCompared<Load extends Recipe>(
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
-  if (!similar || !isAboveMaximum(grains, similar.mostGrains) || isLookedAt) return '';
+  if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
   const { plan, powder, bullet, mostGrains, otherCartridge } = similar;
   const [where, own] = otherCartridge
     ? [` in ${otherCartridge}`, 'cartridge, powder and bullet']
