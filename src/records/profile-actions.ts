@@ -69,13 +69,16 @@ export async function importPersonalProfile({
   files: Files;
   documentPicker: DocumentPicker;
   dialogs: Dialogs;
-  documents: Pick<DocumentStore, 'commit'>;
+  documents: Pick<DocumentStore, 'commit' | 'latest'>;
 }): Promise<void> {
   try {
     const [picked] =
       (await documentPicker.pick({ mediaTypes: ['application/json', 'text/json', '*/*'] })) ?? [];
     if (!picked) return;
-    const copy = personalProfileCopy(await readPickedText(files, picked.uri, PROFILE_LIMIT));
+    const copy = personalProfileCopy(
+      await readPickedText(files, picked.uri, PROFILE_LIMIT),
+      documents.latest().publishedCharges,
+    );
     const importCopy = () => {
       if (!documents.commit(copy.addTo)) return;
       dialogs.show({

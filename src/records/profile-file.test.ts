@@ -141,6 +141,11 @@ test('a file with next to nothing in it is still a profile', () => {
   expect(documents.latest().rifles[0]?.name).toBe('Imported rifle (imported)');
 });
 
+const withoutMaximum = (fileText: string) => {
+  const file = JSON.parse(fileText);
+  return JSON.stringify({ ...file, load: { ...file.load, publishedCharge: undefined } });
+};
+
 describe('on the way out and in', () => {
   function phone() {
     const shown: DialogRequest[] = [];
@@ -206,6 +211,10 @@ describe('on the way out and in', () => {
     const copy = personalProfileCopy(fileText);
     expect(copy.summary).toMatch(told);
     expect(copy.summary).toContain('“43 gr” is written here');
+    const lowered = { ...plan, ...recipe, mostGrains: 40.9 };
+    expect(personalProfileCopy(fileText, [lowered]).summary).toMatch(/maximum of 40\.9 gr/);
+    const ownPlan = { ...lowered, planId: 'own', bullet: 'Hunter', bulletWeightGrains: 139 };
+    expect(personalProfileCopy(withoutMaximum(fileText), [ownPlan]).summary).toMatch(/Compare 42 gr/);
     const friend = memoryDocuments();
     friend.update(copy.addTo);
     const [load] = friend.latest().loads;
@@ -224,7 +233,7 @@ describe('on the way out and in', () => {
     const ports = { files, dialogs, documents, documentPicker: { pick } };
     const agree = () => shown.at(-1)?.buttons?.[1]?.onPress?.();
 
-    await importPersonalProfile({ ...ports, documents: { commit: () => false } });
+    await importPersonalProfile({ ...ports, documents: { ...documents, commit: () => false } });
     agree();
     expect(shown.map(({ title }) => title)).toEqual(['Import personal profile copy?']);
 

@@ -4,8 +4,8 @@ import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../
 import { nowIso } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
-import { knownCharge, loadNotice } from './known-charge';
-import { isPublishedCharge } from './published-charges';
+import { knownCharge } from './known-charge';
+import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type {
   ComponentAttachment,
   ComponentRecord,
@@ -97,12 +97,16 @@ type Carried = Pick<
   'rifles' | 'loads' | 'components' | 'reloadingEquipment' | 'equipmentSettings'
 >;
 
-/** What in a profile gives more powder than is published by now, by the load's own maximum: somebody else will load by it. */
-export function chargeNotices(carried: Carried): string[] {
-  const publishedCharges = carried.loads.flatMap(({ publishedCharge }) =>
-    isPublishedCharge(publishedCharge) ? [publishedCharge] : [],
-  );
-  const held = { ...carried, publishedCharges };
+/**
+ * What in a profile gives more powder than is published, by the load's own maximum or, where its plan is known here, by what that says
+ * by now: somebody else will load by it.
+ */
+export function chargeNotices(carried: Carried, knownHere: readonly PublishedCharge[] = []): string[] {
+  const brought = carried.loads
+    .map(({ publishedCharge }) => publishedCharge)
+    .filter(isPublishedCharge)
+    .filter(({ planId }) => !knownHere.some((said) => said.planId === planId));
+  const held = { ...carried, publishedCharges: [...knownHere, ...brought] };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [
     ...carried.rifles.map((item) => [item.name, 'rifle', item] as const),
@@ -111,7 +115,7 @@ export function chargeNotices(carried: Carried): string[] {
     ...carried.equipmentSettings.map((item) => [item.title, 'equipmentSetting', item] as const),
   ];
   return [
-    ...loads.map((load) => loadNotice(load, [])),
+    ...loads.map((load) => recordNotice('load', load, held)),
     ...written.map(([name, kind, item]) => {
       const notice = recordNotice(kind, item, held);
       return notice && `${textOf(name)}: ${notice}`;
@@ -148,7 +152,10 @@ export interface PersonalProfileCopy {
 type FileRecord = Record<string, unknown>;
 
 /** Reads a profile file. Every record gets a new id, so that nothing links the copy to the sender's records. */
-export function personalProfileCopy(fileText: string): PersonalProfileCopy {
+export function personalProfileCopy(
+  fileText: string,
+  publishedCharges: readonly PublishedCharge[] = [],
+): PersonalProfileCopy {
   const file = parsed(fileText);
   if (!isRecord(file) || file.format !== PROFILE_FORMAT || !isRecord(file.rifle) || !isRecord(file.load)) {
     throw new Error('This is not a compatible TallowVane personal-profile export.');
@@ -204,7 +211,7 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     equipmentSettings: settings.copies.filter(({ equipmentId }) => equipmentId),
     dopeRecords: dope.copies,
   } as unknown as LocalData;
-  const notes = [calibrationNote('The sender’s', file), ...chargeNotices(added)];
+  const notes = [calibrationNote('The sender’s', file), ...chargeNotices(added, publishedCharges)];
   return {
     summary: [...counts, ...notes.filter(Boolean).flatMap((note) => ['', note])].join('\n'),
     addTo: (document) => ({
@@ -228,7 +235,7 @@ function requireNumbers(load: FileRecord): void {
     const isNumber = typeof value === 'number' && value >= 0;
     if (value === undefined || value === null || isNumber) continue;
     throw new Error(
-      `The load’s ${name} in this file is “${textOf(value)}”, which is no number. Nothing was imported.`,
+      `The load’s ${name} in this file is “${String(value)}”, which can’t be right. Nothing was imported.`,
     );
   }
 }
