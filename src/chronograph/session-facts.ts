@@ -1,4 +1,4 @@
-import { weightsIn } from '../records/charge-words';
+import { weightsIn } from '../records/weights-in-words';
 import { delimitedCells, filledLines } from '../shared/delimited-text';
 import { readNumber } from '../shared/numbers';
 import { inGrains } from '../shared/units';

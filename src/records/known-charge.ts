@@ -3,13 +3,14 @@ import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values
 import { nowAfter } from '../shared/times';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { chargeAbove, chargeBeside, weightsIn } from './charge-words';
+import { chargeAbove, chargeBeside } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
 import { powderKinship, powdersNamedIn } from './powder-names';
 import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 import { testedMm, type UsualLengths } from './round-lengths';
 import { isSameCartridge } from './same-cartridge';
+import { weightsIn } from './weights-in-words';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {

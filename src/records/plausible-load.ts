@@ -4,8 +4,8 @@ import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from
 import type { Doubt } from '../ui/form/fields';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
 import { normalizeChambering } from './chambering';
-import { weightsIn } from './charge-words';
 import { doubtOf } from './plausible';
+import { weightsIn } from './weights-in-words';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
 export interface LoadValues {

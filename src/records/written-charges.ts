@@ -3,7 +3,7 @@ import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt, FormField } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
-import { chargeBeside, weightsIn } from './charge-words';
+import { chargeBeside } from './charge-words';
 import {
   isPublishedFor,
   type KnownCharge,
@@ -16,6 +16,7 @@ import {
 import { powdersNamedIn } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { RifleProfile } from './record-types';
+import { weightsIn } from './weights-in-words';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 

@@ -1,4 +1,4 @@
-import { weightsIn } from '../../records/charge-words';
+import { weightsIn } from '../../records/weights-in-words';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { firedPlaces } from '../run-editor/firing-order';

@@ -1,5 +1,6 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
-import { isSameCharge, weightsIn } from '../../records/charge-words';
+import { isSameCharge } from '../../records/charge-words';
+import { weightsIn } from '../../records/weights-in-words';
 import { delimitedCells, filledLines } from '../../shared/delimited-text';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';

@@ -2,8 +2,8 @@ import type { LabradarParserManifest, LabradarShot } from '../../chronograph/lab
 import { isCompleteLabradarImport } from '../../chronograph/labradar/parse-labradar';
 import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
-import { weightsIn } from '../../records/charge-words';
 import type { ChronographSession } from '../../records/chronograph-session';
+import { weightsIn } from '../../records/weights-in-words';
 import { textOf } from '../../shared/stored-values';
 
 export type MeasuredRound = Pick<

@@ -1,4 +1,4 @@
-import { weightsIn } from '../../../records/charge-words';
+import { weightsIn } from '../../../records/weights-in-words';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';
 

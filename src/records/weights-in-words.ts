@@ -1,0 +1,178 @@
+import { roundTo } from '../shared/numbers';
+import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../shared/units';
+import { LETTER } from '../shared/words';
+
+// How people write a weight, in words, fractions and the units of any scale. What it may mean for a charge is judged elsewhere.
+
+export interface WrittenCharge {
+  shown: string;
+  grains: number;
+  /** Its own words call it something else than powder. */
+  isOther?: boolean;
+}
+
+/** How a weight's unit is written, and how many grains it has. Scales for kitchens and gems know others than powder scales. */
+const UNITS: readonly [written: RegExp, grains: number][] = [
+  [/mg|mil+igram\p{L}*/u, GRAINS_PER_GRAM / 1000],
+  [/cg|[cz]entigram\p{L}*/u, GRAINS_PER_GRAM / 100],
+  [/dg|de[cz]igram\p{L}*/u, GRAINS_PER_GRAM / 10],
+  [/kg|kilogram\p{L}*/u, GRAINS_PER_GRAM * 1000],
+  [/cts?|[ck]ara+ts?/u, GRAINS_PER_GRAM / 5],
+  [/dwt|pennyweights?/u, 24],
+  [/dr(?:ams?)?|drachms?/u, GRAINS_PER_POUND / 256],
+  [/gr?ms?|gram\p{L}*|г|g/u, GRAINS_PER_GRAM],
+  [/ozt/u, 480],
+  [/oz|ounces?/u, GRAINS_PER_POUND / 16],
+  [/lbs?/u, GRAINS_PER_POUND],
+  // Also a "Gran", "grein" or "гр" of elsewhere.
+  [/gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn/u, 1],
+];
+const GRAINS_OF_UNIT = UNITS.map(
+  ([written, grains]) => [new RegExp(`^(?:${written.source})$`, 'iu'), grains] as const,
+);
+export const UNIT = `(${UNITS.map(([written]) => written.source).join('|')})(?!${LETTER}|\\d)`;
+export const DIGITS = /\d+(?:[.,]\d+)?/.source;
+const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
+
+/** "43 5 gr", "43-5 gr" and "43..5 gr" may be 43.5 grains. */
+const SLIPPED_POINT = new RegExp(`(?<!\\d)(\\d\\d)[\\s.,;-]{1,2}(?=\\d\\s*${UNIT})`, 'giu');
+
+/** "Load in grains: 46" and "Charge (gr): 46". */
+const UNIT_FIRST = new RegExp(
+  `(?<!${LETTER}|\\d[\\s.-]*)(gr(?:ains?|ams?|ns?|s)?|gn|mg|ozt?)[\\s):=]+(${DIGITS})(?![.,]?\\d)`,
+  'giu',
+);
+
+/** "42 + 1.5 gr" and "42 gr + 1.5" are what goes into the case. */
+const SUMS = [
+  new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu'),
+  new RegExp(`(${DIGITS})[\\s.-]*${UNIT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*${LETTER})`, 'giu'),
+];
+
+/** "2 x 8.4 gr", "8.4 gr twice" and "two throws of 8.4 gr" are a double charge. Three and more are rounds. */
+const ONCE = `(${DIGITS})[\\s.-]*${UNIT}`;
+const TWO = /(?<![\p{L}\d.,])(?:2|two|zwei)/u.source;
+const TWICE = [
+  new RegExp(
+    `(?:${TWO}\\s*(?:[x×*]|times|mal|charges|throws|scoops|ladungen)(?:\\s+of)?|twice|double|doppelte?)\\s*${ONCE}`,
+    'giu',
+  ),
+  new RegExp(`${ONCE}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`, 'giu'),
+];
+
+const sumsIn = (text: string): WrittenCharge[] => {
+  const plain = inDecimals(text);
+  const sums = SUMS.flatMap((sum) => [...plain.matchAll(sum)]).map(([shown, ...parts]) => {
+    const unit = parts.find((part) => part && !/\d/.test(part)) ?? '';
+    const weights = parts.filter((part) => /\d/.test(part ?? '')).map(decimal);
+    return { shown, unit, weight: weights.reduce((a, b) => a + b, 0) };
+  });
+  const twice = TWICE.flatMap((way) => [...plain.matchAll(way)]).map(([shown, number = '', unit = '']) => ({
+    ...{ shown, unit },
+    weight: 2 * decimal(number),
+  }));
+  return [...sums, ...twice].flatMap(({ shown, unit, weight }) =>
+    weighedIn(unit, weight).map((grains) => ({ shown, grains })),
+  );
+};
+
+/** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
+export const weightsIn = (text: string): WrittenCharge[] => [
+  ...sumsIn(text),
+  ...[
+    ...spellingsOf(text),
+    inDecimals(text).replace(SLIPPED_POINT, '$1.'),
+    inDecimals(text).replace(UNIT_FIRST, '$2 $1 '),
+  ].flatMap((spelling) =>
+    [...spelling.matchAll(WEIGHT)].flatMap(({ 0: shown, 1: number = '', 2: unit = '', index }) => {
+      const isOther = OTHER_WEIGHED.test(spelling.slice(index + shown.length));
+      return weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains, isOther }));
+    }),
+  ),
+  ...spelledOutIn(text),
+];
+
+/** "52.5 gr of water" and "55 gr bullets" say themselves that they are no powder. */
+const OTHER_WEIGHED =
+  /^\s*(?:(?:of|de|van|av)\s+)?(?:h2o|water|wasser|vatten|vand?n|eau|agua|bullets?|gescho(?:ss|ß)|kugel|kul[ae]|kogel|projecti?l|balle|bala)/iu;
+
+/** "Three grams" are as much as a rifle takes. */
+const GRAMS = [
+  [/(?<!\p{L})(?:two|zwei|twee|deux|dos|två)\s+gram/iu, 2],
+  [/(?<!\p{L})(?:three|drei|drie|trois|tres|tre)\s+gram/iu, 3],
+] as const;
+
+/** How people begin to write these in words, in the languages of those who have tried. */
+const TENS = (
+  [
+    ['twent|zwanzig|twintig|vingt|veint|tjugo', 20],
+    ['thirt|drei(?:ß|ss)ig|dertig|trent|treint|trettio', 30],
+    ['fou?rt[iy]|vierzig|veertig|quarant|cuarent|fyrtio', 40],
+    ['fift|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquant|cincuent|femtio', 50],
+    ['sixt|sechzig|[sz]estig|soixant|sesent|sextio', 60],
+  ] as const
+).map(([beginning, tens]) => ({
+  tens,
+  words: new RegExp(
+    `${LETTER}*(?:${beginning})${LETTER}*(?:[\\s-]+${LETTER}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])${LETTER}*)?(?!${LETTER})`,
+    'iu',
+  ),
+}));
+
+/** Nobody can tell how much "forty-something grains" is: it counts as all that it may mean. */
+const spelledOutIn = (text: string): WrittenCharge[] =>
+  [
+    ...TENS.flatMap(({ tens, words }) => [9.9, 5, 0.1].map((more) => [words, tens + more] as const)),
+    ...GRAMS.map(([words, grams]) => [words, grams * GRAINS_PER_GRAM] as const),
+  ].flatMap(([words, grains]) => {
+    const [shown] = text.match(words) ?? [];
+    return shown ? [{ shown, grains }] : [];
+  });
+
+/** Nobody loads a rifle with fewer grains. */
+const FEWEST_GRAINS = 5;
+
+/** "2.8 gr" may be meant as grams: in some languages that is their short form. */
+function weighedIn(unit: string, weight: number): number[] {
+  const [, grains] = GRAINS_OF_UNIT.find(([written]) => written.test(unit))!;
+  if (grains === 1 && weight < FEWEST_GRAINS) return [weight, weight * GRAINS_PER_GRAM];
+  // "2.950 mg" has its thousands parted: nobody writes decimals of a milligram.
+  return [weight * grains * (/^m/i.test(unit) && weight < 10 ? 1000 : 1)];
+}
+
+export const decimal = (number: string): number => Number(number.replace(',', '.'));
+
+/** "Twelve grains" and "zwölf gr" are as dangerous as 12. */
+const TEN_TO_NINETEEN = [
+  'ten|zehn',
+  'eleven|elf',
+  'twelve|zwölf',
+  'thirteen|dreizehn',
+  'fourteen|vierzehn',
+  'fifteen|fünfzehn',
+  'sixteen|sechzehn',
+  'seventeen|siebzehn',
+  'eighteen|achtzehn',
+  'nineteen|neunzehn',
+].map((words) => new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:${LETTER}+\\s){0,3}gr)`, 'giu'));
+
+const withTeens = (text: string): string =>
+  /gr/i.test(text) ? TEN_TO_NINETEEN.reduce((told, word, i) => told.replace(word, `${10 + i}`), text) : text;
+
+/** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
+export const inDecimals = (text: string): string =>
+  withTeens(text)
+    .replace(/(\d)\s+(?:(?:and|en|und|et|y)\s+)?(?:(?:a|an|een|ein)\s+)?hal(?:f|b|ve)(?!\p{L})/giu, '$1.5')
+    .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
+    .replace(/(\d)['’·:_](?=\d)/g, '$1.')
+    .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
+    .normalize('NFKC')
+    .replace(/(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d*)/gi, (_, whole, part, parts) =>
+      String(roundTo(+whole + part / parts, 3)),
+    );
+
+/** A number may have been typed with a gap. */
+export function spellingsOf(text: string): string[] {
+  const plain = inDecimals(text);
+  return [plain, plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1')];
+}
