@@ -43,6 +43,15 @@ test.each<[number, number, string | undefined]>([
   expect(besideLoadDoubt(grains, { ofLoad })?.message).toBe(message);
 });
 
+const OTHER_RIFLE = { rifleId: 'rifle-2', cartridge: '300 BLK' };
+
+test('so much of a powder as no plan comes near, in any cartridge, is asked about', () => {
+  const quiet = published(9, { ...OTHER_RIFLE, bullet: 'Lead 208', bulletWeightGrains: 208 });
+  const known = knownCharge(load({ powderChargeGrains: 0 }), [quiet]);
+  expect(besideLoadDoubt(56, known)?.message).toMatch(/gives 9 gr .* in 300 BLK\. Compare 56 gr/);
+  expect(besideLoadDoubt(24, known)).toBeUndefined();
+});
+
 test('forty-something grains are more than forty', () => {
   const known = { ofLoad: 39.2, published: { mostGrains: 39.8 } };
   expect(notesDoubt('forty-two grains', known)?.message).toContain('“forty-two grains”');

@@ -73,6 +73,14 @@ const forLighter = (said: PublishedCharge, lighterGrains: number) => ({
   leavesGrains: said.mostGrains * (said.bulletWeightGrains / lighterGrains) ** 2,
 });
 
+/** The cartridges that one powder is made for differ by less: so much of it is likely from the wrong jar. */
+const UNLIKE_ANY_CARTRIDGE = 3;
+
+const asOfOther = (said: PublishedCharge) => ({
+  ...said,
+  otherCartridge: said.cartridge || 'another cartridge',
+});
+
 /** A load that came from elsewhere brings along what its plan said; of a plan that is here, the plan tells. */
 function broughtAlong(
   { acceptedLoadProvenance: origin, bullet, powder: now }: Recipe,
@@ -132,7 +140,12 @@ export function knownCharge(
   // One cartridge has many names. Where the bullet fits, only the owner knows whether it is another one.
   const inOther = publishedCharges
     .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load) && kinOf(said) !== 'other')
-    .map((said) => ({ ...said, otherCartridge: said.cartridge || 'another cartridge' }));
+    .map(asOfOther);
+  const mostAnywhere = publishedCharges
+    .filter((said) => !ofCartridge.includes(said) && kinOf(said) === 'same')
+    .sort((a, b) => b.mostGrains - a.mostGrains)
+    .slice(0, 1)
+    .map((said) => ({ ...asOfOther(said), leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE }));
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -148,7 +161,11 @@ export function knownCharge(
     similar: published
       ? undefined
       : (asClose(close) ??
-        lowest([asClose(ofHeavier), lowest(ofBullet) ?? lowest(inOther)].flatMap((said) => said ?? []))),
+        lowest(
+          [asClose(ofHeavier), lowest(ofBullet) ?? lowest(inOther), ...mostAnywhere].flatMap(
+            (said) => said ?? [],
+          ),
+        )),
   };
 }
 
