@@ -81,6 +81,7 @@ const COMPARE =
 
 test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['the same powder and bullet', { powder: 'N150' }, EXCEEDS, true],
+  ['the bullet’s weight written otherwise', { bullet: 'Fielding Match 140gr' }, EXCEEDS, true],
   ['the same cartridge in another rifle', { rifleId: 'imported' }, EXCEEDS, true],
   ['no powder named', { powder: '' }, COMPARE, false],
   ['a powder with the same number', { powder: 'KV 15O' }, COMPARE, false],

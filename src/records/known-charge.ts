@@ -3,6 +3,7 @@ import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values
 import { nowAfter } from '../shared/times';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
+import { isOneBullet } from './bullet-names';
 import { chargeAbove, chargeBeside } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
 import { powderKinship, powdersNamedIn } from './powder-names';
@@ -94,15 +95,8 @@ function broughtAlong(
     : [];
 }
 
-/** "Fielding Match 140" and "Match 140" of one weight. */
-function isSameBullet(published: PublishedCharge, load: Recipe): boolean {
-  const [one, other] = [bareName(published.bullet), bareName(textOf(load.bullet))] as const;
-  const isSameWeight = !load.bulletWeightGrains || published.bulletWeightGrains === load.bulletWeightGrains;
-  return (
-    one === other ||
-    (isSameWeight && one !== '' && other !== '' && (one.includes(other) || other.includes(one)))
-  );
-}
+const isSameBullet = (published: PublishedCharge, { bullet, bulletWeightGrains }: Recipe): boolean =>
+  isOneBullet(published, { bullet: textOf(bullet), bulletWeightGrains });
 
 /** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =

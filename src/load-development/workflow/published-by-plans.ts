@@ -1,3 +1,4 @@
+import { isOneBullet } from '../../records/bullet-names';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
 import { grouped } from '../../shared/grouped';
@@ -5,7 +6,7 @@ import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { type Powder, powderText } from '../model/plans/powder';
-import type { RifleProjectileProfile } from '../model/records/plan-types';
+import type { DevelopmentRevision, RifleProjectileProfile } from '../model/records/plan-types';
 import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { isForSameCartridge, otherNamesOf } from './barrels';
 import {
@@ -32,6 +33,28 @@ export const isSameBullet = (
   isForSameCartridge(one, other, plans) &&
   one.projectile.weightGrains === other.projectile.weightGrains &&
   bareName(one.projectile.model) === bareName(other.projectile.model);
+
+/**
+ * The plans beside which a maximum is compared when it is entered, each with its latest revision first. Its owner is asked, so the bullet
+ * may also have another name there.
+ */
+export function plansToCompare({ rifleProjectileProfileId }: DevelopmentRevision, plans: Plans) {
+  const own = plans.profiles.find(({ id }) => id === rifleProjectileProfileId);
+  const bulletOf = ({ projectile: { model, weightGrains } }: RifleProjectileProfile) => ({
+    bullet: model,
+    bulletWeightGrains: weightGrains,
+  });
+  const alike = plans.profiles.filter(
+    (profile) =>
+      own &&
+      isForSameCartridge(profile, own, plans) &&
+      isOneBullet(bulletOf(profile), bulletOf(own)) &&
+      profile.projectile.weightGrains === own.projectile.weightGrains,
+  );
+  return plans.plans
+    .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
+    .map(revisionsOf(plans.revisions));
+}
 
 const wordsByPowder = remembered((snapshot: Plans) =>
   grouped(lastWords(snapshot), ({ powder }) => powderText(powder)),

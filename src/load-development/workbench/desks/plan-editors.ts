@@ -14,8 +14,7 @@ import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
-import { revisionsOf } from '../../workflow/plan-words';
-import { isSameBullet, lowerElsewhere, overruledBy } from '../../workflow/published-by-plans';
+import { lowerElsewhere, overruledBy, plansToCompare } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -58,16 +57,6 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     return plan?.activeRevisionId !== revision.id || plan.status === 'abandoned';
   };
 
-  /** The plans for this cartridge and projectile, each with its latest revision first. */
-  function plansBeside({ rifleProjectileProfileId }: DevelopmentRevision) {
-    const { snapshot } = workbench.getState();
-    const own = snapshot.profiles.find(({ id }) => id === rifleProjectileProfileId);
-    const alike = snapshot.profiles.filter((profile) => own && isSameBullet(profile, own, snapshot));
-    return snapshot.plans
-      .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
-      .map(revisionsOf(snapshot.revisions));
-  }
-
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
@@ -96,7 +85,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
           const asked = maximumQuestions(
             revision,
             content,
-            plansBeside(revision),
+            plansToCompare(revision, snapshot),
             (powder, maximum) => lowerElsewhere({ plan, snapshot }, powder, maximum),
             hasEnteredMaximum(draft.state),
           );
