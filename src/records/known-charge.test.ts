@@ -4,6 +4,7 @@ import {
   formerG7Doubt,
   knownCharge,
   knownWhileEdited,
+  loadNotice,
   maximumNotice,
   nameDoubt,
   notesDoubt,
@@ -12,6 +13,7 @@ import {
   type Recipe,
 } from './known-charge';
 import type { PublishedCharge } from './published-charges';
+import type { LoadProfile } from './record-types';
 
 const load = (members: Partial<Recipe> = {}): Recipe => ({
   rifleId: 'rifle-1',
@@ -50,6 +52,12 @@ test('so much of a powder as no plan comes near, in any cartridge, is asked abou
   const known = knownCharge(load({ powderChargeGrains: 0 }), [quiet]);
   expect(besideLoadDoubt(56, known)?.message).toMatch(/gives 9 gr .* in 300 BLK\. Compare 56 gr/);
   expect(besideLoadDoubt(24, known)).toBeUndefined();
+});
+
+test('a load’s primer and brass may tell of a charge, too', () => {
+  const told = (words: Partial<LoadProfile>) => loadNotice({ ...load(), ...words }, [published(42.5)]);
+  expect(told({ brass: 'Norma, 43.5 gr' })).toMatch(/^“43\.5 gr” is written here/);
+  expect(told({ brass: 'Norma', primer: 'CCI 45' })).toBe('');
 });
 
 test('forty-something grains are more than forty', () => {

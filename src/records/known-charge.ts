@@ -254,11 +254,17 @@ export function maximumNotice(
 }
 
 /** The same of a load, wherever somebody may load or choose by it. */
-export const loadNotice = (
-  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes'>>,
+export function loadNotice(
+  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass'>>,
   publishedCharges: readonly PublishedCharge[],
-): string =>
-  maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges), [load.name, load.notes]);
+): string {
+  const known = knownCharge(load, publishedCharges);
+  return (
+    maximumNotice(load.powderChargeGrains, known, [load.name, load.notes]) ||
+    // A primer has numbers of its own.
+    maximumNotice(0, { ...known, onlyWithUnit: true }, [load.primer, load.brass])
+  );
+}
 
 /** By which a load remembers that its charge was compared with another powder's maximum. */
 const comparisonKey = ({ powderChargeGrains: grains }: Recipe, { mostGrains, powder }: Published): string =>
