@@ -121,7 +121,8 @@ function chargeIn(
   const isBare = parts.every((part) => /^\d/.test(part) || ofPowder.includes(part));
   /** "N110 18.4" and "charge 18.4" say what the number is. */
   const isNamed = (number: string) => {
-    const before = parts[parts.indexOf(number.split(/[.,]/)[0]!) - 1] ?? '';
+    const at = parts.indexOf(number.split(/[.,]/)[0]!);
+    const before = parts.slice(0, Math.max(0, at)).findLast((part) => !WEIGHS.test(part)) ?? '';
     return ofPowder.includes(before) || (!onlyInDigits && CHARGE.test(before));
   };
   return numbersIn(words)
@@ -130,7 +131,9 @@ function chargeIn(
     .find((each) => isMeant(each) || (isNamed(each.shown) && isWeighed(each)));
 }
 
-const CHARGE = /^(?:charges?|loads?|throws?|drops?|ladung|lading|laddning)$/;
+const CHARGE =
+  /^(?:charges?|loads?|throws?|drops?|powder|poudre|grein|wurf|\p{L}*(?:ladung|lading|laddning)|pulver\p{L}*|kruit\p{L}*)$/u;
+const WEIGHS = /^(?:weight|gewicht)$/;
 
 /** Fifty rounds are no charge; a number just above the maximum may well be one. */
 export const JUST_ABOVE = 1.1;

@@ -218,6 +218,8 @@ test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: 
   ['twelve gr', 9.2, 220, '12 gr'],
   ['charge 18.4', 9.2, 220, '18.4'],
   ['N110 18.4', 9.2, 220, '18.4'],
+  ['Kruit 18, Charge weight 17', 9.2, 220, '18'],
+  ['Charge weight 17', 9.2, 220, '17'],
   ['COAL 57.4, 18 rounds', 9.2, 220, null],
   ['ten and a half grains', 9.2, 220, '10.5 grains'],
   ['ten rounds of 8.4 gr', 9.2, 220, null],

@@ -19,6 +19,8 @@ test.each<[string, string, PowderKinship]>([
   ['Harrier', 'Harier', 'alike'],
   ['Harrier', 'Harriet', 'alike'],
   ['Harrier', 'Kestrel', 'other'],
+  ['Kestrel Harrier', 'Harrier lot 2', 'same'],
+  ['Kestrel Harrier', 'Harrier, new can', 'alike'],
 ])('%s and %s: %s', (one, other, kinship) => {
   expect([powderKinship(one, other), powderKinship(other, one)]).toEqual([kinship, kinship]);
 });

@@ -66,16 +66,23 @@ function isWithin(letters: string, word: string): boolean {
   });
 }
 
+/** "Kestrel Varro" and "Varro new": a maker's name in front, and somebody's own word behind. */
+const isOverlapping = (one: string, other: string): boolean =>
+  [...one].some((_, at) => one.length - at >= FEWEST_LETTERS && other.startsWith(one.slice(at))) ||
+  [...other].some((_, at) => other.length - at >= FEWEST_LETTERS && one.startsWith(other.slice(at)));
+
+const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L}).*$/iu;
+
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
-  const names = [textOf(one), textOf(other)] as const;
+  const names = [textOf(one).replace(LOT, ''), textOf(other).replace(LOT, '')] as const;
   const [bare, otherBare] = names.map(bareName) as [string, string];
   if (isSame(bare, otherBare) || isAbbreviated(...names)) return 'same';
   const [numbers, others] = names.map(numbersIn) as [string[], string[]];
   const areAlike = numbers.some((number) =>
     others.some((other) => number === other || isMistyped(number, other)),
   );
-  return areAlike || isSlip(bare, otherBare) ? 'alike' : 'other';
+  return areAlike || isSlip(bare, otherBare) || isOverlapping(bare, otherBare) ? 'alike' : 'other';
 }
 
 /** Shorter words stand in other powders' names, too. */

@@ -52,6 +52,9 @@ describe('the click setting', () => {
     const mil = chooseManualClickUnit(named, 'mil');
     expect(clickInForce(mil)).toEqual({ clickUnit: 'mil', clickValue: '0.1' });
     expect(clickInForce(chooseManualClickIncrement(mil, '0.05')).clickValue).toBe('0.05');
+    const fine = chooseManualClickIncrement(mil, '0.05');
+    const slips = (['moa', 'mil', 'moa', 'mil'] as const).reduce(chooseManualClickUnit, fine);
+    expect(clickInForce(slips)).toEqual({ clickUnit: 'mil', clickValue: '0.05' });
     const custom = chooseManualClickIncrement(mil, 'custom');
     expect(clickInForce(custom).clickValue).toBe('0.1');
     expect(clickInForce(enterCustomManualClickIncrement(custom, '0,07')).clickValue).toBe('0,07');

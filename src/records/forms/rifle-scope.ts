@@ -14,15 +14,21 @@ const COMMON_INCREMENT: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil
 
 const CLICK = ['manualClickUnit', 'manualClickChoice', 'manualClickValue'] as const;
 
-/** Back in the unit in which it was entered, a click is what it was. */
+/** Back in a unit in which one was entered, a click is what it was there. */
 export function chooseManualClickUnit(form: RifleForm, manualClickUnit: ClickUnit): RifleForm {
   const isSame = manualClickUnit === form.manualClickUnit;
   if (isSame && form.manualClickValue !== '') return form;
   const { click, ...replaced } = form.replaced;
-  if (click) return { ...form, ...click.own, replaced };
-  const increment = COMMON_INCREMENT[manualClickUnit];
-  const next = { ...form, manualClickUnit, manualClickChoice: increment, manualClickValue: increment };
-  return isSame ? next : remembering(form, next, 'click', CLICK);
+  const own = click?.own as Pick<RifleForm, (typeof CLICK)[number]> | undefined;
+  const common = (unit: ClickUnit) => ({
+    manualClickUnit: unit,
+    manualClickChoice: COMMON_INCREMENT[unit],
+    manualClickValue: COMMON_INCREMENT[unit],
+  });
+  const isBack = own?.manualClickUnit === manualClickUnit;
+  const next = { ...form, ...(isBack ? own : common(manualClickUnit)), replaced };
+  const isNothingLost = isBack && form.manualClickValue === COMMON_INCREMENT[form.manualClickUnit];
+  return isSame || isNothingLost ? next : remembering({ ...form, replaced }, next, 'click', CLICK);
 }
 
 /** A common increment, or "custom", which leaves the value to be typed. */

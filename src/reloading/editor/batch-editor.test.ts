@@ -200,6 +200,20 @@ test('a measurement of one’s own is asked about where it reads like another ch
   expect(batchNotice(batchRows(documents.latest())[0]!, documents.latest())).toMatch(/^“42 gr” is written/);
 });
 
+test('a batch that two phones tell of differently says so beside either charge', () => {
+  const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 41 }));
+  const [row] = batchRows(documents.latest());
+  const copy = copyOf(row!, 'm');
+  const kept = (other: typeof copy) => {
+    const document = { ...documents.latest(), reloadBatches: [row!, other] as never };
+    return [row!, other].map((each) => batchNotice(each, document));
+  };
+  const other = { ...copy, recordV2: newBatch({ id: copy.id, powderChargeGrains: 39.5 }) };
+  const told = (charge: string) => expect.stringContaining(`the other version says ${charge} gr.`);
+  expect(kept(other as typeof copy)).toEqual([told('39.5'), told('41')]);
+  expect(kept(copy)).toEqual(['', '']);
+});
+
 test('the review names a number that it can’t read, instead of losing it', async () => {
   const { editor, text, stored } = open(reviewProblems);
   const { value } = reviewValueInputs(coalField, FIRST);

@@ -1,3 +1,4 @@
+import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import {
   besideLoadDoubt,
@@ -15,12 +16,13 @@ import { median, roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
+import { listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
-import { greatestCharge, isOtherThanBatch } from '../batch/charge';
+import { greatestCharge, isOtherThanBatch, loadedChargeText } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import {
   bulletText,
@@ -143,12 +145,36 @@ function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: HeldWithBat
   return { coal: latest('coalMm'), cbto: latest('cbtoMm'), rounds: 'in the last batch of its load' };
 }
 
-/** What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right. */
-export function batchNotice(row: ReloadBatchRow, document: Held): string {
+/**
+ * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
+ * or has another charge in the account of another phone.
+ */
+export function batchNotice(row: ReloadBatchRow, document: HeldWithBatches): string {
   const batch = recordBatchOf(row);
   const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
   const words = [row.lot, row.notes, ...(batch ? ownMeasurements(batch) : [])];
-  return maximumNotice(grains ?? 0, knownForRounds(row, document), words);
+  const above = maximumNotice(grains ?? 0, knownForRounds(row, document), words);
+  return [above, otherAccountNotice(row, document)].filter(Boolean).join(' ');
+}
+
+const copiesIn = remembered((rows: readonly ReloadBatchRow[]) => rows.filter(({ copyOf }) => copyOf));
+
+function otherAccountNotice(row: ReloadBatchRow, document: HeldWithBatches): string {
+  const originalId = row.copyOf ?? row.id;
+  const copies = copiesIn(batchRows(document)).filter(({ copyOf }) => copyOf === originalId);
+  if (copies.length === 0) return '';
+  const chargeOf = (each: ReloadBatchRow) => {
+    const batch = recordBatchOf(each);
+    return `${(batch ? loadedChargeText(batch) : each.powderChargeGrains) || 'no'} gr`;
+  };
+  const others = [findBatchRow(document, originalId), ...copies]
+    .flatMap((each) => each ?? [])
+    .filter((each) => each.id !== row.id && lifecycleOf(each).state !== 'trashed')
+    .map(chargeOf)
+    .filter((charge) => charge !== chargeOf(row));
+  return others.length > 0
+    ? `Two phones tell of this batch differently: the other version says ${listed([...new Set(others)])}. Find out which is true before you load or fire, and move the wrong one to Trash.`
+    : '';
 }
 
 /**
