@@ -23,10 +23,13 @@ const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
 /** What was heard this long ago is still new to whoever opens another page, or dials. */
 export const RECENT_MS = 10_000;
+/** The same for whoever touches a phone that lay there, before they print or correct what another phone has changed. */
+const PICKED_UP_MS = 30_000;
 
 export interface AutomaticSyncPorts {
   appState: AppState;
   navigation: Pick<Core['navigation'], 'subscribe'>;
+  touches: Pick<Core['touches'], 'subscribe'>;
   documents: Pick<DocumentStore, 'getState' | 'latest' | 'subscribe'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'token'>;
   timers: Timers;
@@ -41,7 +44,7 @@ type Task = 'upload' | 'settings' | 'look' | 'retry';
  * brings what other phones have entered. Gives the function that stops it.
  */
 export function startAutomaticSync(ports: AutomaticSyncPorts) {
-  const { appState, navigation, documents, session, timers, monotonicMs, sync } = ports;
+  const { appState, navigation, touches, documents, session, timers, monotonicMs, sync } = ports;
   let cancelTimer = () => {};
   let armedFor: Task | null = null;
   let isBusy = false;
@@ -117,8 +120,8 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
   }
 
   /** Another phone may have a new scope, or another zero. */
-  function lookUnlessHeard(): void {
-    if (nextTask() === 'look' && monotonicMs() - heardMs > RECENT_MS) run();
+  function lookUnlessHeard(recentMs = RECENT_MS): void {
+    if (nextTask() === 'look' && monotonicMs() - heardMs > recentMs) run();
   }
 
   /** To know again what is in a record of years takes a phone long: the first screen doesn't wait for it. */
@@ -149,6 +152,7 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
       if (state === 'active') hurry();
     }),
     onOtherPage(navigation, lookUnlessHeard),
+    touches.subscribe(() => lookUnlessHeard(PICKED_UP_MS)),
     documents.subscribe((now, before) => {
       if (now.document.lastSolution !== before.document.lastSolution) lookUnlessHeard();
     }),

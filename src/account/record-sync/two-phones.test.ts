@@ -246,6 +246,17 @@ test('a first result for one shot on both phones: the server’s counts, the oth
   expect(b.app.session.getState().statusLine).toContain('Two phones recorded the result of a shot at 100 m');
 });
 
+test('a phone that lay there has the news as soon as it is touched', async () => {
+  const { world, a, b } = await pair('reloadBatch', 'x', { lot: 'Lot 7', rounds: 50 });
+  await world.pass(MINUTE);
+  a.put('reloadBatch', 'x', { rounds: 48 });
+  await world.pass(5000);
+  expect(b.find('reloadBatch', 'x')).toMatchObject({ rounds: 50 });
+  b.app.touch();
+  await world.pass(1000);
+  expect(b.find('reloadBatch', 'x')).toMatchObject({ rounds: 48 });
+});
+
 test('a phone that is merely left on gets what others enter, and asks for it in few words', async () => {
   const { world, network, a, b } = await pair('dopeRecord', 'd', { notes: '1' });
   a.put('dopeRecord', 'd', { notes: '2' });

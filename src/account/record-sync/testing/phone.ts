@@ -1,3 +1,4 @@
+import { createStore } from 'zustand/vanilla';
 import { createDefaultEnvironmentProvenance } from '../../../ballistics/environment/provenance';
 import { createSession } from '../../../core/session';
 import { createDefaultData } from '../../../document/defaults';
@@ -130,12 +131,15 @@ export function startApp(world: World, network: Network, phone: Phone) {
   documents.setReady();
   session.holdToken(`session of ${phone.name}`, network.address);
   const navigation = { subscribe: () => () => {} };
-  startAutomaticSync({ appState, navigation, documents, session, timers, monotonicMs: world.nowMs, sync });
+  const touches = createStore<number>(() => 0);
+  const monotonicMs = world.nowMs;
+  startAutomaticSync({ appState, navigation, touches, documents, session, timers, monotonicMs, sync });
   session.happened({ type: 'serverHeard' });
   session.happened({ type: 'signedIn', accountId: network.accountId, news: 'Record connected.' });
 
   const comeToFront = () => tellAppState('active');
-  return { documents, session, sync, nowIso, kill, comeToFront, isRunning: () => isRunning };
+  const touch = () => touches.setState((count) => count + 1);
+  return { documents, session, sync, nowIso, kill, comeToFront, touch, isRunning: () => isRunning };
 }
 
 export type App = ReturnType<typeof startApp>;
