@@ -375,6 +375,21 @@ describe('what was chosen by mistake', () => {
     expect(status).toMatch(/^Your rifles count the clicks of Delta as 0\.1 MRAD and 0\.2 MRAD\./);
   });
 
+  test('tells of a rifle on which the same scope counts otherwise', () => {
+    const scope = { scope: 'Delta', clickUnit: 'mil' };
+    const [feld, wald, other] = normalizeRifles([
+      { ...scope, id: 'r1', name: 'Feld', clickValue: 0.1 },
+      { ...scope, id: 'r2', name: 'Wald', clickValue: 0.05 },
+      { ...scope, id: 'r3', name: 'Other', clickValue: 0.25, scope: 'Gamma' },
+    ]);
+    const told = (rifles: (typeof feld)[]) =>
+      rifleSaving.doubtElsewhere?.(feld!, { ...memoryDocuments().latest(), rifles: rifles as never });
+    expect(told([feld, wald, other])).toBe(
+      'One click is 0.1 MRAD here, and Wald has 0.05 MRAD for the same Delta. Correct the one that is wrong.',
+    );
+    expect(told([feld, other])).toBe('');
+  });
+
   test('leaves what was entered since', () => {
     const corrected = { ...select(half, ['barrel', barrel]), barrel: '655' };
     expect(removeRiflePart(corrected, 'barrel')).toMatchObject({ barrel: '655', twist: half.twist });

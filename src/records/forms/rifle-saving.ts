@@ -5,6 +5,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { numberValue } from '../../shared/numbers';
 import { nowIso } from '../../shared/times';
+import { listed } from '../../shared/words';
 import { fieldProblem } from '../../ui/form/fields';
 import {
   attachComponents,
@@ -18,6 +19,7 @@ import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
 import { settleLoads } from '../renamed-cartridge';
+import { clickText } from '../scope-click';
 import type { SeenWords } from '../written-charges';
 import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
@@ -52,6 +54,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     about: ABOUT.rifle({ ...form, id: recordId }),
     publishedCharges,
   }),
+  doubtElsewhere: otherClickNotice,
   refusal: rifleRefusal,
   settle: ({ form, recordId }, document, { dialogs }, save) =>
     settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, (change) => save({ change })),
@@ -159,19 +162,36 @@ function rifleParts(
   return rifle.scope && !catalogReferences.scope ? [...published, typedScope(rifle, rifles)] : published;
 }
 
-/** A scope has one click. Where another rifle counts it otherwise, one of the two is a slip: what was confirmed first stays. */
-function typedScope(
-  { id, scope, clickValue, clickUnit, updatedAt }: RifleProfile,
+/** The rifles that count the clicks of this one's scope otherwise. */
+const countedOtherwise = (
+  { id, scope, clickValue, clickUnit }: RifleProfile,
   rifles: readonly RifleProfile[],
-): ComponentSpec & { role: string } {
-  const isDisputed = rifles.some(
+): RifleProfile[] =>
+  rifles.filter(
     (other) =>
+      scope !== '' &&
       other.id !== id &&
       isPersonalItemVisible(other) &&
       other.scope === scope &&
+      clickValue > 0 &&
       other.clickValue > 0 &&
       (other.clickValue !== clickValue || other.clickUnit !== clickUnit),
   );
+
+/** A click that was corrected on one rifle is as wrong on the next. */
+function otherClickNotice(rifle: RifleProfile, { rifles }: LocalData): string {
+  const others = countedOtherwise(rifle, rifles).map(
+    ({ name, clickUnit, clickValue }) => `${name} has ${clickText(clickUnit, clickValue)}`,
+  );
+  return others.length > 0
+    ? `One click is ${clickText(rifle.clickUnit, rifle.clickValue)} here, and ${listed(others)} for the same ${rifle.scope}. Correct the one that is wrong.`
+    : '';
+}
+
+/** A scope has one click. Where another rifle counts it otherwise, one of the two is a slip: what was confirmed first stays. */
+function typedScope(rifle: RifleProfile, rifles: readonly RifleProfile[]): ComponentSpec & { role: string } {
+  const { scope, clickValue, clickUnit, updatedAt } = rifle;
+  const isDisputed = countedOtherwise(rifle, rifles).length > 0;
   const confirmedClick: ComponentValue = {
     fieldKey: CONFIRMED_CLICK,
     label: 'Confirmed click value',
