@@ -312,7 +312,7 @@ export function asCompared<Load extends Recipe>(
   const isAsked =
     !stored ||
     load.powderChargeGrains > stored.powderChargeGrains ||
-    [load.powder !== stored.powder, load.bullet !== stored.bullet].includes(true);
+    (['powder', 'bullet'] as const).some((part) => load[part] !== stored[part]);
   const comparison = isAsked ? comparisonOf(load, publishedCharges) : undefined;
   return comparison ? { ...load, comparedWith: comparison.key } : load;
 }

@@ -73,11 +73,19 @@ const isOverlapping = (one: string, other: string): boolean =>
 
 const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L}).*$/iu;
 
+const withoutLot = (name: unknown): string => textOf(name).replace(LOT, '');
+
+/** Whether two names are taken for one powder. */
+export function mayBeSamePowder(one: unknown, other: unknown): boolean {
+  const names = [withoutLot(one), withoutLot(other)] as const;
+  return isSame(bareName(names[0]), bareName(names[1])) || isAbbreviated(...names);
+}
+
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
-  const names = [textOf(one).replace(LOT, ''), textOf(other).replace(LOT, '')] as const;
+  if (mayBeSamePowder(one, other)) return 'same';
+  const names = [withoutLot(one), withoutLot(other)] as const;
   const [bare, otherBare] = names.map(bareName) as [string, string];
-  if (isSame(bare, otherBare) || isAbbreviated(...names)) return 'same';
   const [numbers, others] = names.map(numbersIn) as [string[], string[]];
   const areAlike = numbers.some((number) =>
     others.some((other) => number === other || isMistyped(number, other)),
@@ -99,7 +107,7 @@ function namesOf(powder: string, text: string): string[] {
   return names.filter(
     (name) =>
       bareName(name).length >= FEWEST_LETTERS &&
-      (powderKinship(name, powder) === 'same' || isSlip(bareName(name), bareName(powder))),
+      (mayBeSamePowder(name, powder) || isSlip(bareName(name), bareName(powder))),
   );
 }
 
@@ -116,6 +124,3 @@ export function powdersNamedIn(text: string, powders: readonly string[]): string
   });
   return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
 }
-
-export const mayBeSamePowder = (one: unknown, other: unknown): boolean =>
-  powderKinship(one, other) === 'same';

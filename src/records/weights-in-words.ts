@@ -32,7 +32,8 @@ const GRAINS_OF_UNIT = UNITS.map(
 );
 export const UNIT = `(${UNITS.map(([written]) => written.source).join('|')})(?!${LETTER}|\\d)`;
 export const DIGITS = /\d+(?:[.,]\d+)?/.source;
-const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
+const ONE_WEIGHT = `(${DIGITS})[\\s.-]*${UNIT}`;
+const WEIGHT = new RegExp(ONE_WEIGHT, 'giu');
 
 /** "43 5 gr", "43-5 gr" and "43..5 gr" may be 43.5 grains. */
 const SLIPPED_POINT = new RegExp(`(?<!\\d)(\\d\\d)[\\s.,;-]{1,2}(?=\\d\\s*${UNIT})`, 'giu');
@@ -46,18 +47,17 @@ const UNIT_FIRST = new RegExp(
 /** "42 + 1.5 gr" and "42 gr + 1.5" are what goes into the case. */
 const SUMS = [
   new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu'),
-  new RegExp(`(${DIGITS})[\\s.-]*${UNIT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*${LETTER})`, 'giu'),
+  new RegExp(`${ONE_WEIGHT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*${LETTER})`, 'giu'),
 ];
 
 /** "2 x 8.4 gr", "8.4 gr twice" and "two throws of 8.4 gr" are a double charge. Three and more are rounds. */
-const ONCE = `(${DIGITS})[\\s.-]*${UNIT}`;
 const TWO = /(?<![\p{L}\d.,])(?:2|two|zwei)/u.source;
 const TWICE = [
   new RegExp(
-    `(?:${TWO}\\s*(?:[x×*]|times|mal|charges|throws|scoops|ladungen)(?:\\s+of)?|twice|double|doppelte?)\\s*${ONCE}`,
+    `(?:${TWO}\\s*(?:[x×*]|times|mal|charges|throws|scoops|ladungen)(?:\\s+of)?|twice|double|doppelte?)\\s*${ONE_WEIGHT}`,
     'giu',
   ),
-  new RegExp(`${ONCE}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`, 'giu'),
+  new RegExp(`${ONE_WEIGHT}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`, 'giu'),
 ];
 
 const sumsIn = (text: string): WrittenCharge[] => {

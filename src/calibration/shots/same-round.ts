@@ -12,16 +12,8 @@ const RECIPE = [
 /** What tells a load's ammunition from what it was before a change of the load. */
 export type Round = Pick<LoadProfile, (typeof RECIPE)[number]>;
 
-export const roundOf = ({
-  bullet,
-  bulletWeightGrains,
-  powder,
-  powderChargeGrains,
-  primer,
-}: Round): Round => ({
-  ...{ bullet, bulletWeightGrains },
-  ...{ powder, powderChargeGrains, primer },
-});
+export const roundOf = (load: Round): Round =>
+  Object.fromEntries(RECIPE.map((member) => [member, load[member]])) as unknown as Round;
 
 /** Whether a load is still the ammunition that it was then. */
 export const isSameRound = (then: Partial<Round>, load: Round): boolean =>

@@ -16,11 +16,12 @@ import {
   numberField,
   textField,
 } from '../../ui/form/fields';
-import { activeLoad, activeRifle } from '../active-pair';
+import { activeRifle } from '../active-pair';
 import { fieldsOfKind } from '../record-fields';
 import type { LoadProfile } from '../record-types';
 import { withReplaced } from '../replaced-values';
 import type { NeededFact } from './needed-facts';
+import { isSameUse, type NewUse, newUseOf } from './new-use';
 
 /** What an entry or a selection made of a form, and what the user should know of it. */
 export interface FormChange<Form> {
@@ -33,15 +34,6 @@ export interface SettlePorts {
   dialogs: Dialogs;
   /** The G7 coefficient that a calibration has put in the place of the load's own. */
   calibratedBcG7(load: LoadProfile): number | null;
-}
-
-type PairInUse = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
-
-/** The rifle and load that a save has put into use. */
-interface NewUse {
-  now: PairInUse;
-  /** Those that were in use, for whoever only corrected something. */
-  before?: { name: string; pair: PairInUse };
 }
 
 /** A record form on the screen: its texts, and the record that they are saved to. */
@@ -352,18 +344,17 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   const form = { ...saving.formOf(record), ...typedTexts(draft.form, saving.lines) };
   const saved = { ...draftOf(form, recordId), record, hasStayed: true };
   // A second tap on the button has no news, and mustn't hide those of the first.
-  if (draft.outcome?.saved && !back && isSameContent(pairInUse(former), pairInUse(now))) {
+  if (draft.outcome?.saved && !back && isSameUse(former, now)) {
     return { ...saved, newUse: draft.newUse, outcome: draft.outcome };
   }
   // Whoever saves once more still didn't choose what the first save has put into use.
   const chosen = { ...former, ...draft.newUse?.before?.pair };
-  const use = newlyUsed(draft.isStored, chosen, now);
-  const news = [`${name} saved on this device. Server sync is tracked separately.`, back, use];
-  news.push(saving.doubtElsewhere?.(record, now) ?? '');
-  const before = draft.isStored ? usedBefore(chosen, now) : undefined;
+  const newUse = newUseOf(draft.isStored, chosen, now);
+  const news = [`${name} saved on this device. Server sync is tracked separately.`, back, newUse?.said];
+  news.push(saving.doubtElsewhere?.(record, now));
   return {
     ...saved,
-    newUse: use ? { now: pairInUse(now), before } : undefined,
+    newUse,
     outcome: { saved: true, message: news.filter(Boolean).join(' ') },
   };
 }
@@ -376,39 +367,9 @@ function backFrom(before: PersonalRecord | undefined): string {
   return place ? `It was ${place} and is in use again.` : '';
 }
 
-/**
- * Whoever only corrected a note would otherwise calculate for another rifle or load without knowing. Where none was in use
- * yet, nobody expects another one than the new record.
- */
-function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): string {
-  const [rifle, load] = [activeRifle(now), activeLoad(now)];
-  const [formerRifle, formerLoad] = [activeRifle(before), activeLoad(before)];
-  const isOtherRifle = rifle?.id !== formerRifle?.id;
-  const isFirst = !wasStored && !(isOtherRifle ? formerRifle : formerLoad);
-  if (!rifle || isFirst || (!isOtherRifle && load?.id === formerLoad?.id)) return '';
-  if (!load) {
-    const hasOne = now.loads.some((own) => own.rifleId === rifle.id && isPersonalItemVisible(own));
-    const wanted = hasOne ? 'Choose one of its loads' : 'It needs a load';
-    return `${rifle.name} is in use now. ${wanted} before solutions are calculated.`;
-  }
-  return `${load.name} is the load in use now${isOtherRifle ? `, with ${rifle.name}` : ''}.`;
-}
-
-function usedBefore(before: LocalData, now: LocalData): NewUse['before'] {
-  const rifle = activeRifle(before);
-  const isOtherRifle = rifle?.id !== activeRifle(now)?.id;
-  const name = isOtherRifle ? rifle?.name : activeLoad(before)?.name;
-  return name ? { name, pair: pairInUse(before) } : undefined;
-}
-
-const pairInUse = ({ activeRifleId, activeLoadId }: LocalData): PairInUse => ({
-  activeRifleId,
-  activeLoadId,
-});
-
 /** What a save said of the rifle and load in use ends with the next choice of them. */
 export const withTrueNews = <Form>(draft: RecordDraft<Form>, document: LocalData): RecordDraft<Form> =>
-  draft.newUse && !isSameContent(draft.newUse.now, pairInUse(document))
+  draft.newUse && !isSameUse(draft.newUse.now, document)
     ? { ...draft, newUse: undefined, outcome: null }
     : draft;
 

@@ -20,13 +20,10 @@ export function chooseManualClickUnit(form: RifleForm, manualClickUnit: ClickUni
   if (isSame && form.manualClickValue !== '') return form;
   const { click, ...replaced } = form.replaced;
   const own = click?.own as Pick<RifleForm, (typeof CLICK)[number]> | undefined;
-  const common = (unit: ClickUnit) => ({
-    manualClickUnit: unit,
-    manualClickChoice: COMMON_INCREMENT[unit],
-    manualClickValue: COMMON_INCREMENT[unit],
-  });
+  const increment = COMMON_INCREMENT[manualClickUnit];
+  const common = { manualClickUnit, manualClickChoice: increment, manualClickValue: increment };
   const isBack = own?.manualClickUnit === manualClickUnit;
-  const next = { ...form, ...(isBack ? own : common(manualClickUnit)), replaced };
+  const next = { ...form, ...(isBack ? own : common), replaced };
   const isNothingLost = isBack && form.manualClickValue === COMMON_INCREMENT[form.manualClickUnit];
   return isSame || isNothingLost ? next : remembering({ ...form, replaced }, next, 'click', CLICK);
 }

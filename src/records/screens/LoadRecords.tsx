@@ -42,6 +42,7 @@ import { comparisonOf, withCompared } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';
+import { recordNotice } from '../record-words';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
 import { ChargeNotice } from './ChargeNotice';
@@ -289,7 +290,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           />
           <AcceptedRecipe load={load} />
           <ChargeNotice document={document} item={load} kind="load" />
-          {comparisonOf(load, document.publishedCharges) && (
+          {recordNotice('load', load, document) !== '' && comparisonOf(load, document.publishedCharges) && (
             <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
           )}
         </ProfileCard>

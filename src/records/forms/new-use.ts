@@ -1,0 +1,48 @@
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { activeLoad, activeRifle } from '../active-pair';
+
+type Chosen = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
+
+/** The rifle and load that a save has put into use. */
+export interface NewUse {
+  said: string;
+  now: Chosen;
+  /** Those that were in use, for whoever only corrected something. */
+  before?: { name: string; pair: Chosen };
+}
+
+const chosenIn = ({ activeRifleId, activeLoadId }: Chosen): Chosen => ({ activeRifleId, activeLoadId });
+
+export const isSameUse = (one: Chosen, other: Chosen): boolean =>
+  one.activeRifleId === other.activeRifleId && one.activeLoadId === other.activeLoadId;
+
+/**
+ * Whoever only corrected a note would otherwise calculate for another rifle or load without knowing. Where none was in use
+ * yet, nobody expects another one than the new record.
+ */
+function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): string {
+  const [rifle, load] = [activeRifle(now), activeLoad(now)];
+  const [formerRifle, formerLoad] = [activeRifle(before), activeLoad(before)];
+  const isOtherRifle = rifle?.id !== formerRifle?.id;
+  const isFirst = !wasStored && !(isOtherRifle ? formerRifle : formerLoad);
+  if (!rifle || isFirst || (!isOtherRifle && load?.id === formerLoad?.id)) return '';
+  if (!load) {
+    const hasOne = now.loads.some((own) => own.rifleId === rifle.id && isPersonalItemVisible(own));
+    const wanted = hasOne ? 'Choose one of its loads' : 'It needs a load';
+    return `${rifle.name} is in use now. ${wanted} before solutions are calculated.`;
+  }
+  return `${load.name} is the load in use now${isOtherRifle ? `, with ${rifle.name}` : ''}.`;
+}
+
+export function newUseOf(wasStored: boolean, before: LocalData, now: LocalData): NewUse | undefined {
+  const said = newlyUsed(wasStored, before, now);
+  if (said === '') return undefined;
+  const rifle = activeRifle(before);
+  const name = rifle?.id === activeRifle(now)?.id ? activeLoad(before)?.name : rifle?.name;
+  return {
+    said,
+    now: chosenIn(now),
+    before: wasStored && name ? { name, pair: chosenIn(before) } : undefined,
+  };
+}
