@@ -5,19 +5,19 @@ import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
 import { membersOf, textOf } from '../shared/stored-values';
 import type { PairInUse } from './active-pair';
-import { settleCharge } from './lower-charge';
 import { RECORD_FIELDS } from './record-fields';
 import { normalizeComponents } from './repair/component';
 import { normalizeEquipment, normalizeEquipmentSettings } from './repair/equipment';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
+import { settleLoad } from './settle-load';
 
 const { rifle, load, component, equipment, equipmentSetting } = RECORD_FIELDS;
 export const rifles = fieldwiseListPart((stored) => normalizeRifles(stored), rifle);
 export const loads = fieldwiseListPart(
   (stored, document) => normalizeLoads(stored, document.rifles),
   load,
-  settleCharge,
+  settleLoad,
 );
 export const components = fieldwiseListPart((stored) => normalizeComponents(stored), component);
 export const reloadingEquipment = fieldwiseListPart((stored) => normalizeEquipment(stored), equipment);

@@ -17,9 +17,14 @@ type FieldsOf<Item> = {
 export const BARREL = 'barrel caliber';
 /**
  * A charge is a danger, and a velocity wrong, with another bullet or powder. Primer and brass are changed without a look at
- * the charge: `settleCharge` says which one they may meet.
+ * the charge: `settleLoad` says which one they may meet.
  */
-export const RECIPE = 'recipe bullet cartridge';
+export const RECIPE = 'recipe bullet';
+/**
+ * A bullet that is measured anew keeps its charge; `settleLoad` gives its size to no other one. By this name, older
+ * releases know it for a part of the recipe.
+ */
+export const BULLET_SIZE = 'cartridge';
 
 const SCOPE_PARTS = { scope: 'scope', reticle: 'scope', turret: 'scope' };
 export const RIFLE_PARTS = { ...SCOPE_PARTS, rifle: 'model', cartridge: BARREL, barrel: BARREL };
@@ -63,8 +68,8 @@ const load: FieldsOf<LoadProfile> = {
   cartridge: RECIPE,
   bullet: RECIPE,
   bulletWeightGrains: RECIPE,
-  bulletLengthInches: RECIPE,
-  bulletDiameterInches: RECIPE,
+  bulletLengthInches: BULLET_SIZE,
+  bulletDiameterInches: BULLET_SIZE,
   dragModel: RECIPE,
   bcG7: RECIPE,
   publishedBcG7: RECIPE,

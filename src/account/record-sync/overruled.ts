@@ -13,9 +13,9 @@ import { saysTheSame } from '../../document/join/record-copies';
 import type { Side } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
 import { formerRecord } from '../../records/former-records';
-import { settleOfKind } from '../../records/lower-charge';
 import { fieldsOfKind } from '../../records/record-fields';
 import { replacedValues } from '../../records/replaced-values';
+import { settleOfKind } from '../../records/settle-load';
 import { putAwayUnseen } from './put-away-unseen';
 
 /** The joined record as it would be had every choice between the two copies fallen the other way. */

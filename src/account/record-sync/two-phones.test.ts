@@ -430,6 +430,36 @@ test('a recipe stays whole: of two phones’ the later counts, and the other’s
   ]);
 });
 
+const SIZED = { ...LOAD, bulletLengthInches: 1.24, bulletDiameterInches: 0.308 };
+
+test('a corrected bullet length brings back no charge or velocity that another phone has replaced', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', SIZED);
+  a.phone.weather = OFFLINE;
+  const recipe = { powderChargeGrains: 40, muzzleVelocityFps: 2610 };
+  b.put('load', 'l', recipe);
+  await world.pass(MINUTE);
+  a.put('load', 'l', { bulletLengthInches: 1.26 });
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('load', 'l')).toMatchObject({ ...SIZED, ...recipe, bulletLengthInches: 1.26 });
+    expect(toldOn(one)).toEqual([]);
+  }
+});
+
+test('the size that one phone corrected is not given to the bullet that another one has chosen', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', SIZED);
+  a.phone.weather = OFFLINE;
+  const another = { bullet: 'Veld 175', bulletLengthInches: 1.31 };
+  b.put('load', 'l', another);
+  await world.pass(MINUTE);
+  a.put('load', 'l', { bulletLengthInches: 1.26 });
+  await settle();
+  for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...SIZED, ...another });
+  expect(toldOn(a)).toEqual([
+    expect.stringContaining('Bullet length: 1.31\u00a0in now stands in place of 1.26\u00a0in.'),
+  ]);
+});
+
 test('a charge that one phone lowered stands while another one, without reception, changes the primer', async () => {
   const { world, a, b, settle } = await pair('load', 'l', { ...LOAD, powderChargeGrains: 38 });
   b.phone.weather = OFFLINE;

@@ -14,7 +14,7 @@ import {
   type KnownParts,
 } from '../components';
 import { asCompared } from '../known-charge';
-import { RECIPE, RECORD_FIELDS } from '../record-fields';
+import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
 import { isSurelyFor } from '../renamed-cartridge';
 import { saidToBeOne } from '../same-cartridge';
@@ -29,8 +29,8 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   fields: {
     ...RECORD_FIELDS.load,
     weight: RECIPE,
-    length: RECIPE,
-    diameter: RECIPE,
+    length: BULLET_SIZE,
+    diameter: BULLET_SIZE,
     bc: RECIPE,
     publishedBc: RECIPE,
     velocity: RECIPE,

@@ -2,18 +2,21 @@ import type { PersonalItemKind, PersonalRecord } from '../document/items/kinds';
 import type { SettleChoices } from '../document/join/join-fields';
 import { bareName } from '../shared/words';
 import { mayBeSamePowder } from './powder-names';
-import { RECIPE } from './record-fields';
+import { BULLET_SIZE, RECIPE } from './record-fields';
 import type { LoadProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
 
 /** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
 const BESIDE_CHARGE = ['primer', 'brass'];
 
+const isSameBullet = (one: LoadProfile, other: LoadProfile): boolean =>
+  bareName(one.bullet) === bareName(other.bullet);
+
 /**
  * Where two phones have both changed what a round is made of, the lower charge stands: nobody has loaded the higher one
  * with what the other phone says. Charges of other powders or bullets can't be compared.
  */
-export const settleCharge: SettleChoices<LoadProfile> = (choices, local, remote) => {
+const withLowerCharge: SettleChoices<LoadProfile> = (choices, local, remote) => {
   const recipe = choices.get(RECIPE);
   const [own, others] = [local.powderChargeGrains, remote.powderChargeGrains];
   const isComparable =
@@ -21,7 +24,7 @@ export const settleCharge: SettleChoices<LoadProfile> = (choices, local, remote)
     others > 0 &&
     own !== others &&
     mayBeSamePowder(local.powder, remote.powder) &&
-    bareName(local.bullet) === bareName(remote.bullet) &&
+    isSameBullet(local, remote) &&
     (local.cartridge === remote.cartridge || isSameCartridge(local.cartridge, remote.cartridge));
   if (!recipe || !isComparable) return choices;
   const isMixed = BESIDE_CHARGE.some((field) => (choices.get(field)?.side ?? recipe.side) !== recipe.side);
@@ -30,6 +33,17 @@ export const settleCharge: SettleChoices<LoadProfile> = (choices, local, remote)
   return new Map([...choices, [RECIPE, { side, isContested: recipe.isContested || side !== recipe.side }]]);
 };
 
+/** A size that one phone corrected is no size of the other bullet that another phone has chosen. */
+const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
+  const [recipe, size] = [choices.get(RECIPE), choices.get(BULLET_SIZE)];
+  if (!recipe || !size || recipe.side === size.side || isSameBullet(local, remote)) return choices;
+  return new Map([...choices, [BULLET_SIZE, { side: recipe.side, isContested: true }]]);
+};
+
+/** What two phones changed in one load, without making a round of it that nobody has. */
+export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote) =>
+  withOwnSize(withLowerCharge(choices, local, remote), local, remote);
+
 /** None for a kind whose fields each go by themselves. */
 export const settleOfKind = (kind: PersonalItemKind): SettleChoices<PersonalRecord> | undefined =>
-  kind === 'load' ? (settleCharge as SettleChoices<PersonalRecord>) : undefined;
+  kind === 'load' ? (settleLoad as SettleChoices<PersonalRecord>) : undefined;
