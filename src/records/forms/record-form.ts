@@ -58,7 +58,7 @@ export interface RecordDraft<Form> {
   /** What the saves of this form have put into use, until somebody chooses a rifle or load. */
   newUse?: NewUse;
   /** How the last save ended, until the next key. */
-  outcome: { saved: boolean; message: string } | null;
+  outcome: { saved: boolean; message: string; doubt?: string } | null;
 }
 
 export function draftOf<Form>(form: Form, recordId = ''): RecordDraft<Form> {
@@ -351,11 +351,14 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   const chosen = { ...former, ...draft.newUse?.before?.pair };
   const newUse = newUseOf(draft.isStored, chosen, now);
   const news = [`${name} saved on this device. Server sync is tracked separately.`, back, newUse?.said];
-  news.push(saving.doubtElsewhere?.(record, now));
   return {
     ...saved,
     newUse,
-    outcome: { saved: true, message: news.filter(Boolean).join(' ') },
+    outcome: {
+      saved: true,
+      message: news.filter(Boolean).join(' '),
+      doubt: saving.doubtElsewhere?.(record, now) || undefined,
+    },
   };
 }
 
