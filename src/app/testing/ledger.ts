@@ -2,8 +2,8 @@ import { COLLECTION_OF_KIND } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
-import type { RifleProfile } from '../../records/record-types';
-import { isOneCartridge, isSameCartridge } from '../../records/same-cartridge';
+import type { CartridgeAnswer, RifleProfile } from '../../records/record-types';
+import { isOneCartridge } from '../../records/same-cartridge';
 import { membersOf, textOf } from '../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */
@@ -85,6 +85,8 @@ const pairIn = (document: LocalData) => ({
 /** What a person typed for which record, and which rifle and load they chose. */
 export function createLedger() {
   const entries = new Map<string, Entry>();
+  /** What the person said of two names for one rifle's cartridge, the last word first. */
+  const answers = new Map<string, CartridgeAnswer[]>();
   let chosen = { rifle: '', load: '' };
   /** The rifle and load that were last in use together. */
   let last = chosen;
@@ -92,7 +94,9 @@ export function createLedger() {
 
   /** Nobody can fire a load that was made for another barrel. */
   function fits(load: Entry): boolean {
-    return isSameCartridge(load.cartridge, entries.get(load.owner)?.texts.caliber);
+    const cartridgeAnswers = answers.get(load.owner);
+    const caliber = entries.get(load.owner)?.texts.caliber ?? '';
+    return isOneCartridge({ cartridgeAnswers }, load.cartridge, caliber) === true;
   }
 
   function pair(): typeof chosen {
@@ -122,6 +126,8 @@ export function createLedger() {
     pair,
     strike: (id: string) => void entries.delete(id),
     write: (entry: Entry) => void entries.set(entry.id, entry),
+    hear: (rifle: string, answer: CartridgeAnswer) =>
+      void answers.set(rifle, [answer, ...(answers.get(rifle) ?? [])]),
     choose(next: Partial<typeof chosen>) {
       chosen = { ...chosen, ...next };
       if (chosen.load) last = chosen;

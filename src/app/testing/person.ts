@@ -96,7 +96,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       ledger.entries().find((other) => other.kind === kind && isCalled(other, found));
     entry.cartridge = work.barrel ?? madeOf?.cartridge ?? '';
     ledger.write(entry);
-    if (kind === 'rifle' && before && work.isRenamed) renameLoads(before, entry.texts.caliber!);
+    if (kind === 'rifle' && before && work.isRenamed !== undefined) {
+      const [former, now] = [before.texts.caliber!, entry.texts.caliber!];
+      ledger.hear(saved.id, { names: [former, now], isSame: work.isRenamed });
+      if (work.isRenamed) renameLoads(before, now);
+    }
     if (isLeaving) return;
     if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
     if (kind === 'rifle' && ledger.pair().rifle !== saved.id) ledger.choose({ rifle: saved.id, load: '' });
