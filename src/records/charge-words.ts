@@ -1,4 +1,5 @@
 import { LETTER } from '../shared/words';
+import { numberNamed } from './charge-names';
 import {
   DIGITS,
   decimal,
@@ -125,7 +126,7 @@ function chargeIn(
   const isNamed = (number: string) => {
     const at = parts.indexOf(number.split(/[.,]/)[0]!);
     const before = parts.slice(0, Math.max(0, at)).findLast((part) => !WEIGHS.test(part)) ?? '';
-    return ofPowder.includes(before) || (!onlyInDigits && CHARGE.test(before));
+    return ofPowder.includes(before) || (!onlyInDigits && numberNamed(before) === 'charge');
   };
   return numbersIn(words)
     .filter((each) => !ofPowder.includes(each) && (isBare || /[.,]/.test(each) || isNamed(each)))
@@ -133,8 +134,6 @@ function chargeIn(
     .find((each) => isMeant(each) || (isNamed(each.shown) && isWeighed(each)));
 }
 
-const CHARGE =
-  /^(?:charges?|loads?|throws?|drops?|powder|poudre|wurf|\p{L}*(?:ladung|lading|laddning)|pulver\p{L}*|kruit\p{L}*)$/u;
 const WEIGHS = /^(?:weight|gewicht)$/;
 
 /** Fifty rounds are no charge; a number just above the maximum may well be one. */

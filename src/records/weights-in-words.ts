@@ -100,7 +100,7 @@ export function weightsIn(text: string): WrittenCharge[] {
 }
 
 /** What else is weighed at a bench. */
-export const OTHER_WEIGHED = `h2o|water|wasser|vatten|vand?n|eau|agua|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|projecti?l)${LETTER}*|kul[ae]|balles?|balas?`;
+export const OTHER_WEIGHED = `h2o|water|wasser|vatten|vand?n|eau|agua|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
 
 /** "52.5 gr of water" and "55 gr bullets" say themselves that they are no powder. */
 const OF_OTHER = new RegExp(`^\\s*(?:(?:of|de|van|av)\\s+)?(?:${OTHER_WEIGHED})(?!${LETTER})`, 'iu');
