@@ -1,4 +1,5 @@
 import { LETTER } from '../shared/words';
+import { numberNamed } from './charge-names';
 import {
   DIGITS,
   decimal,
@@ -27,6 +28,14 @@ const LEAST_BULLET_GRAINS = 17;
  */
 const isTooLightForBullet = ({ grains, isOther }: WrittenCharge, bulletGrains: number): boolean =>
   !isOther && grains < (bulletGrains / 2 || LEAST_BULLET_GRAINS);
+
+/** No bullet weighs twice as much as another one for the same rifle: "435 gr" lacks its point. */
+const withPoint =
+  (bulletGrains: number) =>
+  (weight: WrittenCharge): WrittenCharge =>
+    /^\d{3}(?![\d.,])/.test(weight.shown) && weight.grains < 1000 && weight.grains > 2 * (bulletGrains || 150)
+      ? { ...weight, grains: weight.grains / 10 }
+      : weight;
 
 /** "60 thou" is no charge, and neither are 800 m/s or the 25.12.2031. */
 const WHOLE_NUMBER = `${DIGITS}${/(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/u.source}`;
@@ -60,29 +69,22 @@ const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefine
   inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
 const EXTRA = `(?:${MORE}|(?:add|another|up|extra|hotter|drauf|zus[aä]tzlich)(?!${LETTER}))`;
-const SOME_MORE = new RegExp(
-  `${EXTRA}\\s*(?:${LETTER}+\\s+)?(${DIGITS}[\\s.-]*${UNIT})|(${DIGITS}[\\s.-]*${UNIT})\\s*${EXTRA}`,
-  'giu',
-);
+const ADDED = `(${DIGITS}[\\s.-]*${UNIT})`;
+const TO_WHAT = `(?:(?:\\s+${LETTER}+)?\\s+(${DIGITS})(?![.,]?\\d|\\s*(?!${UNIT})${LETTER}))?`;
+const SOME_MORE = new RegExp(`${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}|${ADDED}\\s*${EXTRA}${TO_WHAT}`, 'giu');
 
-/** "One grain more" is written in words, and so is "zwei gr mehr". */
-const FEW = [
-  /(?<!\p{L})(?:one|ein|een|une?|uno|en)(?=\s+gr)/giu,
-  /(?<!\p{L})(?:two|zwei|twee|deux|dos|två)(?=\s+gr)/giu,
-  /(?<!\p{L})(?:three|drei|drie|trois|tres|tre)(?=\s+gr)/giu,
-];
-const withDigits = (words: string): string =>
-  FEW.reduce((text, few, i) => text.replace(few, String(i + 1)), words);
+/** "One grain more" is written in words, and so is "a grain over 42". */
+const ONE = /(?<!\p{L})(?:an?|one|ein|een|une?|uno|en)(?=\s+gr)/giu;
 
-/** "+1.5 gr" and "1.5 gr more", where that makes too much of what the rounds have. */
+/** "+1.5 gr" and "1.5 gr more", where that makes too much of what the rounds have, and "half a grain over 42". */
 const tooMuchMore = (words: string, most: number, { loaded = 0 }: Beside): string | undefined =>
-  loaded > 0
-    ? [...inDecimals(withDigits(words)).matchAll(SOME_MORE)]
-        .map(([shown]) => shown.trim())
-        .find((shown) =>
-          isAbove(loaded + Math.min(...weightsIn(shown).map(({ grains }) => grains)), most, HOT),
-        )
-    : undefined;
+  [...inDecimals(words).replace(ONE, '1').matchAll(SOME_MORE)]
+    .find((found) => {
+      const base = decimal(found[5] ?? '') || loaded;
+      const added = Math.min(...weightsIn(found[1] ?? found[3] ?? '').map(({ grains }) => grains));
+      return base > 0 && isAbove(base + added, most, HOT);
+    })?.[0]
+    .trim();
 
 /** The numbers that may mean more powder than this. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] =>
@@ -114,7 +116,8 @@ function chargeIn(
 ): WrittenCharge | undefined {
   const isMeant = ({ shown, grains }: WrittenCharge) =>
     isSuch(grains) && grains !== bulletGrains && (!onlyInDigits || /\d/.test(shown));
-  const weight = weightsIn(words).find((each) => isMeant(each) || isWeighed(each));
+  const weights = onlyWithUnit ? weightsIn(words) : weightsIn(words).map(withPoint(bulletGrains));
+  const weight = weights.find((each) => isMeant(each) || isWeighed(each));
   if (weight || onlyWithUnit) return weight;
   const ofPowder = partsOf(powder);
   const parts = partsOf(words);
@@ -123,7 +126,7 @@ function chargeIn(
   const isNamed = (number: string) => {
     const at = parts.indexOf(number.split(/[.,]/)[0]!);
     const before = parts.slice(0, Math.max(0, at)).findLast((part) => !WEIGHS.test(part)) ?? '';
-    return ofPowder.includes(before) || (!onlyInDigits && CHARGE.test(before));
+    return ofPowder.includes(before) || (!onlyInDigits && numberNamed(before) === 'charge');
   };
   return numbersIn(words)
     .filter((each) => !ofPowder.includes(each) && (isBare || /[.,]/.test(each) || isNamed(each)))
@@ -131,8 +134,6 @@ function chargeIn(
     .find((each) => isMeant(each) || (isNamed(each.shown) && isWeighed(each)));
 }
 
-const CHARGE =
-  /^(?:charges?|loads?|throws?|drops?|powder|poudre|grein|wurf|\p{L}*(?:ladung|lading|laddning)|pulver\p{L}*|kruit\p{L}*)$/u;
 const WEIGHS = /^(?:weight|gewicht)$/;
 
 /** Fifty rounds are no charge; a number just above the maximum may well be one. */

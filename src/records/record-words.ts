@@ -4,7 +4,7 @@ import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values'
 import { comparisonOf, loadNotice } from './known-charge';
 import { bulletMisfit, valuesOfLoad } from './plausible-load';
 import type { LoadProfile } from './record-types';
-import { type Subject, writtenNotice } from './written-charges';
+import { type Subject, withUnit, writtenNotice } from './written-charges';
 
 // What is written in records that have no charge of their own, and what it is about.
 
@@ -41,12 +41,12 @@ const WORDS: Readonly<Record<WrittenKind, (item: Stored) => unknown[]>> = {
   rifle: textsOf,
   component: (part) => [...textsOf(part), ...listOf(part.values).map(specificationText)],
   equipment: textsOf,
-  equipmentSetting: ({ title, value, unit, notes }) => [title, `${textOf(value)} ${textOf(unit)}`, notes],
+  equipmentSetting: (setting) => [setting.title, withUnit(textOf(setting.value), setting), setting.notes],
 };
 
 function specificationText(stored: unknown): string {
   const { label, value, unit } = membersOf(stored);
-  return [label, value, unit].map(textOf).join(' ');
+  return `${textOf(label)} ${withUnit(textOf(value), { unit, title: label })}`;
 }
 
 type NoticedKind = WrittenKind | 'load';

@@ -11,6 +11,9 @@ export interface WrittenCharge {
   isOther?: boolean;
 }
 
+/** Also a "Gran", "grein" or "гр" of elsewhere. */
+const GRAINS = /gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn/u;
+
 /** How a weight's unit is written, and how many grains it has. Scales for kitchens and gems know others than powder scales. */
 const UNITS: readonly [written: RegExp, grains: number][] = [
   [/mg|mil+igram\p{L}*/u, GRAINS_PER_GRAM / 1000],
@@ -24,15 +27,16 @@ const UNITS: readonly [written: RegExp, grains: number][] = [
   [/ozt/u, 480],
   [/oz|ounces?/u, GRAINS_PER_POUND / 16],
   [/lbs?/u, GRAINS_PER_POUND],
-  // Also a "Gran", "grein" or "гр" of elsewhere.
-  [/gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn/u, 1],
+  [GRAINS, 1],
 ];
 const GRAINS_OF_UNIT = UNITS.map(
   ([written, grains]) => [new RegExp(`^(?:${written.source})$`, 'iu'), grains] as const,
 );
 export const UNIT = `(${UNITS.map(([written]) => written.source).join('|')})(?!${LETTER}|\\d)`;
 export const DIGITS = /\d+(?:[.,]\d+)?/.source;
-const ONE_WEIGHT = `(${DIGITS})[\\s.-]*${UNIT}`;
+/** "44ish gr" and "44 or so grains" are about 44. */
+const ROUGHLY = `(?:[\\s-]*${LETTER}+(?:\\s+${LETTER}+)?\\s+(?=gr))?`;
+const ONE_WEIGHT = `(${DIGITS})${ROUGHLY}[\\s.-]*${UNIT}`;
 const WEIGHT = new RegExp(ONE_WEIGHT, 'giu');
 
 /** "43 5 gr", "43-5 gr" and "43..5 gr" may be 43.5 grains. */
@@ -40,7 +44,7 @@ const SLIPPED_POINT = new RegExp(`(?<!\\d)(\\d\\d)[\\s.,;-]{1,2}(?=\\d\\s*${UNIT
 
 /** "Load in grains: 46" and "Charge (gr): 46". */
 const UNIT_FIRST = new RegExp(
-  `(?<!${LETTER}|\\d[\\s.-]*)(gr(?:ains?|ams?|ns?|s)?|gn|mg|ozt?)[\\s):=]+(${DIGITS})(?![.,]?\\d)`,
+  `(?<!${LETTER}|\\d[\\s.-]*)(${GRAINS.source}|grams?|mg|ozt?)[\\s):=]+(${DIGITS})(?![.,]?\\d)`,
   'giu',
 );
 
@@ -60,8 +64,7 @@ const TWICE = [
   new RegExp(`${ONE_WEIGHT}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`, 'giu'),
 ];
 
-const sumsIn = (text: string): WrittenCharge[] => {
-  const plain = inDecimals(text);
+const sumsIn = (plain: string): WrittenCharge[] => {
   const sums = SUMS.flatMap((sum) => [...plain.matchAll(sum)]).map(([shown, ...parts]) => {
     const unit = parts.find((part) => part && !/\d/.test(part)) ?? '';
     const weights = parts.filter((part) => /\d/.test(part ?? '')).map(decimal);
@@ -77,30 +80,30 @@ const sumsIn = (text: string): WrittenCharge[] => {
 };
 
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
-export const weightsIn = (text: string): WrittenCharge[] => [
-  ...sumsIn(text),
-  ...[
-    ...spellingsOf(text),
-    inDecimals(text).replace(SLIPPED_POINT, '$1.'),
-    inDecimals(text).replace(UNIT_FIRST, '$2 $1 '),
-  ].flatMap((spelling) =>
+export function weightsIn(text: string): WrittenCharge[] {
+  const spelledOut = spelledOutIn(text);
+  const rest = spelledOut.reduce((left, { shown }) => left.replace(shown, ' '), text);
+  const plain = inDecimals(rest);
+  const spellings = [
+    plain,
+    plain.replace(SLIPPED_POINT, '$1.'),
+    plain.replace(UNIT_FIRST, '$2 $1 '),
+    withoutGaps(plain),
+  ];
+  const inDigits = spellings.flatMap((spelling) =>
     [...spelling.matchAll(WEIGHT)].flatMap(({ 0: shown, 1: number = '', 2: unit = '', index }) => {
-      const isOther = OTHER_WEIGHED.test(spelling.slice(index + shown.length));
+      const isOther = OF_OTHER.test(spelling.slice(index + shown.length));
       return weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains, isOther }));
     }),
-  ),
-  ...spelledOutIn(text),
-];
+  );
+  return [...sumsIn(plain), ...inDigits, ...spelledOut];
+}
+
+/** What else is weighed at a bench. */
+export const OTHER_WEIGHED = `h2o|water|wasser|vatten|vand?n|eau|agua|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
 
 /** "52.5 gr of water" and "55 gr bullets" say themselves that they are no powder. */
-const OTHER_WEIGHED =
-  /^\s*(?:(?:of|de|van|av)\s+)?(?:h2o|water|wasser|vatten|vand?n|eau|agua|bullets?|gescho(?:ss|ß)|kugel|kul[ae]|kogel|projecti?l|balle|bala)/iu;
-
-/** "Three grams" are as much as a rifle takes. */
-const GRAMS = [
-  [/(?<!\p{L})(?:two|zwei|twee|deux|dos|två)\s+gram/iu, 2],
-  [/(?<!\p{L})(?:three|drei|drie|trois|tres|tre)\s+gram/iu, 3],
-] as const;
+const OF_OTHER = new RegExp(`^\\s*(?:(?:of|de|van|av)\\s+)?(?:${OTHER_WEIGHED})(?!${LETTER})`, 'iu');
 
 /** How people begin to write these in words, in the languages of those who have tried. */
 const TENS = (
@@ -121,48 +124,56 @@ const TENS = (
 
 /** Nobody can tell how much "forty-something grains" is: it counts as all that it may mean. */
 const spelledOutIn = (text: string): WrittenCharge[] =>
-  [
-    ...TENS.flatMap(({ tens, words }) => [9.9, 5, 0.1].map((more) => [words, tens + more] as const)),
-    ...GRAMS.map(([words, grams]) => [words, grams * GRAINS_PER_GRAM] as const),
-  ].flatMap(([words, grains]) => {
+  TENS.flatMap(({ tens, words }) => {
     const [shown] = text.match(words) ?? [];
-    return shown ? [{ shown, grains }] : [];
+    return shown ? [9.9, 5, 0.1].map((more) => ({ shown, grains: tens + more })) : [];
   });
 
 /** Nobody loads a rifle with fewer grains. */
 const FEWEST_GRAINS = 5;
 
-/** "2.8 gr" may be meant as grams: in some languages that is their short form. */
+/** "2.8 gr" may be meant as grams: in some languages that is their short form. "Two grains" are not. */
 function weighedIn(unit: string, weight: number): number[] {
   const [, grains] = GRAINS_OF_UNIT.find(([written]) => written.test(unit))!;
-  if (grains === 1 && weight < FEWEST_GRAINS) return [weight, weight * GRAINS_PER_GRAM];
+  if (/^grs?$/i.test(unit) && weight < FEWEST_GRAINS) return [weight, weight * GRAINS_PER_GRAM];
   // "2.950 mg" has its thousands parted: nobody writes decimals of a milligram.
   return [weight * grains * (/^m/i.test(unit) && weight < 10 ? 1000 : 1)];
 }
 
 export const decimal = (number: string): number => Number(number.replace(',', '.'));
 
-/** "Twelve grains" and "zwölf gr" are as dangerous as 12. */
-const TEN_TO_NINETEEN = [
-  'ten|zehn',
-  'eleven|elf',
-  'twelve|zwölf',
-  'thirteen|dreizehn',
-  'fourteen|vierzehn',
-  'fifteen|fünfzehn',
-  'sixteen|sechzehn',
-  'seventeen|siebzehn',
-  'eighteen|achtzehn',
-  'nineteen|neunzehn',
+/** "Twelve grains", "zwölf gr" and "drie gram" are as dangerous as their numbers. */
+const FROM_TWO_TO_NINETEEN = [
+  'two|zwei|twee|deux|dos|två',
+  'three|drei|drie|trois|tres|tre',
+  'four|vier|quatre|cuatro|fyra',
+  'five|fünf|vijf|vyf|cinq|cinco|fem',
+  'six|sechs|zes|ses|seis|sex',
+  'seven|sieben|zeven|sewe|sept|siete|sju',
+  'eight|acht|agt|huit|ocho|åtta',
+  'nine|neun|negen|nege|neuf|nueve|nio',
+  'ten|zehn|tien|dix|diez|tio',
+  'eleven|elf|onze|once(?= gran)|elva',
+  'twelve|zwölf|twaalf|douze|doce|tolv',
+  'thirteen|dreizehn|dertien|treize|trece|tretton',
+  'fourteen|vierzehn|veertien|quatorze|catorce|fjorton',
+  'fifteen|fünfzehn|vijftien|vyftien|quinze|quince|femton',
+  'sixteen|sechzehn|zestien|sestien|seize|dieciséis|sexton',
+  'seventeen|siebzehn|zeventien|sewentien|dix-sept|diecisiete|sjutton',
+  'eighteen|achtzehn|achttien|agtien|dix-huit|dieciocho|arton',
+  'nineteen|neunzehn|negentien|dix-neuf|diecinueve|nitton',
 ].map((words) => new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:${LETTER}+\\s){0,3}gr)`, 'giu'));
 
-const withTeens = (text: string): string =>
-  /gr/i.test(text) ? TEN_TO_NINETEEN.reduce((told, word, i) => told.replace(word, `${10 + i}`), text) : text;
+const withNumbers = (text: string): string =>
+  /gr/i.test(text)
+    ? FROM_TWO_TO_NINETEEN.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
+    : text;
 
 /** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 export const inDecimals = (text: string): string =>
-  withTeens(text)
+  withNumbers(text)
     .replace(/(\d)\s+(?:(?:and|en|und|et|y)\s+)?(?:(?:a|an|een|ein)\s+)?hal(?:f|b|ve)(?!\p{L})/giu, '$1.5')
+    .replace(/(?<!\p{L})(?:hal[fbv]\p{L}*|demi|medio)[\s-]+(?:(?:an?|een|ein)\s+)?(?=gr)/giu, '0.5 ')
     .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
     .replace(/(\d)['’·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
@@ -171,8 +182,10 @@ export const inDecimals = (text: string): string =>
       String(roundTo(+whole + part / parts, 3)),
     );
 
+const withoutGaps = (plain: string): string => plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1');
+
 /** A number may have been typed with a gap. */
 export function spellingsOf(text: string): string[] {
   const plain = inDecimals(text);
-  return [plain, plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1')];
+  return [plain, withoutGaps(plain)];
 }

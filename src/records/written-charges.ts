@@ -3,6 +3,7 @@ import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt, FormField } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
+import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
 import {
   isPublishedFor,
@@ -116,11 +117,14 @@ export interface SeenWords {
   publishedCharges: readonly PublishedCharge[];
 }
 
-/** A value is read with the unit beside it. What a tool throws of powder is in grains until somebody says otherwise. */
+/** A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise. */
 export function withUnit(value: string, seen: object): string {
   const { unit, title } = membersOf(seen);
-  const isOfPowder = /powder|charge|drop|throw|pulver|ladung/i.test(textOf(title));
-  return `${value} ${textOf(unit).trim() || (isOfPowder && /^\s*[\d.,]+\s*$/.test(value) ? 'gr' : '')}`;
+  const told = `${value} ${textOf(unit)}`.trim();
+  const isBare = /^[\d.,]+$/.test(told);
+  const meant = numberNamed(textOf(title));
+  if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
+  return isBare && meant === 'charge' ? `${told} gr` : told;
 }
 
 /** A text in which somebody may write a charge; `wordsOf` says what is read of it together. */

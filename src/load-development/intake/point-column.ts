@@ -1,3 +1,4 @@
+import { isChargeName, numberNamed } from '../../records/charge-names';
 import { weightsIn } from '../../records/weights-in-words';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -5,9 +6,8 @@ import { firedPlaces } from '../run-editor/firing-order';
 import { normalizedPointKey, pointMatchers } from './point-matching';
 import { normalizedHeader } from './velocity-column';
 
-const CHARGE_HEADERS = ['charge', 'charge weight', 'powder charge'];
-/** These name a test point or its value. */
-const POINT_HEADERS = ['test point id', 'test point', 'point id', 'load', 'load id', ...CHARGE_HEADERS];
+/** These name a test point; a charge is its value. */
+const POINT_HEADERS = ['test point id', 'test point', 'point id', 'load', 'load id'];
 /** These count the points as the printed form does. */
 const PLACE_HEADERS = ['point', 'point no', 'point number'];
 /** These only tell one string of shots from the next. */
@@ -26,14 +26,18 @@ const HEADERS: readonly [PointNaming, readonly string[]][] = [
 const withoutUnit = (header: string): string =>
   normalizedHeader(header).replace(/ (?:grains?|grams?|grs?|g)$/, '');
 
+const namingOf = (name: string): PointNaming | undefined =>
+  isChargeName(name) ? 'point' : HEADERS.find(([, names]) => names.includes(name))?.[0];
+
 export function pointColumnOf(header: readonly string[]): { at: number; naming: PointNaming } {
-  const namings = header.map((cell) => HEADERS.find(([, names]) => names.includes(withoutUnit(cell)))?.[0]);
+  const namings = header.map((cell) => namingOf(withoutUnit(cell)));
   const at = namings.findIndex((naming) => naming !== undefined);
   return { at, naming: namings[at] ?? 'point' };
 }
 
-/** Such columns may say how much powder a round has, whatever else they say. */
-const ABOUT_POWDER = /\b(?:charge|powder|load|grains?|gr|ladung|pulver|lading|kruit|poudre)\b/;
+/** Such columns may say how much powder a round has, whatever else they say: "Kruit", "Grains". */
+const isAboutPowder = (header: string): boolean =>
+  (numberNamed(header) ?? (/\b(?:grains?|gr)\b/i.test(header) && 'charge')) === 'charge';
 
 /** A bullet weighs more, and may stand in the same cell. */
 const MOST_GRAINS = 100;
@@ -42,7 +46,7 @@ const MOST_GRAINS = 100;
 export function chargeBesidePoint(header: readonly string[], pointAt: number) {
   const columns = header.flatMap((name, at) => {
     const unit = / (?:grams?|g)$/.test(normalizedHeader(name)) ? 'g' : 'gr';
-    return at !== pointAt && ABOUT_POWDER.test(normalizedHeader(name)) ? [{ at, unit }] : [];
+    return at !== pointAt && isAboutPowder(name) ? [{ at, unit }] : [];
   });
   const isCharge = (text: string) => weightsIn(text).some(({ grains }) => grains > 0 && grains < MOST_GRAINS);
   return (cells: readonly string[]): string =>

@@ -117,6 +117,14 @@ describe('to which test point a row belongs', () => {
       0.98,
     ],
     ['a charge with its unit and a decimal comma', charges, 'Charge;x', ['"41,5 gr"'], ['point-2'], 0.98],
+    [
+      'a charge in the owner’s language',
+      charges,
+      'Ladung (gr)',
+      ['41.5', '42'],
+      ['point-2', 'point-3'],
+      0.98,
+    ],
     ['a label', charges, 'Series', ['42 gr'], ['point-3'], 0.98],
     [
       'a label that could be a bullet’s line below the list',
@@ -313,6 +321,9 @@ test.each([
     'Load data',
   ],
   ['H4350', '', [], 'Powder'],
+  ['43', '43 gr', ['In the file, these rounds have 43 gr, and this test point has 41 gr.'], 'Kruit'],
+  ['77', '', [], 'Bullet (gr)'],
+  ['71.1', '', [], 'Load COAL (mm)'],
 ])(
   'a charge beside the name of a test point stays with its shots: %s',
   (charge, notes, doubts, header = 'Charge (gr)') => {

@@ -54,6 +54,8 @@ interface ComponentForm extends ComponentValueTexts, TextsOf<(typeof TOLD)[numbe
 
 /** What a part's texts are judged beside. */
 interface SeenPart extends SeenWords, ComponentForm {
+  /** What its value is called. */
+  title: string;
   /** The value as it is stored. */
   before: ComponentValueTexts;
 }
@@ -104,6 +106,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   identity: ['name'],
   judgedBeside: ({ form, recordId }, { components, publishedCharges }): SeenPart => ({
     ...form,
+    title: form.specification,
     before: componentValueTexts(components.find(({ id }) => id === recordId)?.values[0]),
     about: ABOUT.component({ ...form }),
     publishedCharges,

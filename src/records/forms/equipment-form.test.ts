@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { judgeField } from '../../ui/form/fields';
 import type { LoadProfile, RifleProfile } from '../record-types';
+import { recordNotice } from '../record-words';
 import { memoryDocuments } from '../testing/memory-documents';
 import {
   emptyEquipmentForm,
@@ -118,4 +119,37 @@ test.each([
   const subject = settingSaving.judgedBeside?.({ form, recordId: '' }, documents.latest());
   const field = SETTING_FIELDS.find(({ key }) => key === 'value')!;
   expect(judgeField(field, value, subject, false)?.message).toBe(message);
+});
+
+test.each([
+  ['Kruit', '46', '', '46 gr'],
+  ['Pulverladung Sommer', '46', '', '46 gr'],
+  ['Dose de poudre', '46', '', '46 gr'],
+  ['Charge for 6.5 CM, powder lot 7, 2700 fps', '46', '', '46 gr'],
+  ['Charge to check, 140 gr bullet', '46', 'gr', '46 gr'],
+  ['Powder measure dial', '46', 'gr', '46 gr'],
+  ['Insert', '46', '', '46'],
+  ['Powder measure dial', '46', '', null],
+  ['Powder trickler speed', '46', '', null],
+  ['Seating depth for load 3', '2.85', '', null],
+  ['Powder scale check', '46', 'gr', null],
+  ['Prüfgewicht', '46', 'gr', null],
+  ['Bullet weight', '55', 'gr', null],
+  ['Bullet weight', '175', 'gr', null],
+])('the value of “%s” %s %s is read as %s', (title, value, unit, told) => {
+  const load = {
+    ...loads[0]!,
+    cartridge: '6.5 CM',
+    bullet: 'HPBT',
+    bulletWeightGrains: 140,
+    powder: 'N 140',
+  };
+  const documents = memoryDocuments({ rifles, loads: [load], publishedCharges });
+  const form = { ...emptySettingForm('press', 'load:l1'), title, value, unit };
+  const subject = settingSaving.judgedBeside?.({ form, recordId: '' }, documents.latest());
+  const field = SETTING_FIELDS.find(({ key }) => key === 'value')!;
+  const message = judgeField(field, value, subject, false)?.message ?? null;
+  expect(message).toEqual(told && expect.stringContaining(`“${told}” is written here`));
+  const notice = recordNotice('equipmentSetting', { title, value, unit, loadId: 'l1' }, documents.latest());
+  expect(notice).toEqual(told ? expect.stringContaining(`“${told}” is written here`) : '');
 });

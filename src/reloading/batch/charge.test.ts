@@ -10,7 +10,7 @@ import type { ReloadRecordBatch } from './batch-types';
 import type { ReloadReview } from './cell';
 import { greatestCharge } from './charge';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from './manual-entry';
-import { updateReloadRecordCell } from './update-cells';
+import { updateReloadBatchCell, updateReloadRecordCell } from './update-cells';
 
 const CHARGE = 'powder_charge';
 const weighed = createReloadWorksheetTemplate({ layout: 'individual_rounds', builtInFieldKeys: [CHARGE] });
@@ -26,8 +26,10 @@ const begun = (template = weighed) => newBatch({ template, powderChargeGrains: 4
 const placeOf = (rowIndex: number) => ({ pageIndex: 1, rowIndex, fieldKey: CHARGE });
 const typed = (batch: ReloadRecordBatch, ...charges: string[]) =>
   charges.reduce((current, charge, i) => setManualReloadRoundValue(current, placeOf(i), charge), batch);
+const reading = (review: ReloadReview) => ({ raw: '38.0', proposed: 38, confidence: 0.9, review });
 const photographed = (batch: ReloadRecordBatch, review: ReloadReview) =>
-  updateReloadRecordCell(batch, placeOf(3), { raw: '38.0', proposed: 38, confidence: 0.9, review });
+  updateReloadRecordCell(batch, placeOf(3), reading(review));
+const readOfSheet = (review: ReloadReview) => updateReloadBatchCell(begun(summary), CHARGE, reading(review));
 
 const ownColumn = createReloadWorksheetTemplate({
   layout: 'individual_rounds',
@@ -65,12 +67,16 @@ test.each<[string, ReloadRecordBatch, string | null, string?]>([
   [
     'the sheet has one for the whole batch',
     setManualReloadBatchValue(begun(summary), CHARGE, '38'),
-    '38 to 41.5',
+    'measured 38, batch charge 41.5',
   ],
+  ['the sheet says the same', setManualReloadBatchValue(begun(summary), CHARGE, '41.50'), '41.5'],
+  ['a sheet was photographed', readOfSheet('approved'), 'measured 38, batch charge 41.5'],
+  ['its reading was rejected', readOfSheet('rejected'), '41.5'],
+  ['it waits for review', readOfSheet('unreviewed'), 'batch charge 41.5', '1 charge not reviewed'],
   [
     'one of the quick form’s two places was corrected',
     setManualReloadBatchValue(begun(QUICK_BATCH_TEMPLATE), CHARGE, '38'),
-    '38 to 41.5',
+    'measured 38, batch charge 41.5',
   ],
   ['the form measures in grams', typed(begun(inGrams), '2.5'), '38.581'],
 ])('card, report and workbook tell the charge that was loaded: %s', (_case, batch, told, remark) => {
@@ -79,10 +85,9 @@ test.each<[string, ReloadRecordBatch, string | null, string?]>([
   );
   const onPaper = `${told ?? '-'} gr${remark ? ` (${remark})` : ''}`;
   expect(createReloadBatchReportHtml(batch)).toContain(`<dt>Powder charge</dt><dd>${onPaper}</dd>`);
-  const isRange = told === null || told.includes(' to ');
   expect(batchSheets(batch, {})[0]!.rows[10]).toEqual([
     'Powder charge (gr)',
-    isRange ? told : Number(told),
+    told === null || / /.test(told) ? told : Number(told),
     ...(remark ? [remark] : []),
   ]);
 });

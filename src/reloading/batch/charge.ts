@@ -12,12 +12,22 @@ import { isCounted, isFilled, type ReloadCell } from './cell';
 import { POWDER_CHARGE_KEY } from './flat-values';
 import { enterReloadBatchNumber } from './manual-entry';
 
-/** The charge that was loaded, in grains: "41.5", or "41 to 42.5" when there are several; null while none is known. */
+/**
+ * The charge that was loaded, in grains: "41.5", or "41 to 42.5" when rounds have several; null while none is known. Where a sheet and
+ * its batch tell two for all rounds, or the sheet's wasn't reviewed yet, nobody knows which is right: each is told with where it stands.
+ */
 export function loadedChargeText(batch: ReloadRecordBatch): string | null {
-  const charges = summaryOf(loadedCharges(batch));
+  const { measured, ofBatch } = loadedCharges(batch);
+  const charges = summaryOf([...measured, ...ofBatch]);
   if (!charges) return null;
   const { minimum, maximum } = charges;
-  return minimum === maximum ? `${minimum}` : `${minimum} to ${maximum}`;
+  const { ofRounds, ofSheet } = chargeCells(batch);
+  const isAgreed = minimum === maximum && !ofSheet.some(isUnreviewed);
+  if (isAgreed || ofRounds.length > 0) return [...new Set([minimum, maximum])].join(' to ');
+  return [
+    ...measured.map((charge) => `measured ${charge}`),
+    ...ofBatch.map((charge) => `batch charge ${charge}`),
+  ].join(', ');
 }
 
 /**
@@ -28,7 +38,7 @@ export const greatestCharge = remembered((batch: ReloadRecordBatch): number | nu
   const unreviewed = numbersIn(Object.values(chargeCells(batch)).flat().filter(isUnreviewed));
   const read = unreviewed.map((charge) => chargeInGrains(batch, charge));
   const ofBatch = isWeighedWhole(batch) ? 0 : (batch.powderChargeGrains ?? 0);
-  const charges = [...loadedCharges(batch), ...read, ofBatch].filter(isLoaded);
+  const charges = [...loadedCharges(batch).measured, ...read, ofBatch].filter(isLoaded);
   return summaryOf(charges)?.maximum ?? null;
 });
 
@@ -45,11 +55,11 @@ export function unreviewedText(batch: ReloadRecordBatch): string {
 
 /** What is said of the rounds beside a charge for the whole batch that none of them has; empty where they agree. */
 export function unlikeRounds(batch: ReloadRecordBatch): string {
-  const loaded = loadedChargeText(batch);
+  const { measured, ofBatch } = loadedCharges(batch);
   const own = roundTo(batch.powderChargeGrains ?? 0, 3);
-  return own === 0 || loaded === null || loadedCharges(batch).includes(own)
+  return own === 0 || measured.length === 0 || [...measured, ...ofBatch].includes(own)
     ? ''
-    : `Measured: ${loaded} gr. Cards and reports say that, not the ${own} gr above.`;
+    : `Measured: ${loadedChargeText(batch)} gr. Cards and reports say that, not the ${own} gr above.`;
 }
 
 /** These forms keep the batch's own charge among their values as well, and either may have been corrected since. */
@@ -91,24 +101,19 @@ export function withOneCharge(
 }
 
 /**
- * A batch begins with its load's charge, so whatever was measured of its rounds or photographed says more. Of rounds that nobody
- * weighed, the batch's own charge tells. Where both were typed for the batch as a whole, nobody knows which is right, and both are
- * told.
+ * Of rounds that were weighed, their own charges tell, and the batch's of the others. A sheet's single charge leaves the batch's
+ * standing: it may be misread, as the batch's may only be its load's.
  */
-function loadedCharges(batch: ReloadRecordBatch): number[] {
-  const { template, powderChargeGrains, intendedRoundCount } = batch;
+function loadedCharges(batch: ReloadRecordBatch): { measured: number[]; ofBatch: number[] } {
   const { ofRounds, ofSheet } = chargeCells(batch);
-  const own = [roundTo(powderChargeGrains ?? 0, 3)].filter(isLoaded);
-
-  const measured = [ofRounds, ofSheet]
-    .map((charges) => numbersIn(charges.filter(isCounted)).map((charge) => chargeInGrains(batch, charge)))
-    .find(({ length }) => length > 0);
-  const isTypedTwice =
-    FORMS_WITH_COPY.includes(template.id) ||
-    (ofRounds.length === 0 && ofSheet.some(({ review }) => review === 'manual'));
-  const isRestUnweighed = ofRounds.length > 0 && ofRounds.length < (intendedRoundCount ?? 0);
-  if (measured) return isTypedTwice || isRestUnweighed ? [...measured, ...own] : measured;
-  return [...ofRounds, ...ofSheet].some(isUnreviewed) ? [] : own;
+  const hasRounds = ofRounds.length > 0;
+  const measured = numbersIn((hasRounds ? ofRounds : ofSheet).filter(isCounted));
+  const isToldByRounds =
+    hasRounds && (measured.length === 0 || ofRounds.length >= (batch.intendedRoundCount ?? 0));
+  return {
+    measured: measured.map((charge) => chargeInGrains(batch, charge)),
+    ofBatch: isToldByRounds ? [] : [roundTo(batch.powderChargeGrains ?? 0, 3)].filter(isLoaded),
+  };
 }
 
 /** Of a value in the worksheet's own unit. */
@@ -118,7 +123,7 @@ const chargeInGrains = (batch: ReloadRecordBatch, charge: number): number =>
 const chargeCells = (batch: ReloadRecordBatch) => {
   const key = chargeField(batch)?.key ?? POWDER_CHARGE_KEY;
   const { ofRounds, ofSheet } = filledCells(batch);
-  const isCharge = (cell: ReloadCell) => cell.fieldKey === key;
+  const isCharge = ({ fieldKey, review }: ReloadCell) => fieldKey === key && review !== 'rejected';
   return { ofRounds: ofRounds.filter(isCharge), ofSheet: ofSheet.filter(isCharge) };
 };
 

@@ -216,9 +216,12 @@ test('another batch’s first sheet never mixes unasked with one that waits for 
   ]);
 });
 
-test.each(['individual_rounds', 'basic_summary'] as const)(
-  'a photographed sheet (%s) tells its own charge once it is reviewed, never the load’s',
-  async (layout) => {
+test.each([
+  ['individual_rounds', '(1 charge not reviewed)', '38 gr'],
+  ['basic_summary', 'batch charge 41.5 gr (1 charge not reviewed)', 'measured 38, batch charge 41.5 gr'],
+] as const)(
+  'a photographed sheet (%s) tells its own charge once it is reviewed, and never the batch’s in its place',
+  async (layout, before, after) => {
     const { book, documents, server } = openBook();
     const weighed = createReloadWorksheetTemplate({
       id: 'weighed',
@@ -233,13 +236,13 @@ test.each(['individual_rounds', 'basic_summary'] as const)(
     await book.photo.capture('camera');
     book.photo.importWorksheetPhotoIntoBatch();
     const charge = () => batchCardTexts(batchRows(documents.latest())[0]!).lines[0]!.split(' | ').at(-1);
-    expect(charge()).toBe('(1 charge not reviewed)');
+    expect(charge()).toBe(before);
 
     const editor = book.editorOf(book.getState().reviewBatchId)!;
     const place = layout === 'basic_summary' ? null : { pageIndex: 1, rowIndex: 0 };
     editor.change((batch) => patchCellAt(batch, place, 'powder_charge', { review: 'approved' }));
     await editor.save();
-    expect(charge()).toBe('38 gr');
+    expect(charge()).toBe(after);
   },
 );
 

@@ -89,8 +89,8 @@ test.each([
 
 test.each([
   ['the copy that the quick form made follows', '43.5', '', '43.6'],
-  ['what was measured stays', '43.4', '', '43.4 to 43.6'],
-  ['so does what differs from it already', '43.4', '43.3', '43.3 to 43.6'],
+  ['what was measured stays', '43.4', '', 'measured 43.4, batch charge 43.6'],
+  ['so does what differs from it already', '43.4', '43.3', 'measured 43.3, batch charge 43.6'],
   ['typed as a measurement, it is the batch’s own', '43.5', '43.3', '43.3'],
   ['the same where only the load’s charge stood', '', '43.3', '43.3'],
 ])('a batch’s corrected charge: %s', async (_case, kept, typed, told) => {
@@ -103,7 +103,7 @@ test.each([
     editor.type(entryValueInput(field, null), typed);
     const { message } = editor.judge(entryValueInput(field, null))!;
     const differs = `The batch’s powder charge above is 43.6 gr. Were some rounds weighed with ${typed} gr?`;
-    expect(message === differs).toBe(told.includes(' to '));
+    expect(message === differs).toBe(told.includes('batch'));
   }
   expect(await editor.save()).toBe(true);
   expect(loadedChargeText(stored())).toBe(told);
