@@ -12,7 +12,7 @@ import {
   powderDoubt,
   type Recipe,
 } from './known-charge';
-import type { PublishedCharge } from './published-charges';
+import { broughtByLoads, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 
 const load = (members: Partial<Recipe> = {}): Recipe => ({
@@ -254,10 +254,11 @@ test('a charge that was typed as the name of a part is asked about', () => {
     expect(powderDoubt(name)).toBeUndefined();
 });
 
-test('what an accepted load brought along counts where its plan isn’t known', () => {
+test('what an accepted load brought along counts for others as well, where its plan isn’t known', () => {
   const origin = { planId: 'plan-1', publishedMaxGrains: 41, recipe: { powder: { label: 'N 150' } } };
-  const accepted = load({ acceptedLoadProvenance: origin });
-  const told = (...plans: PublishedCharge[]) => maximumNotice(41.7, knownCharge(accepted, plans));
+  const accepted = { ...load(), id: 'accepted', acceptedLoadProvenance: origin } as LoadProfile;
+  const told = (...plans: PublishedCharge[]) =>
+    maximumNotice(41.7, knownCharge(load(), [...plans, ...broughtByLoads([accepted], plans)]));
   expect(told()).toContain('exceeds the published maximum of 41 gr that its development plan gives');
   expect(told(published(42.5))).toBe('');
 });

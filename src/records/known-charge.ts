@@ -7,7 +7,7 @@ import { isOneBullet } from './bullet-names';
 import { chargeAbove, chargeBeside } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
 import { powderKinship, powdersNamedIn } from './powder-names';
-import { isPublishedCharge, type PublishedCharge } from './published-charges';
+import type { PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 import { testedMm, type UsualLengths } from './round-lengths';
 import { isSameCartridge } from './same-cartridge';
@@ -18,7 +18,7 @@ export interface KnownCharge {
   /** Of the load itself, in grains; 0 while it has none. */
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
-  published?: Published;
+  published?: PublishedCharge;
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
   ofOther?: { part: 'powder' | 'bullet'; name: string; grains: number };
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
@@ -55,7 +55,6 @@ export type Recipe = Pick<
   | 'powder'
   | 'powderChargeGrains'
   | 'acceptedLoadProvenance'
-  | 'publishedCharge'
 > &
   Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith'>>;
 
@@ -82,19 +81,6 @@ const asOfOther = (said: PublishedCharge) => ({
   otherCartridge: said.cartridge || 'another cartridge',
 });
 
-/** A load that came from elsewhere brings along what its plan said; of a plan that is here, the plan tells. */
-function broughtAlong(
-  { acceptedLoadProvenance: origin, bullet, powder: now }: Recipe,
-  published: readonly PublishedCharge[],
-): Published[] {
-  const mostGrains = numberOrNull(origin?.publishedMaxGrains);
-  const powder = textOf(origin?.recipe?.powder?.label);
-  const isToldHere = published.some(({ planId }) => planId === origin?.planId);
-  return mostGrains && !isToldHere && powderKinship(powder, now) === 'same'
-    ? [{ plan: '', bullet, powder, mostGrains }]
-    : [];
-}
-
 const isSameBullet = (published: PublishedCharge, { bullet, bulletWeightGrains }: Recipe): boolean =>
   isOneBullet(published, { bullet: textOf(bullet), bulletWeightGrains });
 
@@ -112,10 +98,7 @@ export function knownCharge(
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge {
   if (!load) return NOTHING_KNOWN;
-  const sent = [load.publishedCharge]
-    .filter(isPublishedCharge)
-    .filter(({ planId }) => !publishedCharges.some((said) => said.planId === planId));
-  const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge)).concat(sent);
+  const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
   const kinOf = ({ powder }: PublishedCharge) =>
     powder && load.powder ? powderKinship(powder, load.powder) : 'alike';
   const exact = ofCartridge.filter((said) => isSameBullet(said, load) && kinOf(said) === 'same');
@@ -130,7 +113,7 @@ export function knownCharge(
   const ofHeavier = lowest(
     ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load.bulletWeightGrains)),
   );
-  const published = lowest([...exact, ...broughtAlong(load, publishedCharges)]);
+  const published = lowest(exact);
   // One cartridge has many names. Where the bullet fits, only the owner knows whether it is another one.
   const inOther = publishedCharges
     .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load) && kinOf(said) !== 'other')
@@ -187,10 +170,7 @@ export function knownWhileEdited(
   stored: Recipe | undefined,
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge {
-  const known = knownCharge(
-    { ...load, publishedCharge: stored?.publishedCharge, comparedWith: stored?.comparedWith },
-    publishedCharges,
-  );
+  const known = knownCharge({ ...load, comparedWith: stored?.comparedWith }, publishedCharges);
   const grains = stored?.powderChargeGrains;
   if (!stored || !grains) return { ...known, ofLoad: 0 };
   const isSamePowder = powderKinship(load.powder, stored.powder) === 'same';

@@ -217,8 +217,11 @@ describe('on the way out and in', () => {
     expect(personalProfileCopy(withoutMaximum(fileText), [ownPlan]).summary).toMatch(/Compare 42 gr/);
     const friend = memoryDocuments();
     friend.update(copy.addTo);
-    const [load] = friend.latest().loads;
-    expect(maximumNotice(load!.powderChargeGrains, knownCharge(load, []))).toMatch(told);
+    const { loads, publishedCharges } = friend.latest();
+    const typed = { ...loads[0]!, id: 'typed', publishedCharge: undefined };
+    for (const load of [loads[0], typed]) {
+      expect(maximumNotice(42, knownCharge(load, publishedCharges))).toMatch(told);
+    }
   });
 
   test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {

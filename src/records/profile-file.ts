@@ -5,7 +5,7 @@ import { nowIso } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
 import { knownCharge } from './known-charge';
-import { isPublishedCharge, type PublishedCharge } from './published-charges';
+import { broughtByLoads, type PublishedCharge } from './published-charges';
 import type {
   ComponentAttachment,
   ComponentRecord,
@@ -68,7 +68,7 @@ export function personalProfileExport(
     rifle,
     load: {
       ...load,
-      ...(isPublishedCharge(published) && { publishedCharge: published }),
+      publishedCharge: published,
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
     },
@@ -102,11 +102,8 @@ type Carried = Pick<
  * by now: somebody else will load by it.
  */
 export function chargeNotices(carried: Carried, knownHere: readonly PublishedCharge[] = []): string[] {
-  const brought = carried.loads
-    .map(({ publishedCharge }) => publishedCharge)
-    .filter(isPublishedCharge)
-    .filter(({ planId }) => !knownHere.some((said) => said.planId === planId));
-  const held = { ...carried, publishedCharges: [...knownHere, ...brought] };
+  const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, knownHere)];
+  const held = { ...carried, publishedCharges };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [
     ...carried.rifles.map((item) => [item.name, 'rifle', item] as const),

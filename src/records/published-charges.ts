@@ -1,7 +1,9 @@
 import type { PhonePart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
+import { lifecycleOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
+import type { LoadProfile } from './record-types';
 
 /** The most of a powder that a development plan says is published for a bullet. */
 export interface PublishedCharge {
@@ -18,6 +20,8 @@ export interface PublishedCharge {
   /** Empty where the plan names none. */
   powder: string;
   mostGrains: number;
+  /** Of a plan that isn't here: the load that brought it along. */
+  loadId?: string;
 }
 
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
@@ -33,11 +37,52 @@ export function isPublishedCharge(stored: unknown): stored is PublishedCharge {
   );
 }
 
-/** What this phone's plans say by now, for whoever types a charge. Each phone has it from the plans themselves. */
+type Bringer = Pick<
+  LoadProfile,
+  | 'id'
+  | 'rifleId'
+  | 'cartridge'
+  | 'bullet'
+  | 'bulletWeightGrains'
+  | 'acceptedLoadProvenance'
+  | 'publishedCharge'
+  | 'lifecycle'
+>;
+
+/** What a load from elsewhere brings along of its plan: its own words, or what its plan said of it when it was accepted. */
+function broughtBy(load: Bringer): PublishedCharge[] {
+  const { id: loadId, rifleId, cartridge, bullet, bulletWeightGrains } = load;
+  const { planId, publishedMaxGrains: mostGrains, recipe } = load.acceptedLoadProvenance ?? {};
+  const powder = textOf(recipe?.powder?.label);
+  const accepted = { planId, plan: '', rifleId, cartridge, bullet, bulletWeightGrains, powder, mostGrains };
+  return [load.publishedCharge, accepted]
+    .filter(isPublishedCharge)
+    .slice(0, 1)
+    .map((said) => ({ ...said, rifleId, loadId }));
+}
+
+/** The same of all loads, as far as no plan tells it that is here: another load is held to it as well. */
+export const broughtByLoads = (
+  loads: readonly Bringer[],
+  told: readonly PublishedCharge[],
+): PublishedCharge[] =>
+  loads
+    .filter((load) => lifecycleOf(load).state !== 'trashed')
+    .flatMap(broughtBy)
+    .filter(({ planId }) => !told.some((said) => said.planId === planId));
+
+/** What this phone's own plans say. */
+export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
+  published.filter(({ loadId }) => !loadId);
+
+/** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
-  repair: (stored) => preferStored(stored, listOf(stored).filter(isPublishedCharge)),
+  repair(stored, { loads }) {
+    const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
+    return preferStored(stored, [...told, ...broughtByLoads(loads, told)]);
+  },
 };
 
 /** A maximum with the revision of the plan that gave it. */

@@ -1,6 +1,6 @@
 import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
-import type { PublishedCharge } from '../../records/published-charges';
+import { type PublishedCharge, toldByPlans } from '../../records/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { maximaToTell, publishedChargesIn } from '../workflow/published-by-plans';
@@ -33,7 +33,7 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
       documents.update((current) => ({ ...current, toldMaxima: [...current.toldMaxima, ...toTell] }));
     }
     const publishedCharges = [...publishedChargesIn(snapshot), ...untoldHere(document, snapshot)];
-    if (isSameContent(publishedCharges, document.publishedCharges)) return;
+    if (isSameContent(publishedCharges, toldByPlans(document.publishedCharges))) return;
     documents.update((current) => ({ ...current, publishedCharges }), false);
   }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { PublishedCharge } from '../../records/published-charges';
 import type { ReloadCellPatch } from '../batch/cell';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { cellOfRound, newBatch } from '../testing/batches';
@@ -41,9 +42,8 @@ test('a charge that was read clearly is compared with the sheet where its load h
   const batch = updateReloadRecordCell(newBatch({ template, powderChargeGrains: 41.7 }), place, reading);
   expect(valuesToCheck(batch, { ofLoad: 47 })).toEqual([]);
   expect(valuesToCheck(batch, { ofLoad: 41.7 })).toHaveLength(1);
-  expect(
-    valuesToCheck(batch, { ofLoad: 47, published: { plan: '', bullet: '', powder: '', mostGrains: 46 } }),
-  ).toHaveLength(1);
+  const published = { mostGrains: 46 } as PublishedCharge;
+  expect(valuesToCheck(batch, { ofLoad: 47, published })).toHaveLength(1);
 });
 
 test('what was read clearly is approved together, sheet by sheet, and leaves the rest as it is', () => {
