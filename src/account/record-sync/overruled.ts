@@ -40,7 +40,6 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     if (own === server[collection]) return [];
     const others = itemsById(server[collection]);
     const kept = itemsById(joined[collection]);
-    const copied = new Set([...kept.values()].map(({ copyOf }) => copyOf));
     const gone = putAwayUnseen(kind, {
       own,
       others: server[collection],
@@ -52,7 +51,9 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const other = others.get(item.id);
       const now = kept.get(item.id);
       const changer = changedBy(contentMark(item), other ? contentMark(other) : '');
-      if (!now || !other || copied.has(item.id) || saysTheSame(item, other)) return [];
+      if (!now || !other || saysTheSame(item, other)) return [];
+      // Nothing of a batch gives way: what contradicts it lies in a copy.
+      if (kind === 'reloadBatch') return [];
       // Each phone noted the part for a record of its own, which has all that was typed.
       if (kind === 'component' && item.createdAt !== other.createdAt) return [];
       const fields = fieldsOfKind(kind);
