@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/stored-values';
+import { copyId } from '../items/copies';
 import { type FieldsByMember, timesOfFields, withFieldsOf } from '../items/fields';
 import type { PersonalRecord } from '../items/kinds';
 import { chooseFields, type FieldChoices, fieldsGivenUp, joinFields } from './join-fields';
@@ -54,7 +55,7 @@ export function keepBoth<Item extends PersonalRecord>(
 
 /** The record under an id of its own, which the mark makes the same on every phone. */
 export function copyOf<Item extends PersonalRecord>(item: Item, mark: string): Item {
-  const id = `${item.id}-copy-${mark}`;
+  const id = copyId(item.id, mark);
   return { ...(renamed(item, item.id, id) as Item), id, copyOf: item.id };
 }
 
