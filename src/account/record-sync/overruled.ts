@@ -8,6 +8,7 @@ import {
 } from '../../document/items/kinds';
 import { chooseFields, fieldsGivenUp } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
+import { openCopies } from '../../document/join/open-copies';
 import type { OverruledEdit } from '../../document/join/overruled-edits';
 import { saysTheSame } from '../../document/join/record-copies';
 import type { Side } from '../../document/join/sides';
@@ -31,10 +32,14 @@ function withLosers(
   return withFieldsOf(fields, withRemote, copies.local, wonBy('remote'));
 }
 
-/** What two phones changed so that only one of the changes could stand. */
+/** What two phones changed so that only one of the changes could stand, or both only as two records. */
 export function overruled(local: LocalData, server: LocalData, joined: LocalData): OverruledEdit[] {
   const changedBy = compareLineages(local, server);
-  return CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
+  const known = openCopies(local).map(({ copy }) => copy.id);
+  const copies = openCopies(joined).flatMap(({ kind, copy: { id } }): OverruledEdit[] =>
+    known.includes(id) ? [] : [{ kind, id, isCopy: true }],
+  );
+  const edits = CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
     const collection = COLLECTION_OF_KIND[kind];
     const own: readonly PersonalRecord[] = local[collection];
     if (own === server[collection]) return [];
@@ -76,4 +81,5 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     });
     return [...gone, ...givenWay];
   });
+  return [...copies, ...edits];
 }
