@@ -10,11 +10,17 @@ import { setManualReloadRoundValue } from './batch/manual-entry';
 import { recordBatchOf } from './batch/stored-batches';
 import { reloadBatches } from './document-parts';
 import { cellOfRound, newBatch } from './testing/batches';
+import { INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE } from './worksheet/own-templates';
 
 const at = (minute: number) => `2026-05-01T08:${String(minute).padStart(2, '0')}:00.000Z`;
 const ROUNDS = { cartridge: '308 Winchester', powder: 'Varget', bullet: '168 HPBT' };
 const begun = storedBatchFromRecord(
-  newBatch({ powderChargeGrains: 41, notes: 'First', createdAt: at(0) }),
+  newBatch({
+    powderChargeGrains: 41,
+    notes: 'First',
+    template: INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE,
+    createdAt: at(0),
+  }),
   ROUNDS,
 );
 
@@ -31,6 +37,10 @@ const coal =
       { pageIndex: Math.ceil(round / 12), rowIndex: (round - 1) % 12, fieldKey: 'coal' },
       value,
     );
+const weighed =
+  (value: string): Change =>
+  (batch) =>
+    setManualReloadRoundValue(batch, { pageIndex: 1, rowIndex: 0, fieldKey: 'powder_charge' }, value);
 const printed =
   (id: string): Change =>
   (batch) => ({
@@ -52,6 +62,12 @@ function saved(row: StoredRecord, minute: number, ...changes: Change[]): StoredR
   const batch = changes.reduce((current, change) => change(current), recordBatchOf(row as ReloadBatchRow)!);
   const next = storedBatchFromRecord({ ...batch, updatedAt: at(minute) }, row);
   return reloadBatches.edited!([row], [next])[0]!;
+}
+
+/** The same on a phone whose release doesn't note what was changed. */
+function savedByOlder(row: StoredRecord, minute: number, change: Change): StoredRecord {
+  const { fieldTimes, ...older } = saved(row, minute, change);
+  return older;
 }
 
 /** Both phones know the versions that were there before they parted. */
@@ -131,6 +147,15 @@ test.each<[string, Change[], Change[], [string, string][]]>([
     ],
   ],
   [
+    'of one round’s weighed charges, too',
+    [weighed('40.9')],
+    [weighed('41.2')],
+    [
+      ['40.9', 'First'],
+      ['41.2', 'First'],
+    ],
+  ],
+  [
     'the later note stands',
     [saying({ notes: 'A' })],
     [saying({ notes: 'B' })],
@@ -153,4 +178,13 @@ test.each<[string, Change[], Change[], [string, string][]]>([
   expect(rows.map(({ batch }) => [loadedChargeText(batch), batch.notes])).toEqual(told);
   const [kept, copy] = rows.map(({ row }) => row);
   expect(copy).toMatchObject({ copyOf: kept!.id, recordV2: { id: copy!.id } });
+});
+
+test('beside the later note of an older release, which doesn’t say what it changed, the lowered charge stands', () => {
+  const older = savedByOlder(begun, 6, saying({ notes: 'Windy' }));
+  const rows = joined(saved(begun, 5, charge(39.5)), older);
+  expect(rows.map(({ batch }) => [loadedChargeText(batch), batch.notes])).toEqual([
+    ['39.5', 'Windy'],
+    ['41', 'Windy'],
+  ]);
 });

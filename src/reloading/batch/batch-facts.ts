@@ -1,6 +1,7 @@
 import type { FieldsByMember } from '../../document/items/fields';
 import { editedAtOf } from '../../document/items/lifecycle';
 import type { StoredRecord } from '../../document/local-data';
+import { checksum } from '../../shared/checksum';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
@@ -18,11 +19,11 @@ import { recordBatchOf } from './stored-batches';
  */
 export type BatchFacts = StoredRecord;
 
-/** Their names are those of fields, too, which have no blanks. */
+/** Their names are those of fields, too: without blanks, and short, because the time of each change stands beside one. */
 const PAGE = 'page/';
 const FILE = 'file/';
 const WHOLE_BATCH = 'batch/';
-const roundOf = (pageIndex: number, rowIndex: number) => `round/${pageIndex}/${rowIndex + 1}/`;
+const roundOf = (pageIndex: number, rowIndex: number) => `${pageIndex}/${rowIndex + 1}/`;
 const REFERENCE = '#';
 
 /** A charge is a danger with another powder or bullet. */
@@ -81,7 +82,7 @@ const factsOf = remembered((stored: StoredRecord): BatchFacts => {
       add(place, cells);
     }
   }
-  for (const file of artifactRefs) facts[FILE + encodeURIComponent(file.id)] = file;
+  for (const file of artifactRefs) facts[FILE + checksum(`${file.id} ${file.uri}`)] = file;
   return facts as BatchFacts;
 });
 
