@@ -174,10 +174,13 @@ test.each<[string, Change[], Change[], [string, string][]]>([
     ],
   ],
 ])('of what contradicts each other both accounts are kept: %s', (_, first, second, told) => {
-  const rows = joined(saved(begun, 5, ...first), saved(begun, 6, ...second));
+  const accounts = [saved(begun, 5, ...first), saved(begun, 6, ...second)] as const;
+  const rows = joined(...accounts);
   expect(rows.map(({ batch }) => [loadedChargeText(batch), batch.notes])).toEqual(told);
   const [kept, copy] = rows.map(({ row }) => row);
   expect(copy).toMatchObject({ copyOf: kept!.id, recordV2: { id: copy!.id } });
+  // A phone or server that was set up from an older copy brings nothing new.
+  for (const account of accounts) expect(join([kept!, copy!], [account])).toEqual([kept, copy]);
 });
 
 test('beside the later note of an older release, which doesn’t say what it changed, the lowered charge stands', () => {
