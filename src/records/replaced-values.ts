@@ -118,6 +118,11 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
   if ('place' in edit) {
     return `“${personalItemLabel(edit.kind, now)}” was changed on one phone while another one ${PUT_AWAY[edit.place]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
   }
+  if ('isCopy' in edit) {
+    const original = membersOf(findItem(document, { kind: edit.kind, id: textOf(now.copyOf) }));
+    const [name, copyName] = [original, now].map((item) => personalItemLabel(edit.kind, item));
+    return `“${name}” was changed on two phones, and both versions are kept. Compare it with “${copyName}” in MY WORKSPACE, then move the one that is wrong to Trash.`;
+  }
   const told = Object.entries(edit.values).map(([member, before]) => {
     const [name, say = textOf] = WORDS[member] ?? [member];
     const said = (value: unknown) =>

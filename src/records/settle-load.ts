@@ -1,5 +1,6 @@
 import type { PersonalItemKind, PersonalRecord } from '../document/items/kinds';
 import type { SettleChoices } from '../document/join/join-fields';
+import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import { mayBeSamePowder } from './powder-names';
 import { BULLET_SIZE, RECIPE } from './record-fields';
@@ -9,23 +10,30 @@ import { isSameCartridge } from './same-cartridge';
 /** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
 const BESIDE_CHARGE = ['primer', 'brass'];
 
-const isSameBullet = (one: LoadProfile, other: LoadProfile): boolean =>
-  bareName(one.bullet) === bareName(other.bullet);
+const isSameBullet = (...both: [object, object]): boolean => {
+  const [one, other] = both.map((recipe) => bareName(textOf(membersOf(recipe).bullet)));
+  return one === other;
+};
+
+/** Whether the charges of two loads or batches can be compared: those of other powders or bullets say nothing of each other. */
+export function areComparable(...both: [object, object]): boolean {
+  const [one, other] = both.map((recipe) => textOf(membersOf(recipe).cartridge));
+  const [powder, othersPowder] = both.map((recipe) => membersOf(recipe).powder);
+  return (
+    mayBeSamePowder(powder, othersPowder) &&
+    isSameBullet(...both) &&
+    (one === other || isSameCartridge(one, other))
+  );
+}
 
 /**
  * Where two phones have both changed what a round is made of, the lower charge stands: nobody has loaded the higher one
- * with what the other phone says. Charges of other powders or bullets can't be compared.
+ * with what the other phone says.
  */
 const withLowerCharge: SettleChoices<LoadProfile> = (choices, local, remote) => {
   const recipe = choices.get(RECIPE);
   const [own, others] = [local.powderChargeGrains, remote.powderChargeGrains];
-  const isComparable =
-    own > 0 &&
-    others > 0 &&
-    own !== others &&
-    mayBeSamePowder(local.powder, remote.powder) &&
-    isSameBullet(local, remote) &&
-    (local.cartridge === remote.cartridge || isSameCartridge(local.cartridge, remote.cartridge));
+  const isComparable = own > 0 && others > 0 && own !== others && areComparable(local, remote);
   if (!recipe || !isComparable) return choices;
   const isMixed = BESIDE_CHARGE.some((field) => (choices.get(field)?.side ?? recipe.side) !== recipe.side);
   if (!recipe.isContested && !isMixed) return choices;

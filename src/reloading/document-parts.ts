@@ -1,8 +1,10 @@
 import type { AccountPart } from '../document/document-part';
+import { withFieldTimes } from '../document/items/fields';
 import { listPart } from '../document/items/item-part';
 import type { DocumentSettings, StoredRecord } from '../document/local-data';
 import type { SettingJoins } from '../document/settings';
 import { preferStored } from '../shared/prefer-stored';
+import { BATCH_FIELDS, factsOfBoth } from './batch/batch-facts';
 import { joinReloadBatches } from './join-batches';
 import { repairReloadBatches, repairReloadPhotoDrafts } from './repair-records';
 import { mergeWorksheetTemplateHistory, repairWorksheetSettings } from './worksheet/settings';
@@ -11,6 +13,7 @@ export const reloadBatches: AccountPart<StoredRecord[]> = {
   ...listPart((stored) => repairReloadBatches(stored)),
   isReadLater: true,
   join: joinReloadBatches,
+  edited: withFieldTimes(BATCH_FIELDS, factsOfBoth),
 };
 
 export const reloadPhotoDrafts = listPart<StoredRecord>(

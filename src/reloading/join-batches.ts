@@ -1,23 +1,46 @@
 import { indexedEntities } from '../document/items/indexed-items';
 import { joinLists } from '../document/join/join-lists';
-import { keepBoth } from '../document/join/keep-both';
-import { contentMark } from '../document/join/lineage';
+import { copyOf, keepBoth, type Preferred } from '../document/join/keep-both';
+import { contentMark, markOf } from '../document/join/lineage';
 import { joinRecordCopies } from '../document/join/record-copies';
 import type { Sides } from '../document/join/sides';
 import type { StoredRecord } from '../document/local-data';
+import { areComparable } from '../records/settle-load';
+import { numberOr } from '../shared/stored-values';
+import { BATCH_FIELDS, type BatchFacts, batchOfFacts, chargeIn, factsOfBoth } from './batch/batch-facts';
 
-/** What was loaded into a cartridge is neither put together from two accounts of it nor decided by a clock. */
-const mergeReloadBatches = joinLists<StoredRecord>((local, remote, changedBy) => {
-  if (changedBy(contentMark(local), contentMark(remote)) === 'both') {
-    throw new Error(
-      `Reload batch ${local.id} changed on both sync sides; neither copy was discarded. Resolve the conflict before retrying.`,
-    );
+/** Somebody may load by either version: the lower charge harms nobody. */
+const lowerCharge: Preferred<BatchFacts> = (contested, local, remote) => {
+  if (!areComparable(local, remote)) return undefined;
+  for (const field of contested) {
+    const [own, others] = [local, remote].map((facts) => numberOr(chargeIn(facts, field), 0));
+    if (own! > 0 && others! > 0 && own !== others) return own! < others! ? 'local' : 'remote';
   }
-  return joinRecordCopies(local, remote, changedBy);
-});
+  return undefined;
+};
 
+/**
+ * What two phones have said of one batch is put together as long as it agrees. What was loaded into a cartridge isn't
+ * decided by a clock: of two accounts that contradict each other, one becomes a record of its own, marked as a copy.
+ */
 export function joinReloadBatches(sides: Sides<StoredRecord[]>): StoredRecord[] {
-  indexedEntities(sides.local, 'Local reload batches');
-  indexedEntities(sides.remote, 'Remote reload batches');
-  return mergeReloadBatches(keepBoth(sides));
+  const known = [
+    indexedEntities(sides.local, 'Local reload batches'),
+    indexedEntities(sides.remote, 'Remote reload batches'),
+  ];
+  const copies: StoredRecord[] = [];
+  const joinedBatches = joinLists<StoredRecord>((own, others, changedBy) =>
+    joinRecordCopies(own, others, changedBy, () => {
+      const [local, remote] = factsOfBoth(own, others);
+      const { joined, other } = keepBoth(BATCH_FIELDS, local, remote, changedBy, lowerCharge);
+      if (other) {
+        const marks = [own, others].map(contentMark).sort();
+        copies.push(copyOf(batchOfFacts(other), markOf(marks[0]!, marks[1])));
+      }
+      if (joined === local) return own;
+      return joined === remote ? others : batchOfFacts(joined);
+    }),
+  )(sides);
+  const newCopies = copies.filter(({ id }) => !known.some((items) => items.has(id)));
+  return newCopies.length > 0 ? [...joinedBatches, ...newCopies] : joinedBatches;
 }

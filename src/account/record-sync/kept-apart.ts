@@ -1,19 +1,13 @@
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
-import {
-  COLLECTION_OF_KIND,
-  getPersonalItem,
-  type PersonalRecord,
-  personalItemKinds,
-  personalItemLabel,
-} from '../../document/items/kinds';
-import { lifecycleOf } from '../../document/items/lifecycle';
+import { personalItemLabel } from '../../document/items/kinds';
+import { openCopies } from '../../document/join/open-copies';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
+import { overruledText } from '../../records/replaced-values';
 import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf } from '../../shared/stored-values';
 import { unreadableNote } from './unreadable-note';
 
-const copiesIn = remembered((items: readonly PersonalRecord[]) => items.filter(({ copyOf }) => copyOf));
 /** The records of calibration that another phone's contradicted, as the shooter knows them. */
 const contradictedIn = remembered(({ legacyEvidence, shotEvents }: LocalData['calibration']) => {
   const shots: readonly { id: string; target?: unknown }[] = shotEvents;
@@ -38,20 +32,9 @@ const designedTwiceIn = remembered((settings: DocumentSettings) => {
   );
 });
 
-/** What two phones entered so that it can't stand as one, each in a sentence that says what to do. */
+/** What two phones entered so that it can't stand as one, and nobody has to settle, each in a sentence. */
 export function keptApart(document: LocalData): string[] {
   const sentences: string[] = [];
-  for (const kind of personalItemKinds()) {
-    for (const copy of copiesIn(document[COLLECTION_OF_KIND[kind]])) {
-      const original = getPersonalItem(document, { kind, id: copy.copyOf! });
-      const isOpen = original && [original, copy].every((item) => lifecycleOf(item).state !== 'trashed');
-      if (!isOpen) continue;
-      const [name, copyName] = [original, copy].map((item) => personalItemLabel(kind, { ...item }));
-      sentences.push(
-        `“${name}” was changed on two phones, and both versions are kept. Compare it with “${copyName}” in MY WORKSPACE, then move the one that is wrong to Trash.`,
-      );
-    }
-  }
   for (const { name, revision } of designedTwiceIn(document.settings)) {
     sentences.push(
       `Revision ${revision} of the worksheet “${name}” was designed on two phones, and both forms are kept. The app asks which one it is when you photograph a printed sheet. There is nothing to do.`,
@@ -70,6 +53,12 @@ export function keptApart(document: LocalData): string[] {
   return sentences;
 }
 
-/** The same with what can't be read, for as long as that is so. */
+/** The same with the copies that wait for their owner, and what can't be read, for as long as that is so. */
 export const keptBeside = (document: LocalData): string[] =>
-  [...keptApart(document), unreadableNote(document.unreadable)].filter(Boolean);
+  [
+    ...openCopies(document).map(({ kind, copy: { id } }) =>
+      overruledText(document, { kind, id, isCopy: true }),
+    ),
+    ...keptApart(document),
+    unreadableNote(document.unreadable),
+  ].filter(Boolean);

@@ -8,6 +8,7 @@ import {
 } from '../../document/items/kinds';
 import { chooseFields, fieldsGivenUp } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
+import { openCopies } from '../../document/join/open-copies';
 import type { OverruledEdit } from '../../document/join/overruled-edits';
 import { saysTheSame } from '../../document/join/record-copies';
 import type { Side } from '../../document/join/sides';
@@ -31,16 +32,19 @@ function withLosers(
   return withFieldsOf(fields, withRemote, copies.local, wonBy('remote'));
 }
 
-/** What two phones changed so that only one of the changes could stand. */
+/** What two phones changed so that only one of the changes could stand, or both only as two records. */
 export function overruled(local: LocalData, server: LocalData, joined: LocalData): OverruledEdit[] {
   const changedBy = compareLineages(local, server);
-  return CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
+  const known = openCopies(local).map(({ copy }) => copy.id);
+  const copies = openCopies(joined).flatMap(({ kind, copy: { id } }): OverruledEdit[] =>
+    known.includes(id) ? [] : [{ kind, id, isCopy: true }],
+  );
+  const edits = CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
     const collection = COLLECTION_OF_KIND[kind];
     const own: readonly PersonalRecord[] = local[collection];
     if (own === server[collection]) return [];
     const others = itemsById(server[collection]);
     const kept = itemsById(joined[collection]);
-    const copied = new Set([...kept.values()].map(({ copyOf }) => copyOf));
     const gone = putAwayUnseen(kind, {
       own,
       others: server[collection],
@@ -52,7 +56,9 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const other = others.get(item.id);
       const now = kept.get(item.id);
       const changer = changedBy(contentMark(item), other ? contentMark(other) : '');
-      if (!now || !other || copied.has(item.id) || saysTheSame(item, other)) return [];
+      if (!now || !other || saysTheSame(item, other)) return [];
+      // Nothing of a batch gives way: what contradicts it lies in a copy.
+      if (kind === 'reloadBatch') return [];
       // Each phone noted the part for a record of its own, which has all that was typed.
       if (kind === 'component' && item.createdAt !== other.createdAt) return [];
       const fields = fieldsOfKind(kind);
@@ -75,4 +81,5 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     });
     return [...gone, ...givenWay];
   });
+  return [...copies, ...edits];
 }

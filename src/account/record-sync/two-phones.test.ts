@@ -215,12 +215,15 @@ test.each([0, -HOUR])(
     expect(rounds().sort()).toEqual([48, 49]);
     expect(b.document().reloadBatches).toEqual(a.document().reloadBatches);
     expect(a.find('dopeRecord', 'd')).toBeDefined();
-    expect(b.app.session.getState().statusLine).toContain('“Lot 7” was changed on two phones');
+    for (const one of [a, b]) {
+      expect(toldOn(one)).toEqual([expect.stringContaining('“Lot 7” was changed on two phones')]);
+    }
 
     const copy = a.document().reloadBatches.find(({ copyOf }) => copyOf === 'x')!;
     a.move('reloadBatch', copy.id, 'trash');
     await settle();
     expect(b.find('reloadBatch', copy.id)).toMatchObject({ lifecycle: { state: 'trashed' } });
+    expect([a, b].flatMap(toldOn)).toEqual([]);
     expect(network.requests.at(-1)).toMatchObject({ method: 'GET', received: 0 });
   },
 );

@@ -136,10 +136,16 @@ export const withGivenUp = <Item extends PersonalRecord>(
   },
 });
 
-/** The edited list, whose records know when each of their fields was last changed. */
+/**
+ * The edited list, whose records know when each of their fields was last changed. `versions` gives two versions of a record
+ * that says by other members what was changed in it.
+ */
 export const withFieldTimes =
-  (fields: FieldsByMember) =>
-  <Item extends PersonalRecord>(before: readonly Item[], after: Item[]): Item[] => {
+  <Item extends PersonalRecord>(
+    fields: FieldsByMember,
+    versions: (old: Item, now: Item) => readonly [object, object] = (...both) => both,
+  ) =>
+  (before: readonly Item[], after: Item[]): Item[] => {
     let isStamped = false;
     const items = after.map((item, i) => {
       if (item === before[i]) return item;
@@ -148,7 +154,7 @@ export const withFieldTimes =
       if (!old || old === item || editedAt === editedAtOf(old)) return item;
       isStamped = true;
       const known = fieldTimesOf(old);
-      const names = [...changedFields(fields, old, item)].flatMap(namesOfField);
+      const names = [...changedFields(fields, ...versions(old, item))].flatMap(namesOfField);
       const changed = names.map((name) => [name, editedAt]);
       const gaveWay = {
         ...known.gaveWay,

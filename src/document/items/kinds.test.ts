@@ -7,7 +7,7 @@ test.each<[PersonalItemKind, object, string]>([
   ['equipmentSetting', { title: '' }, 'Setting x'],
   ['reloadBatch', { lot: '', loadedAt: '2026-05-01' }, '2026-05-01'],
   ['reloadBatch', {}, 'Batch x'],
-  ['reloadBatch', { lot: 'Lot 7', copyOf: 'y' }, 'Lot 7 (copy)'],
+  ['reloadBatch', { lot: 'Lot 7', id: 'x-copy-1A2B3C4', copyOf: 'x' }, 'Lot 7 (copy 3C4)'],
   ['reloadPhotoDraft', { name: 'Photo' }, 'Photo review x'],
   ['dopeRecord', { distanceM: 0 }, '0 m DOPE'],
   ['dopeRecord', {}, 'Recorded m DOPE'],

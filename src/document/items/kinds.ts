@@ -1,4 +1,5 @@
 import { textOf } from '../../shared/stored-values';
+import { copyMark } from './copies';
 
 /** The kinds of personal record, each with the list of the document that holds it, in processing order. */
 export const COLLECTION_OF_KIND = {
@@ -84,7 +85,9 @@ type Members = { readonly [member: string]: unknown };
 /** What the cabinet calls a record: its own words for itself, else its kind and id. */
 export function personalItemLabel(kind: PersonalItemKind, item: Members): string {
   const label = ownLabel(kind, item);
-  return item.copyOf ? `${label} (copy)` : label;
+  const mark = item.copyOf ? copyMark(textOf(item.id)) : '';
+  // A batch without a name has its number for one, which says so already.
+  return label.endsWith(mark) ? label : `${label} ${mark}`;
 }
 
 const named = ({ name }: Members): unknown => name;

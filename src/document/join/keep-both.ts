@@ -1,37 +1,61 @@
 import { isRecord } from '../../shared/stored-values';
-import { itemsById } from '../items/items';
+import { copyId } from '../items/copies';
+import { type FieldsByMember, timesOfFields, withFieldsOf } from '../items/fields';
 import type { PersonalRecord } from '../items/kinds';
-import { contentMark } from './lineage';
-import { joinRecordCopies } from './record-copies';
-import type { Sides } from './sides';
+import { chooseFields, type FieldChoices, fieldsGivenUp, joinFields } from './join-fields';
+import { newestTimestamp } from './record-copies';
+import type { ChangedBy, Side } from './sides';
+
+/** Of two versions that contradict each other in these fields, the one that stands; undefined for the later one. */
+export type Preferred<Item> = (contested: readonly string[], local: Item, remote: Item) => Side | undefined;
 
 /**
- * The lists with both accounts of every record that two phones have changed: the later one under its id, the other
- * under an id of its own, which every phone that meets the two gives it alike, and marked as a copy. The user puts one
- * of them in Trash.
+ * One record of two versions that two phones have changed. Where they contradict each other, one of them stands in all
+ * that is contested, and the `other` has the rest in common with it.
  */
-export function keepBoth<Item extends PersonalRecord>(sides: Sides<Item[]>): Sides<Item[]> {
-  const { local, remote, changedBy } = sides;
-  const ours = itemsById(local) as ReadonlyMap<string, Item>;
-  const theirs = itemsById(remote) as ReadonlyMap<string, Item>;
-  const later = new Map<string, Item>();
-  const copies: Item[] = [];
-  for (const [id, own] of ours) {
-    const other = theirs.get(id);
-    if (!other || changedBy(contentMark(own), contentMark(other)) !== 'both') continue;
-    const kept = joinRecordCopies(own, other, changedBy);
-    later.set(id, kept);
-    const replaced = contentMark(kept) === contentMark(own) ? other : own;
-    copies.push(copyOf(replaced, contentMark(replaced)));
-  }
-  const withLater = (items: Item[]) => items.map((item) => later.get(item.id) ?? item);
-  const newCopies = copies.filter(({ id }) => !ours.has(id) && !theirs.has(id));
-  return { local: [...withLater(local), ...newCopies], remote: withLater(remote), changedBy };
+export function keepBoth<Item extends PersonalRecord>(
+  fields: FieldsByMember,
+  local: Item,
+  remote: Item,
+  changedBy: ChangedBy,
+  preferred: Preferred<Item>,
+): { joined: Item; other?: Item } {
+  const settle = (choices: FieldChoices): FieldChoices => {
+    const givenUp: Record<Side, string[]> = {
+      local: fieldsGivenUp(fields, remote, local),
+      remote: fieldsGivenUp(fields, local, remote),
+    };
+    /** The side that has met the other's version before, and lies beside a copy of it. */
+    const knower = (field: string) =>
+      (['local', 'remote'] as const).find((side) => givenUp[side].includes(field));
+    const contested = [...choices].flatMap(([field, { isContested }]) =>
+      isContested && !knower(field) ? [field] : [],
+    );
+    const [own, others] = [local, remote].map((version) =>
+      newestTimestamp(...Object.values(timesOfFields(version, contested))),
+    );
+    const side = preferred(contested, local, remote) ?? (others! > own! ? 'remote' : 'local');
+    return new Map(
+      [...choices].map(([field, choice]) => {
+        const isContested = contested.includes(field);
+        return [field, { side: isContested ? side : (knower(field) ?? choice.side), isContested }];
+      }),
+    );
+  };
+  const choices = chooseFields(fields, local, remote, changedBy, settle);
+  const joined = joinFields(fields, local, remote, changedBy, settle);
+  const winner = [...choices.values()].find(({ isContested }) => isContested)?.side;
+  if (!winner) return { joined };
+  const [stands, other] = winner === 'local' ? [local, remote] : [remote, local];
+  const common = [...choices].flatMap(([field, { side, isContested }]) =>
+    side === winner && !isContested ? [field] : [],
+  );
+  return { joined, other: withFieldsOf(fields, other, stands, new Set(common)) };
 }
 
 /** The record under an id of its own, which the mark makes the same on every phone. */
 export function copyOf<Item extends PersonalRecord>(item: Item, mark: string): Item {
-  const id = `${item.id}-copy-${mark}`;
+  const id = copyId(item.id, mark);
   return { ...(renamed(item, item.id, id) as Item), id, copyOf: item.id };
 }
 

@@ -40,7 +40,7 @@ export const placeMark = remembered(({ id, lifecycle }: PersonalRecord) =>
 
 /** For the edits that its fields still have their versions from. */
 const fieldMarks = remembered((item: PersonalRecord) =>
-  Object.values(fieldTimesOf(item).fields).map((time) => markOf(item.id, time)),
+  [...new Set(Object.values(fieldTimesOf(item).fields))].map((time) => markOf(item.id, time)),
 );
 
 /** For the choice that each setting stands at. */

@@ -6,6 +6,7 @@ import { findItem } from '../items/items';
 import { COLLECTION_OF_KIND, type LifecycleState, type PersonalItemKind } from '../items/kinds';
 import { lifecycleOf } from '../items/lifecycle';
 import type { LocalData } from '../local-data';
+import { openCopies } from './open-copies';
 
 /**
  * What a record said before another phone's change took its place, null for nothing. What stands there now is read when
@@ -26,8 +27,15 @@ export interface PutAwayRecord {
 
 export type PutAwayPlace = Exclude<LifecycleState, 'active'>;
 
-/** Something that gave way to another phone's change, maybe in a sentence already. */
-export type OverruledEdit = string | ReplacedValues | PutAwayRecord;
+/** A copy that holds what another phone made of the same record. */
+export interface KeptCopy {
+  kind: PersonalItemKind;
+  id: string;
+  isCopy: true;
+}
+
+/** Something that met another phone's change and couldn't stand beside it, maybe in a sentence already. */
+export type OverruledEdit = string | ReplacedValues | PutAwayRecord | KeptCopy;
 
 /** Each stays until somebody has read it, the record says the same again, or has left the place to which it was put. */
 export const overruledEdits: PhonePart<OverruledEdit[]> = {
@@ -43,10 +51,12 @@ export const overruledEdits: PhonePart<OverruledEdit[]> = {
 };
 
 function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
-  const { kind: name, id: known, place, values: replaced } = membersOf(stored);
+  const { kind: name, id: known, place, values: replaced, isCopy } = membersOf(stored);
   const [kind, id] = [textOf(name) as PersonalItemKind, textOf(known)];
   const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
   if (!item) return [];
+  if (isCopy)
+    return openCopies(document).some(({ copy }) => copy === item) ? [{ kind, id, isCopy: true }] : [];
   const { state } = lifecycleOf(item);
   if (state !== 'active' && state === place) return [{ kind, id, place: state }];
   if (!isRecord(replaced)) return [];

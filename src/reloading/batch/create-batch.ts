@@ -1,3 +1,4 @@
+import { copyMark, originalIdOf } from '../../document/items/copies';
 import { readNumberOrNull, readText } from '../reading';
 import { INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE } from '../worksheet/own-templates';
 import {
@@ -61,14 +62,15 @@ export function createReloadRecordBatch(given: NewReloadBatch): ReloadRecordBatc
 
 const DATE_AT_START = /^(\d{4})[-/]?(\d\d)[-/]?(\d\d)/;
 
-/** The number that the app gives a batch: "20240315-12CD34". */
+/** The number that the app gives a batch: "20240315-12CD34". A copy has its original's, and a mark of its own. */
 export function reloadBatchDisplayNumber(loadedAt: unknown, id: unknown): string {
   const date = DATE_AT_START.exec(readText(loadedAt))?.slice(1).join('') ?? 'UNDATED';
-  const idPart = readText(id)
+  const ownId = readText(id);
+  const idPart = originalIdOf(ownId)
     .replace(/[^A-Za-z0-9]/g, '')
     .slice(-6)
     .toUpperCase();
-  return `${date}-${idPart || 'NOID'}`;
+  return [`${date}-${idPart || 'NOID'}`, copyMark(ownId)].filter(Boolean).join(' ');
 }
 
 export const withLoadedAt = (batch: ReloadRecordBatch, loadedAt: string): ReloadRecordBatch => ({

@@ -1,7 +1,7 @@
+import { personalItemLabel } from '../../document/items/kinds';
 import { remembered } from '../../shared/remembered';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { loadedChargeText, unreviewedText } from '../batch/charge';
-import { reloadBatchDisplayNumber } from '../batch/create-batch';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { shortDecimal } from '../batch/statistics-table';
 import { recordBatchOf } from '../batch/stored-batches';
@@ -15,12 +15,9 @@ const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
 export const formLine = ({ name, revision, layout }: ReloadWorksheetTemplate): string =>
   `${name} · R${revision} · ${LAYOUT_NAMES[layout]}`;
 
-/** What a batch is called in lists: its number, or its lot when it has no worksheet; a copy has its original's. */
-export function batchName(row: ReloadBatchRow): string {
-  const batch = recordBatchOf(row);
-  const name = batch ? reloadBatchDisplayNumber(batch.loadedAt, row.copyOf ?? batch.id) : row.lot;
-  return row.copyOf ? `${name} (copy)` : name;
-}
+/** What a batch is called in lists: its number, as on paper, or its lot when it has no worksheet. */
+export const batchName = (row: ReloadBatchRow): string =>
+  recordBatchOf(row)?.displayNumber ?? personalItemLabel('reloadBatch', row);
 
 export interface BatchCardTexts {
   title: string;

@@ -15,6 +15,7 @@ import { lifecycleOf } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { ownerNames } from '../../../document/owner-addresses';
 import { fieldsOfKind } from '../../../records/record-fields';
+import { editReloadBatchRow } from '../../../reloading/batch/edit-flat-values';
 import type { Edit } from './hand';
 import type { World } from './world';
 
@@ -25,7 +26,7 @@ const NEW_ITEM: Record<PersonalItemKind, object> = {
   component: { name: 'Powder' },
   equipment: { name: 'Press' },
   equipmentSetting: { equipmentId: 'press-1', title: 'Seating depth', value: '12' },
-  reloadBatch: { loadId: 'load-1', lot: 'Lot' },
+  reloadBatch: { loadId: 'load-1', lot: 'Lot', loadedAt: '2026-05-01' },
   reloadPhotoDraft: { loadId: 'load-1' },
   dopeRecord: { distanceM: 600 },
   chronographSession: { loadId: 'load-1', capturedAt: '2026-05-01' },
@@ -63,8 +64,13 @@ export const write: Edit = (document, { world, now, name }) => {
   const title = chosen.kind === 'equipmentSetting' ? 'title' : 'name';
   const text =
     fieldsOfKind(chosen.kind) && world.chance(0.5) ? { [title]: `Title ${name}` } : { notes: name };
-  const change = (item: PersonalRecord) =>
-    item.id === chosen.id ? { ...item, ...text, updatedAt: now } : item;
+  const change = (item: PersonalRecord) => {
+    if (item.id !== chosen.id) return item;
+    const values = { ...text, updatedAt: now };
+    return chosen.kind === 'reloadBatch'
+      ? (editReloadBatchRow({ ...item }, values, now) as unknown as PersonalRecord)
+      : { ...item, ...values };
+  };
   return withItems(document, chosen.kind, itemsOf(document, chosen.kind).map(change));
 };
 
