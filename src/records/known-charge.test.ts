@@ -150,6 +150,8 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['Load in grains: 44', 42.5, '44 grains', '44 grains'],
   ['Charge (gr): 44', 42.5, '44 gr', '44 gr'],
   ['44ish gr', 42.5, '44ish gr', '44ish gr'],
+  ['٤٤٫٥ gr', 42.5, '44.5 gr', '44.5 gr'],
+  ['४४ korrels', 42.5, '44 korrels', '44 korrels'],
   ['44 or so grains', 42.5, '44 or so grains', '44 or so grains'],
   ['435 gr', 42.5, '435 gr', '435 gr'],
   ['394 gr', 42.5, '394 gr', null],

@@ -11,8 +11,8 @@ export interface WrittenCharge {
   isOther?: boolean;
 }
 
-/** Also a "Gran", "grein" or "гр" of elsewhere. */
-const GRAINS = /gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn/u;
+/** Also a "Gran", "grein", "korrel" or "гр" of elsewhere. */
+const GRAINS = /korrels?|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn/u;
 
 /** How a weight's unit is written, and how many grains it has. Scales for kitchens and gems know others than powder scales. */
 const UNITS: readonly [written: RegExp, grains: number][] = [
@@ -169,9 +169,20 @@ const withNumbers = (text: string): string =>
     ? FROM_TWO_TO_NINETEEN.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
     : text;
 
+/** Arabic and Indian phones have digits of their own, ten in a row from the zero. */
+function inLatinDigits(text: string): string {
+  const isDigit = (code: number) => /\p{Nd}/u.test(String.fromCodePoint(code));
+  return text.replace(/٫/g, '.').replace(/(?!\d)\p{Nd}/gu, (digit) => {
+    const code = digit.codePointAt(0)!;
+    let zero = code;
+    while (isDigit(zero - 1)) zero -= 1;
+    return String(code - zero);
+  });
+}
+
 /** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 export const inDecimals = (text: string): string =>
-  withNumbers(text)
+  withNumbers(inLatinDigits(text))
     .replace(/(\d)\s+(?:(?:and|en|und|et|y)\s+)?(?:(?:a|an|een|ein)\s+)?hal(?:f|b|ve)(?!\p{L})/giu, '$1.5')
     .replace(/(?<!\p{L})(?:hal[fbv]\p{L}*|demi|medio)[\s-]+(?:(?:an?|een|ein)\s+)?(?=gr)/giu, '0.5 ')
     .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
