@@ -7,6 +7,15 @@ export const besideSolution = <Answer>(
   work: (document: LocalData, solution: BallisticSolution) => Answer,
 ): ((document: LocalData, solution: BallisticSolution) => Answer) =>
   rememberedBeside(
-    ['calibration', 'dopeRecords', 'rifles', 'loads', 'activeRifleId', 'activeLoadId', 'zeroings'],
+    [
+      'calibration',
+      'dopeRecords',
+      'targetPhotoWorkspace',
+      'rifles',
+      'loads',
+      'activeRifleId',
+      'activeLoadId',
+      'zeroings',
+    ],
     work,
   );

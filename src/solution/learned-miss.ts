@@ -1,4 +1,4 @@
-import { toldLedger } from '../calibration/shots/put-away';
+import { flightLedger } from '../calibration/shots/flight-ledger';
 import { type RepeatedMiss, repeatedMiss } from '../calibration/shots/repeated-miss';
 import { besideSolution } from './beside-solution';
 import { missedZeroShot, zeroedAt } from './zero';
@@ -6,6 +6,6 @@ import { missedZeroShot, zeroedAt } from './zero';
 /** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
 export const learnedMiss = besideSolution((document, solution): RepeatedMiss | null => {
   const load = document.loads.find(({ id }) => id === solution.loadId);
-  const miss = load && repeatedMiss(toldLedger(document), solution, load, zeroedAt(document, solution));
+  const miss = load && repeatedMiss(flightLedger(document), solution, load, zeroedAt(document, solution));
   return miss && miss.shot !== missedZeroShot(document, solution) ? miss : null;
 });

@@ -2,7 +2,7 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { firedAt } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../calibration/ledger/profile-versions';
-import { toldLedger } from '../calibration/shots/put-away';
+import { flightLedger } from '../calibration/shots/flight-ledger';
 import { isSameRound } from '../calibration/shots/same-round';
 import { isSameSighting, lastShotWithOther, sightingOf } from '../calibration/shots/sighting';
 import { type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
@@ -81,7 +81,7 @@ export function zeroedAt(
  */
 function hitsAtZero(document: LocalData, solution: BallisticSolution, since: string) {
   const sighting = sightingOf(document, solution);
-  const results = zeroResults(toldLedger(document), solution.rifleId, sighting).filter(
+  const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > since,
   );
   return (wantedId: string): ZeroOfLoad | null => {

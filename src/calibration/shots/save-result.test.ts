@@ -97,7 +97,10 @@ describe('entering a result', () => {
   });
 
   test.each([
-    [{ impactVertical: '+19.4' }, /Your next clicks stay the same: only a Range Day learns from results\.$/],
+    [
+      { impactVertical: '+19.4' },
+      /Your next clicks are calculated as before: only a Range Day learns from results\.$/,
+    ],
     [{ impactVertical: '+1' }, /would have centred it\.$/],
     [{ inspectionState: 'not_inspected' }, /NOT INSPECTED\.$/i],
   ] as const)('%j says whether other clicks are to be expected', (entries, end) => {

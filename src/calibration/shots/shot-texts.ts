@@ -135,7 +135,7 @@ export function resultReadback(
   );
   // Whoever saw it hit elsewhere expects other clicks the next time.
   const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
-  const next = isOff ? ` Your next clicks stay the same${learning}.` : '';
+  const next = isOff ? ` Your next clicks are calculated as before${learning}.` : '';
   return `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks${hit}: ${result}.${use}${next}`;
 }
 
