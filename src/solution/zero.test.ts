@@ -100,6 +100,18 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
+test('a miss at the zero is told no longer once the load went farther away where its clicks alone have it', () => {
+  const { besideClicks, shoot } = withTwoLoads();
+  shoot(MATCH, 100, '-4');
+  // The same 1.375 MOA.
+  shoot(MATCH, 600, '-24');
+  expect(besideClicks(MATCH)).toHaveLength(2);
+  shoot(MATCH, 600, '3');
+  expect(besideClicks(MATCH)).toEqual(['']);
+  shoot(MATCH, 100, '-4');
+  expect(besideClicks(MATCH)).toHaveLength(2);
+});
+
 test('what a load did at the zero, or is said to have done, says nothing of another charge', () => {
   const hotter = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 1 };
   const unknown = ['The 100 m zero is not confirmed with Match load.'];

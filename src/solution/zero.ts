@@ -5,7 +5,7 @@ import { currentCalibrationProfileHead } from '../calibration/ledger/profile-ver
 import { flightLedger } from '../calibration/shots/flight-ledger';
 import { isSameRound } from '../calibration/shots/same-round';
 import { isSameSighting, lastShotWithOther, sightingOf } from '../calibration/shots/sighting';
-import { type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
+import { provenSince, type ZeroResult, zeroResults } from '../calibration/shots/zero-results';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import type { LoadProfile } from '../records/record-types';
@@ -27,7 +27,9 @@ export function zeroOfLoad(document: LocalData, solution: BallisticSolution): Ze
   const hitsOf = hitsAtZero(document, solution, since);
   const known = hitsOf(solution.loadId);
   const calibratedAt = calibrationOf(document, solution);
-  if (calibratedAt > since) return known?.state === 'misses' ? missBeside(calibratedAt, known.result) : null;
+  const miss = known?.state === 'misses' ? known.result : undefined;
+  const settledAt = [calibratedAt, miss ? provenSince(flightLedger(document), miss) : ''].sort().at(-1)!;
+  if (settledAt > since) return miss ? missBeside(settledAt, miss) : null;
   if (known && known.state !== 'unknown') return known;
   const ofRifle = document.loads.filter(
     (load) => load.rifleId === solution.rifleId && isPersonalItemVisible(load),
@@ -46,10 +48,10 @@ function calibrationOf(document: LocalData, { rifleId, loadId }: BallisticSoluti
   return currentCalibrationProfileHead(document.calibration, rifleId, loadId)?.createdAt ?? '';
 }
 
-/** A calibration makes up for what its load missed in height before, and never for what it misses sideways. */
-function missBeside(calibratedAt: string, result: ZeroResult): ZeroOfLoad | null {
+/** A calibration makes up for what its load missed in height before, a later hit disproves it, and neither tells of what it misses sideways. */
+function missBeside(settledAt: string, result: ZeroResult): ZeroOfLoad | null {
   const { elevation, wind } = result.missingClicks;
-  const missingClicks = { elevation: result.shot.usedAt > calibratedAt ? elevation : 0, wind };
+  const missingClicks = { elevation: result.shot.usedAt > settledAt ? elevation : 0, wind };
   return missingClicks.elevation === 0 && wind === 0
     ? null
     : { state: 'misses', result: { ...result, missingClicks } };

@@ -51,3 +51,21 @@ const resultsAtZero = remembered((ledger: CalibrationLedger) =>
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
 );
+
+/**
+ * When the load last went farther away where its clicks alone would have it, and not lower or higher by what it had missed at the
+ * zero; empty if it never did. The scope was corrected, or that group was luck.
+ */
+export function provenSince(ledger: CalibrationLedger, { shot, missingClicks }: ZeroResult): string {
+  const missingRad = missingClicks.elevation * clickRadians(shot.snapshot.calculation.inputs);
+  const later = ledger.shotEvents.findLast(
+    ({ id, usedAt, snapshot }) =>
+      usedAt > shot.usedAt &&
+      snapshot.load.id === shot.snapshot.load.id &&
+      effectiveObservationForShot(ledger, id)?.observedCorrection,
+  );
+  const correction = later && effectiveObservationForShot(ledger, later.id)?.observedCorrection;
+  if (!later || !correction) return '';
+  const missedRad = correction.elevation.radians - later.snapshot.calculation.elevationRadSigned;
+  return Math.abs(missedRad) < Math.abs(missedRad - missingRad) ? later.usedAt : '';
+}
