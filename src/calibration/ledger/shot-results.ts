@@ -31,6 +31,12 @@ const contradictedResults = remembered((legacyEvidence: CalibrationLedger['legac
 
 const isResult = (snapshot: object): boolean => 'shotEventId' in snapshot && 'rawEvidence' in snapshot;
 
+/** Whether one of these results doesn't count, because another phone's was there first. */
+export const isContradictedResult = (
+  { legacyEvidence }: CalibrationLedger,
+  isMeant: (result: DopeObservation) => boolean,
+): boolean => contradictedResults(legacyEvidence).some(isMeant);
+
 /** What another phone says of a shot whose result counts as it was entered first; null once somebody has corrected it. */
 export function otherResultOf(
   { legacyEvidence }: CalibrationLedger,

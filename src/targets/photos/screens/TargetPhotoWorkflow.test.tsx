@@ -144,7 +144,7 @@ test.each([
       [101, 148],
       [106, 150],
       [52, 87],
-      [50, 85],
+      [47, 85],
     ],
     /^SHOT 3 and SHOT 4 lie nearer to GROUP 1 .* remove them/,
   ],
