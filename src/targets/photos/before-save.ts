@@ -27,7 +27,7 @@ export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
   unchecked: {
     title: 'Are the corner marks on the signs?',
     message:
-      'The code of this sheet wasn’t found on the photo, so TallowVane can’t check the four corner marks. Look at each: it must lie on its printed sign, 9 mm in from both edges of the paper. From the corners of the paper itself, a group is measured 6 % too small.',
+      'The code of this sheet wasn’t found on the photo, so TallowVane can’t check the four corner marks. Look at each: it must lie on its printed sign, 9 mm in from both edges of the paper. Measured from the corners of the paper itself, a group comes out too small.',
     confirm: 'YES, ON THE SIGNS',
     ...LOOK_AGAIN,
   },
@@ -60,7 +60,7 @@ function otherBullQuestion({ draft, original: { target } }: Marked): Question | 
   const wayOut =
     strays.length === holes.length
       ? 'If you aimed there, put AIM on it in step 2.'
-      : 'If you aimed there, they are a group of their own: remove them in step 2, and this photo can be chosen again for the shot that was recorded for them.';
+      : 'If you aimed there, they are a group of their own: remove them in step 2. Then record a shot for them on the Solution tab, and choose this photo again.';
   return {
     title: 'Did you aim at one bull only?',
     message: `${shotNames(strays.map(({ i }) => i))} ${strays.length === 1 ? 'lies' : 'lie'} nearer to ${labels} than to your AIM at ${own.label}. ${wayOut}`,

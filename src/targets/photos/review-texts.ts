@@ -105,7 +105,11 @@ export const shotLine = (
   `${distanceM} m${distanceBeside(distanceM, settings)} · ${rifle.name} / ${load.name} · fired ${localTimeText(madeAt({ id, at: usedAt }))}`;
 
 /** Why a photo can be a candidate while no calibration is fitted to its shot. */
-export function roleNote({ evidenceRole }: Pick<PhotographedShot, 'evidenceRole'>): string | undefined {
+export function roleNote(
+  { evidenceRole }: Pick<PhotographedShot, 'evidenceRole'>,
+  target: TargetLink | undefined,
+): string | undefined {
+  if (target && isTrackingSheet(target)) return undefined;
   if (evidenceRole === 'record_only') {
     return 'This shot was fired as RECORD ONLY: its photo gives DOPE, but no calibration is fitted to it.';
   }

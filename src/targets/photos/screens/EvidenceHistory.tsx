@@ -37,9 +37,12 @@ export function EvidenceHistory({
   const photos = useSubject(createTargetPhotos);
   const settings = useDocument((document) => document.settings);
   const { shotEvents, dopeObservations } = useDocument(({ calibration }) => calibration);
+  const targetOf = ({ photoId }: Evidence) => originals.find(({ id }) => id === photoId)?.target;
   const noteOf = (evidence: Evidence, shot: PhotographedShot) => {
     if (evidence.evidenceUse === 'calibration_candidate') {
-      return hasBecomeResult(evidence, dopeObservations) ? roleNote(shot) : NOT_THE_RESULT;
+      return hasBecomeResult(evidence, dopeObservations)
+        ? roleNote(shot, targetOf(evidence))
+        : NOT_THE_RESULT;
     }
     const isWaiting = !dopeObservations.some(({ shotEventId }) => shotEventId === shot.id);
     return isWaiting && evidence.eligibility.calibrationEligible ? STILL_WAITS : undefined;
@@ -60,7 +63,7 @@ export function EvidenceHistory({
         .map((evidence) => {
           const shot = shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
           const note = shot && noteOf(evidence, shot);
-          const target = originals.find(({ id }) => id === evidence.photoId)?.target;
+          const target = targetOf(evidence);
           const { group, annotations: marks } = evidence;
           const texts = group && measuredTexts({ target, marks, group, shot }, settings);
           return (

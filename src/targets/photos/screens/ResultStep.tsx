@@ -45,7 +45,7 @@ export function ResultStep({
   const { draft, original, shot } = open;
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
   const { isEligible, text, remedy } = eligibilityTexts(result, signs);
-  const note = roleNote(shot);
+  const note = roleNote(shot, original.target);
   async function finalize(use: EvidenceUse) {
     for (const question of questionsBeforeSave(open, signs)) {
       if (!(await isConfirmed(dialogs, question))) return;
