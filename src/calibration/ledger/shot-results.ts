@@ -23,19 +23,14 @@ export function effectiveObservationForShot(
   throw new Error(`Shot event ${shotEventId} has an ambiguous observation correction chain.`);
 }
 
-const contradictedResults = remembered((legacyEvidence: CalibrationLedger['legacyEvidence']) =>
+/** Results that don't count, because another phone's were there first. */
+export const contradictedResults = remembered((legacyEvidence: CalibrationLedger['legacyEvidence']) =>
   legacyEvidence
     .filter((entry) => isContradicted(entry) && isResult(entry.snapshot))
     .map(({ snapshot }) => snapshot as unknown as DopeObservation),
 );
 
 const isResult = (snapshot: object): boolean => 'shotEventId' in snapshot && 'rawEvidence' in snapshot;
-
-/** Whether one of these results doesn't count, because another phone's was there first. */
-export const isContradictedResult = (
-  { legacyEvidence }: CalibrationLedger,
-  isMeant: (result: DopeObservation) => boolean,
-): boolean => contradictedResults(legacyEvidence).some(isMeant);
 
 /** What another phone says of a shot whose result counts as it was entered first; null once somebody has corrected it. */
 export function otherResultOf(

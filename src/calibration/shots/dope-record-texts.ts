@@ -1,12 +1,12 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
+import { rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '../../shared/units';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
-import { findShot } from '../ledger/ledger-lookup';
-import { isContradictedResult } from '../ledger/shot-results';
-import { dopeRecordId, shotOfRecord } from './save-result';
+import { contradictedResults } from '../ledger/shot-results';
+import { dopeRecordId } from './save-result';
 import { clicksFirst, dialText, impactText, type ListCard, type Turret } from './shot-texts';
 import { turretTests } from './turret-tests';
 
@@ -18,19 +18,26 @@ interface Exception {
 
 type Results = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
 
-function exceptionOf(document: Results, recordId: string): Exception | null {
-  const { calibration } = document;
-  if (isContradictedResult(calibration, (result) => dopeRecordId(result.id) === recordId)) {
-    return {
-      brief: 'doesn’t count',
-      text: 'Two phones finished the result of this shot, and the other one counts. IMMUTABLE DOPE HISTORY shows both.',
-    };
-  }
-  const shot = findShot(calibration, shotOfRecord(document, recordId) ?? '');
-  return shot && turretTests(document).has(shot.targetId)
-    ? { brief: 'scope tracking', text: NO_ZERO_FROM_TRACKING }
-    : null;
-}
+const DISPUTED: Exception = {
+  brief: 'doesn’t count',
+  text: 'Two phones finished the result of this shot, and the other one counts. IMMUTABLE DOPE HISTORY tells of it.',
+};
+const TURRET_TEST: Exception = { brief: 'scope tracking', text: NO_ZERO_FROM_TRACKING };
+
+/** By the record's id: lists of years ask for each of theirs. */
+const exceptionsIn = rememberedFor(
+  ['calibration', 'targetPhotoWorkspace'],
+  (document: Results): ReadonlyMap<string, Exception> => {
+    const { shotEvents, dopeObservations, legacyEvidence } = document.calibration;
+    const tests = turretTests(document);
+    const tried = new Set(shotEvents.filter(({ targetId }) => tests.has(targetId)).map(({ id }) => id));
+    const ofTurret = dopeObservations.filter(({ shotEventId }) => tried.has(shotEventId));
+    return new Map([
+      ...ofTurret.map(({ id }) => [dopeRecordId(id), TURRET_TEST] as const),
+      ...contradictedResults(legacyEvidence).map(({ id }) => [dopeRecordId(id), DISPUTED] as const),
+    ]);
+  },
+);
 
 /** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
 export function recordFacts(record: Stored, document: Results & Pick<LocalData, 'rifles'>): string[] {
@@ -41,7 +48,7 @@ export function recordFacts(record: Stored, document: Results & Pick<LocalData, 
   const clicksOf = (angleMoa: unknown) =>
     rifle ? (numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA) / clickRadians(rifle) : Number.NaN;
   const [up, right] = [clicksOf(record.elevationMoa), clicksOf(record.windMoa)];
-  const exception = exceptionOf(document, textOf(record.id));
+  const exception = exceptionsIn(document).get(textOf(record.id));
   return [
     exception?.brief ?? [],
     vertical == null || horizontal == null ? [] : impactText(vertical, horizontal),
@@ -58,7 +65,7 @@ export function dopeRecordCard(
   turret: Turret,
 ): ListCard {
   const { settings } = document;
-  const exception = exceptionOf(document, record.id);
+  const exception = exceptionsIn(document).get(record.id);
   // One that came from a spoken note holds 0 for a correction that nobody has measured.
   const standing = exception?.brief ?? (record.confirmed === false ? 'not confirmed' : 'confirmed');
   const radians = (angleMoa: unknown) => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
