@@ -71,11 +71,14 @@ export function createDocumentStore(ports: DocumentPorts) {
 
   function changed(change: DocumentChange, markPending: boolean): LocalData {
     const before = latest();
-    const next = ports.normalize(change(before), accountId);
+    const sound = ports.normalize(change(before), accountId);
+    const edited = withEdits(sound, before);
+    // Some parts keep copies of the records, which now say more.
+    const next = edited === sound ? edited : ports.normalize(edited, accountId);
     const updatedAt = nextStamp();
     const settings = settingsChangedAt(before.settings, next.settings, updatedAt);
     const pendingSync = markPending || next.pendingSync;
-    return withReplacedMarks({ ...withEdits(next, before), settings, updatedAt, pendingSync }, before);
+    return withReplacedMarks({ ...next, settings, updatedAt, pendingSync }, before);
   }
 
   function setSaveProblem(saveProblem: string | null): void {

@@ -20,6 +20,7 @@ import {
   withWorksheets,
   worksheetSettings,
 } from '../reloading/document-parts';
+import { preferStored } from '../shared/prefer-stored';
 import { seenClicks, zeroings } from '../solution/document-parts';
 import { targetPhotoWorkspace } from '../targets/document-parts';
 import type { DocumentPart } from './document-part';
@@ -79,5 +80,5 @@ export function withEdits(after: LocalData, before: LocalData): LocalData {
       edited[name] = part.edited(before[name], after[name]);
     }
   }
-  return edited as unknown as LocalData;
+  return preferStored(after, edited as unknown as LocalData);
 }
