@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { baselineOf, untouched } from '../../cabinet/edit/edit-form';
+import { withEntries } from '../../cabinet/edit/update-item';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../calibration/ledger/ledger';
 import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
 import { observation, shot } from '../../calibration/testing/ledger-fixture';
@@ -636,6 +638,39 @@ test('who lowered a charge is told, too, when a form that was open meanwhile is 
   await settle();
   const told = 'Charge: 41.8\u00a0gr now stands in place of 40\u00a0gr.';
   for (const one of [a, b]) expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
+});
+
+test.each<[string, (one: Owned, typed: string) => () => void]>([
+  [
+    'its own form',
+    ({ app, document }, notes) => {
+      const opened = draftOfRecord(document().loads[0]!, loadSaving);
+      return () => saveDraft({ ...opened, form: { ...opened.form, notes } }, loadSaving, app.documents);
+    },
+  ],
+  [
+    'the cabinet’s editor',
+    ({ document, edit }, notes) => {
+      const target = { kind: 'load', id: 'l' } as const;
+      const opened = untouched(baselineOf(document(), target));
+      const entries = { ...opened, draft: { ...opened.draft, notes } };
+      return () => edit((current) => withEntries(current, target, entries));
+    },
+  ],
+])('notes typed in %s stand beside what another phone has added meanwhile', async (_, open) => {
+  const { a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+  const bullet = { bulletWeightGrains: 140, bcG7: 0.25, publishedBcG7: 0.25, primer: 'P', brass: 'B' };
+  a.put('load', 'l', { ...LOAD, ...bullet, rifleId: 'r' });
+  await settle();
+  const save = open(a, 'old\nmine');
+  b.put('load', 'l', { notes: 'old\ntheirs' });
+  await settle();
+  save();
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('load', 'l')).toMatchObject({ notes: 'old\ntheirs\nmine' });
+    expect(toldOn(one)).toEqual([]);
+  }
 });
 
 test('a part that both phones first name in loads of their own is one part, until it is deleted for good', async () => {

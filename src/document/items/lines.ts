@@ -1,5 +1,5 @@
 import { isSameContent } from '../../shared/same-content';
-import { listOf, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, textOf } from '../../shared/stored-values';
 
 /** A text by its lines, or a list by its values. */
 type Lines = readonly unknown[];
@@ -64,4 +64,10 @@ export function meetTexts(base: string, earlier: string, later: string): string 
     return { value, hasTakenOut: (line) => gone.includes(line) };
   };
   return textOf(meetLines(versionOf(earlier), versionOf(later)));
+}
+
+/** The notes in a form that was begun with others than stand there now: what was typed, and what has arrived. */
+export function notesMet<Form extends object>(begun: Form, now: Form, typed: Form): object {
+  const [base, theirs, mine] = [begun, now, typed].map((form) => membersOf(form).notes);
+  return typeof mine === 'string' ? { notes: meetTexts(textOf(base), textOf(theirs), mine) } : {};
 }
