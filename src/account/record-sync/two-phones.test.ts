@@ -11,6 +11,7 @@ import { emptyLoadForm } from '../../records/forms/load-form';
 import { loadSaving } from '../../records/forms/load-saving';
 import { draftOf, draftOfRecord, saveDraft } from '../../records/forms/record-form';
 import { overruledText } from '../../records/replaced-values';
+import { type ReviewStep, reduceTargetPhotoReview } from '../../targets/photos/review/reduce';
 import type { Hand } from './testing/hand';
 import { photographTarget } from './testing/history-edits';
 import { HOUR, household, MINUTE, type Owned } from './testing/household';
@@ -825,4 +826,45 @@ test('a photo’s review that one phone deleted comes back from no other one', a
   }));
   await settle();
   expect(drafts()).toEqual([0, 0]);
+});
+
+test('what one phone marked on a target’s photo outlasts what another one measures of it', async () => {
+  const { world, a, b, settle } = await pair('dopeRecord', 'd', {});
+  const drafts = ({ document }: Owned) => document().targetPhotoWorkspace.drafts;
+  const review = ({ edit }: Owned, step: ReviewStep) =>
+    edit((document) => ({
+      ...document,
+      targetPhotoWorkspace: {
+        ...document.targetPhotoWorkspace,
+        drafts: document.targetPhotoWorkspace.drafts.map((draft) =>
+          reduceTargetPhotoReview(draft, { ...step, at: world.nowIso() }),
+        ),
+      },
+    }));
+  a.edit((document) => photographTarget(document, { name: 'p', now: world.nowIso() } as Hand));
+  await settle();
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  await world.pass(MINUTE);
+  review(a, { type: 'add_shot_marker', id: 'hole', pixel: { x: 100, y: 100 } });
+  await world.pass(MINUTE);
+  review(b, { type: 'confirm_print_scale', measuredHorizontalMm: 100, measuredVerticalMm: 99 });
+  await settle();
+  for (const one of [a, b]) {
+    const both = { confirmedShotMarkers: [{ id: 'hole' }], printScale: { measuredVerticalMm: 99 } };
+    expect(drafts(one)).toMatchObject([both]);
+  }
+});
+
+test('cells corrected in a photographed table outlast another phone’s choice of where it goes', async () => {
+  const begun = { capturePurpose: 'reload_batch', localImageUri: 'file:///p', loadId: 'l', status: 'review' };
+  const { world, a, b, settle } = await pair('reloadPhotoDraft', 'p', begun);
+  a.phone.weather = OFFLINE;
+  a.put('reloadPhotoDraft', 'p', { rows: [{ id: 'r', powderChargeGrains: 41.2 }] });
+  await world.pass(MINUTE);
+  b.put('reloadPhotoDraft', 'p', { loadId: 'other' });
+  await settle();
+  for (const one of [a, b]) {
+    const both = { loadId: 'other', rows: [{ powderChargeGrains: 41.2 }] };
+    expect(one.find('reloadPhotoDraft', 'p')).toMatchObject(both);
+  }
 });
