@@ -153,8 +153,8 @@ export const RECORD_FIELDS = {
   equipmentSetting,
   dopeRecord,
   chronographSession,
-};
+} satisfies Record<Exclude<PersonalItemKind, 'reloadBatch' | 'reloadPhotoDraft'>, FieldsByMember>;
 
-/** None for a kind of which two phones' versions are kept or given up as a whole. */
+/** None for batches and their photos, of which nothing is told by its field. */
 export const fieldsOfKind = (kind: PersonalItemKind): FieldsByMember | undefined =>
   (RECORD_FIELDS as Partial<Record<PersonalItemKind, FieldsByMember>>)[kind];

@@ -23,20 +23,16 @@ export const linesLackedBy = (other: unknown, version: unknown): Lines => {
   return [...new Set(lines)].filter((line) => countIn(lines, line) > countIn(others, line));
 };
 
-/** The earlier version with what was added to the later one, each line where it stood. */
-function withAdded(earlier: Lines, later: Lines): Lines {
-  const joined = [...earlier];
-  let at = 0;
-  for (const line of later) {
-    const next = joined.indexOf(line, at);
-    if (next < 0 && countIn(joined, line) >= countIn(later, line)) continue;
-    if (next < 0) {
-      while (at < joined.length && !later.includes(joined[at])) at += 1;
-      joined.splice(at, 0, line);
-    } else at = next;
-    at += 1;
+/** How many lines both have in the same order, from each pair of places on. */
+function linesInCommon(one: Lines, other: Lines): number[][] {
+  const common = Array.from({ length: one.length + 1 }, () => Array<number>(other.length + 1).fill(0));
+  for (let i = one.length - 1; i >= 0; i -= 1) {
+    for (let j = other.length - 1; j >= 0; j -= 1) {
+      const isSame = one[i] === other[j];
+      common[i]![j] = isSame ? common[i + 1]![j + 1]! + 1 : Math.max(common[i + 1]![j]!, common[i]![j + 1]!);
+    }
   }
-  return joined;
+  return common;
 }
 
 interface Version {
@@ -45,13 +41,35 @@ interface Version {
   hasTakenOut(line: unknown): boolean;
 }
 
-/** Two versions as one, which is either of them if that says it all. */
+/** Two versions as one, which is either of them if that says it all. Each line stays where it stood. */
 export function meetLines(earlier: Version, later: Version): unknown {
-  const staying = (own: Version, other: Version) => {
-    const gone = linesLackedBy(other.value, own.value).filter(other.hasTakenOut);
-    return linesOf(own.value).filter((line) => !gone.includes(line));
+  const [first, second] = [earlier, later].map(({ value }) => linesOf(value)) as [Lines, Lines];
+  const takenByLater = linesLackedBy(second, first).filter(later.hasTakenOut);
+  const takenByEarlier = linesLackedBy(first, second).filter(earlier.hasTakenOut);
+  const isMoved = (line: unknown) => line !== '' && countIn(first, line) >= countIn(second, line);
+  const common = linesInCommon(first, second);
+  const lines: unknown[] = [];
+  let [i, j] = [0, 0];
+  const isLaterNext = () => {
+    if (i === first.length || j === second.length) return i === first.length;
+    const [ifLater, ifEarlier] = [common[i]![j + 1]!, common[i + 1]![j]!];
+    // What was written in place of a line stands there.
+    return ifLater > ifEarlier || (ifLater === ifEarlier && i > 0 && takenByLater.includes(first[i - 1]));
   };
-  const lines = withAdded(staying(earlier, later), staying(later, earlier));
+  while (i < first.length || j < second.length) {
+    const [own, other] = [first[i], second[j]];
+    if (own === other) {
+      lines.push(own);
+      i += 1;
+      j += 1;
+    } else if (isLaterNext()) {
+      if (!takenByEarlier.includes(other) && !isMoved(other)) lines.push(other);
+      j += 1;
+    } else {
+      if (!takenByLater.includes(own)) lines.push(own);
+      i += 1;
+    }
+  }
   const values = [later.value, earlier.value];
   const joined = values.some(Array.isArray) ? lines : lines.join('\n');
   return values.find((value) => isSameContent(value, joined)) ?? joined;
@@ -59,6 +77,9 @@ export function meetLines(earlier: Version, later: Version): unknown {
 
 /** What two people have made of one text. */
 export function meetTexts(base: string, earlier: string, later: string): string {
+  // Whoever only puts lines in another order has changed them, too.
+  if (earlier === base) return later;
+  if (later === base) return earlier;
   const versionOf = (value: string): Version => {
     const gone = linesLackedBy(value, base);
     return { value, hasTakenOut: (line) => gone.includes(line) };
