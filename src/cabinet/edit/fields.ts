@@ -82,6 +82,12 @@ export function number(
   };
 }
 
+/** A number that may still have to be found out. The record counts it as 0 until then, which nobody should take for a value. */
+export function measure(...told: Parameters<typeof number>): EditField {
+  const field = number(...told);
+  return { ...field, ...mayBeBlank(field, null), load: (item) => textOf(item[field.key] || '') };
+}
+
 /** How far off a group was, and on which side. */
 export function impact(key: string, label: string, name: string, sides: Sides): EditField {
   const field = number(key, label, name);

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { createShooter } from '../../calibration/testing/outing';
-import { getPersonalItem, type PersonalItemKind } from '../../document/items/kinds';
+import { COLLECTION_OF_KIND, getPersonalItem, type PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { catalogReferenceFromDetail } from '../../records/catalog/references';
@@ -126,19 +126,27 @@ test.each<[PersonalItemKind, object, string]>([
   );
 });
 
-test('factory ammunition takes a note without a powder, a primer or a published coefficient', () => {
-  const { loads, ...others } = workspace();
-  const unknown = { powder: '', primer: '', brass: '', powderChargeGrains: 0, publishedBcG7: 0 };
-  const document = { ...others, loads: loads.map((load) => ({ ...load, ...SOUND.load, ...unknown })) };
-  const baseline = baselineOf(document as LocalData, own('load'));
-  expect(baseline).toMatchObject({ publishedBcG7: '', powderChargeGrains: '', bcG7: '0.3' });
-  const note = (changes: Draft) => {
-    const entries = { baseline, draft: { ...baseline, ...changes }, contested: new Set<string>() };
-    return getPersonalItem(withEntries(document as LocalData, own('load'), entries), own('load'));
+test.each<[PersonalItemKind, string[]]>([
+  ['rifle', ['name', 'caliber']],
+  ['load', ['name', 'cartridge']],
+  ['reloadBatch', ['loadedAt']],
+])('a %s is saved without all that its own form can do without, and not without %j', (kind, needed) => {
+  const base = workspace();
+  const collection = COLLECTION_OF_KIND[kind];
+  const document = workspace({ [collection]: base[collection].map((item) => ({ ...item, ...SOUND[kind] })) });
+  const baseline = baselineOf(document, own(kind));
+  const emptied = (...keys: string[]) => {
+    const draft = { ...baseline, ...Object.fromEntries(keys.map((key) => [key, ''])) };
+    const entries = { baseline, draft, contested: new Set<string>() };
+    return normalizePersonalItemData(withEntries(document, own(kind), entries));
   };
-  expect(note({ notes: 'Shoots low' })).toMatchObject({ ...unknown, notes: 'Shoots low' });
-  expect(() => note({ bullet: '' })).toThrow('Projectile is required.');
-  expect(() => note({ bcG7: '' })).toThrow('Confirmed G7 BC must be at least 0.000001.');
+  const others = Object.keys(baseline).filter((key) => !needed.includes(key));
+  const after = baselineOf(emptied(...others), own(kind));
+  // Nothing is made up for what was measured, such as a usual velocity.
+  const numbers = others.filter((key) => Number(baseline[key]) > 0);
+  expect(numbers.length).toBeGreaterThan(1);
+  expect(numbers.filter((key) => after[key] !== '')).toEqual([]);
+  for (const key of needed) expect(() => emptied(key)).toThrow(/is required\.$/);
 });
 
 test.each<[PersonalItemKind, string[]]>([
