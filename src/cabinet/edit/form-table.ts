@@ -8,6 +8,7 @@ import { linkedName } from '../../records/former-records';
 import {
   besideLoadDoubt,
   formerG7Doubt,
+  formerReferenceDoubt,
   moreWrittenDoubt,
   nameDoubt,
   notesDoubt,
@@ -25,7 +26,6 @@ import {
   weightDoubt,
 } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
-import type { LoadProfile } from '../../records/record-types';
 import { ABOUT } from '../../records/record-words';
 import { parseTwist } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
@@ -52,15 +52,16 @@ import {
 } from './fields';
 import {
   besideCharge,
+  besideFormerBullet,
   besidePublished,
+  clickElsewhere,
   clickOf,
   ofLoad,
   ofRounds,
-  otherBulletDoubt,
   PART,
   POWDER,
-  scopeDoubt,
 } from './judged-fields';
+import { withBullet, withScope } from './other-part';
 import { readSettingLinks, SETTING_LINKS, settingLinkProblem } from './setting-links';
 import { readSpecifications, specificationFields, specificationProblem } from './specifications';
 
@@ -170,7 +171,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         measure('sightHeightMm', 'Sight height (mm)', 'Sight height', { min: 0, max: 200 }),
         measure('zeroDistanceM', 'Zero distance (m)', 'Zero distance', { min: 1, max: 1000 }),
       ],
-      text('scope', 'Scope', undefined, { doubt: scopeDoubt }),
+      text('scope', 'Scope', undefined, { namedAnew: withScope }),
       'Published scope click',
       choice('scopeNominalClickUnit', 'Published unit', CLICK_UNITS, {
         load: ({ scopeNominalClickUnit, clickUnit }) => firstText(scopeNominalClickUnit, clickUnit),
@@ -189,10 +190,13 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       },
       'Your confirmed click',
       choice('clickUnit', 'Confirmed unit', CLICK_UNITS),
-      clickOf(
-        measure('clickValue', 'Confirmed click value', 'Confirmed click value', { ...POSITIVE, max: 10 }),
-        'clickUnit',
-      ),
+      {
+        ...clickOf(
+          measure('clickValue', 'Confirmed click value', 'Confirmed click value', { ...POSITIVE, max: 10 }),
+          'clickUnit',
+        ),
+        doubtAmong: clickElsewhere,
+      },
       NOTES,
     ],
     checkFirst: [
@@ -229,8 +233,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       }),
       text('bullet', 'Projectile', undefined, {
         required: true,
-        doubt: (bullet, load) =>
-          bulletDoubt(textOf(bullet), valuesOfLoad(load)) ?? otherBulletDoubt(textOf(bullet), load),
+        namedAnew: withBullet,
+        doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
       }),
       [
         ofLoad(measure('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),
@@ -242,15 +246,13 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       optionalNumber('bulletLengthInches', 'Projectile length (in)', 'Projectile length', POSITIVE),
       'Ballistic inputs',
       [
-        ofLoad(measure('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC), g7Doubt),
+        {
+          ...ofLoad(measure('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC), g7Doubt),
+          doubtAmong: besideFormerBullet(formerReferenceDoubt),
+        },
         {
           ...ofLoad(measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC), g7Doubt),
-          doubtAmong: (value, load, { loads }) =>
-            formerG7Doubt(
-              numberOr(value, 0),
-              load as unknown as LoadProfile,
-              loads.find(({ id }) => id === load.id),
-            ),
+          doubtAmong: besideFormerBullet(formerG7Doubt),
         },
       ],
       ofLoad(

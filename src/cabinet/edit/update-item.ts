@@ -98,7 +98,12 @@ const measured = (values: Stored): Stored =>
 
 /** What follows from an edit without being typed. */
 const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
-  rifle: (values, stored) => withOwnScope(asRifle({ ...stored, ...measured(values) }), asRifle(stored)),
+  rifle(values, stored) {
+    const rifle = asRifle({ ...stored, ...measured(values) });
+    const { scopeNominalClickUnit, scopeNominalClickValue } = rifle;
+    // What was published of a former scope has left the form with its name: what stands there was entered for this one.
+    return { ...withOwnScope(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
+  },
   load: (values, stored, { publishedCharges }) => {
     const load = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
     return { ...asCompared(load, asLoad(stored), publishedCharges) };
