@@ -1,3 +1,4 @@
+import { figuresOf } from '../../chronograph/left-out';
 import { changedFields } from '../../document/items/fields';
 import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
@@ -92,11 +93,20 @@ const asLoad = (stored: Stored) => stored as unknown as LoadProfile;
 
 type Derive = (values: Stored, stored: Stored, document: LocalData, at: string) => object;
 
+/** What is still to be measured counts as 0 in a rifle or load. */
+const measured = (values: Stored): Stored =>
+  Object.fromEntries(Object.entries(values).map(([member, value]) => [member, value === null ? 0 : value]));
+
 /** What follows from an edit without being typed. */
 const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
-  rifle: (values, stored) => withOwnScope(asRifle({ ...stored, ...values }), asRifle(stored)),
+  rifle(values, stored) {
+    const rifle = asRifle({ ...stored, ...measured(values) });
+    const { scopeNominalClickUnit, scopeNominalClickValue } = rifle;
+    // What was published of a former scope has left the form with its name: what stands there was entered for this one.
+    return { ...withOwnScope(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
+  },
   load: (values, stored, { publishedCharges }) => {
-    const load = asPublished(asLoad({ ...stored, ...values }), asLoad(stored));
+    const load = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
     return { ...asCompared(load, asLoad(stored), publishedCharges) };
   },
   component: (values, stored, _document, at) => stampSpecifications(values, stored, at),
@@ -105,17 +115,11 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
 };
 
 function withStatistics(values: Stored, { loadId }: Stored, { loads }: LocalData): Stored {
-  const velocitiesFps = listOf(values.acceptedVelocitiesFps) as number[];
-  const count = velocitiesFps.length;
-  const meanFps = velocitiesFps.reduce((sum, fps) => sum + fps, 0) / count;
-  const squares = velocitiesFps.reduce((sum, fps) => sum + (fps - meanFps) ** 2, 0);
   const estimatedBcG7 = numberOrNull(values.estimatedBcG7);
   const bcG7 = loads.find(({ id }) => id === loadId)?.bcG7 ?? 0;
   return {
     ...values,
-    meanFps,
-    standardDeviationFps: count > 1 ? Math.sqrt(squares / (count - 1)) : 0,
-    extremeSpreadFps: Math.max(...velocitiesFps) - Math.min(...velocitiesFps),
+    ...figuresOf(listOf(values.acceptedVelocitiesFps) as number[]),
     bcDifferencePct: estimatedBcG7 !== null && bcG7 > 0 ? ((estimatedBcG7 - bcG7) / bcG7) * 100 : null,
   };
 }
