@@ -1,3 +1,4 @@
+import { placesAmong } from '../../chronograph/same-rounds';
 import { compareText } from '../../shared/text-order';
 import { counted as countedOf } from '../../shared/words';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
@@ -13,7 +14,6 @@ import {
   reviewDevelopmentChronographMapping,
   roundIdOf,
   sessionIn,
-  sessionMark,
 } from './chronograph-import';
 import type { RunDraft } from './draft';
 import {
@@ -47,22 +47,43 @@ export interface SharedRound {
   otherCharge: string;
 }
 
-const isOfSession = (session: DevelopmentChronographImport | null, importData: MeasuredSession) =>
-  session !== null && sessionMark(session.completeImport) === sessionMark(importData);
+/** The ids that a file's rounds have in an earlier file, by their own ones; null where that is of other rounds. */
+function idsIn(earlier: DevelopmentChronographImport | null, { shots }: MeasuredSession) {
+  if (!earlier) return null;
+  const known = earlier.completeImport.shots;
+  const pairs = placesAmong(known, shots).flatMap((place, i) =>
+    place === null ? [] : [[roundIdOf(shots[i]!), roundIdOf(known[place]!)] as const],
+  );
+  return pairs.length > 0 ? new Map(pairs) : null;
+}
 
-/** A session as it was reviewed for the run last, or as new to it. It may have gone on since. */
+/** The file with the ids that its rounds have in an earlier one. Other rounds may have had them meanwhile. */
+function withIdsOf(earlier: DevelopmentChronographImport, importData: MeasuredSession): MeasuredSession {
+  const ids = idsIn(earlier, importData) ?? new Map<string, string>();
+  if ([...ids].every(([id, known]) => id === known)) return importData;
+  const taken = new Set(earlier.mappings.map(({ physicalRoundId }) => physicalRoundId));
+  const ownId = (id: string) =>
+    taken.has(id) ? `${importData.parserManifest.sourceSetSha256.slice(0, 12)}:${id}` : id;
+  const shots = importData.shots.map((shot) => {
+    const id = roundIdOf(shot);
+    return { ...shot, physicalRoundId: ids.get(id) ?? ownId(id) };
+  });
+  return { ...importData, shots };
+}
+
+/** A session as it was reviewed for the run last, or as new to it. It may have gone on since, or come in another file. */
 function sessionOfRun(
   run: DevelopmentRun,
   importData: MeasuredSession,
   evidence: readonly EvidenceEnvelope[],
 ): DevelopmentChronographImport {
   const [last] = evidence
-    .filter((each) => each.runId === run.id && isOfSession(sessionIn(each), importData))
+    .filter((each) => each.runId === run.id && idsIn(sessionIn(each), importData))
     .sort((a, b) => compareText(b.createdAt, a.createdAt));
   const known = last && sessionIn(last);
-  if (known?.sourceSetSha256 === importData.parserManifest.sourceSetSha256) return known;
-  const session = createDevelopmentChronographImport({ run, importData });
-  if (!known) return session;
+  if (!known) return createDevelopmentChronographImport({ run, importData });
+  if (known.sourceSetSha256 === importData.parserManifest.sourceSetSha256) return known;
+  const session = createDevelopmentChronographImport({ run, importData: withIdsOf(known, importData) });
   const reviewed = new Map(known.mappings.map((mapping) => [mapping.physicalRoundId, mapping]));
   const mappings = session.mappings.map((mapping) => reviewed.get(mapping.physicalRoundId) ?? mapping);
   return { ...session, id: known.id, mappings };
@@ -77,16 +98,21 @@ function countedRounds(
   { evidence, runs }: Known,
   takenBack: TakenBack,
 ): CountedRounds {
-  const sessions = evidence.map(sessionIn).filter((each) => isOfSession(each, session.completeImport));
-  const ids = new Set([session.id, ...sessions.map((each) => each?.id)]);
+  /** By the name of a file, and a round's id there. */
+  const ids = new Map(session.mappings.map(({ physicalRoundId: id }) => [`${session.id} ${id}`, id]));
+  for (const each of evidence) {
+    const earlier = sessionIn(each);
+    for (const [id, known] of idsIn(earlier, session.completeImport) ?? []) {
+      ids.set(`${earlier!.id} ${known}`, id);
+    }
+  }
   return new Map(
     runs.flatMap((each) =>
       runWithout(each, takenBack).results.flatMap(({ testPointId, shots }) =>
-        shots
-          .filter(({ velocitySourceReference }) => ids.has(sourceOf(velocitySourceReference)))
-          .map(
-            (shot) => [shot.velocitySourceObservationId, each.id === run.id ? testPointId : null] as const,
-          ),
+        shots.flatMap(({ velocitySourceReference, velocitySourceObservationId }) => {
+          const id = ids.get(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`);
+          return id === undefined ? [] : [[id, each.id === run.id ? testPointId : null] as const];
+        }),
       ),
     ),
   );
@@ -194,10 +220,12 @@ export function shareOut(
 ): SharedSession {
   const { run, snapshot, powder = NO_POWDER } = fired;
   const { results } = run;
-  const notes = new Map(importData.shots.map((shot) => [roundIdOf(shot), noteOn(importData, shot)]));
+  const session = sessionOfRun(run, importData, snapshot.evidence);
+  const notes = new Map(
+    importData.shots.map((shot, i) => [session.mappings[i]!.physicalRoundId, noteOn(importData, shot)]),
+  );
   const charges = new Map([...new Set(notes.values())].map((note) => [note, notedCharge(note, powder)]));
   const notedOf = (shot: MeasuredRound) => charges.get(notes.get(roundIdOf(shot)) ?? '');
-  const session = sessionOfRun(run, importData, snapshot.evidence);
   const takenBack = takenBackShots(snapshot.dispositions);
   const counted = countedRounds(run, session, snapshot, takenBack);
   const ofPoints = roundsByPoint(fired, counted, takenBack, typed);
@@ -319,7 +347,7 @@ const atNoPoint = (strays: readonly string[]) =>
 export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): boolean {
   const { run, snapshot } = fired;
   const isOfRun = snapshot.evidence.some(
-    (each) => each.runId === run.id && isOfSession(sessionIn(each), importData),
+    (each) => each.runId === run.id && idsIn(sessionIn(each), importData),
   );
   if (!isOfRun) return false;
   const { otherOrder, rounds } = shareOut(fired, importData);
