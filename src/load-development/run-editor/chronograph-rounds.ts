@@ -251,8 +251,8 @@ export function shareOut(
   const noted = shots.filter((shot) => isOfRun(shot) && isToldOf(shot)).length;
   const isTold = noted > 0 && noted === measured;
   const lost = missedBefore(shots);
-  const loaded = sumOf(lacking);
-  const isEachKnown = measured + sumOf(lost) === loaded;
+  const left = sumOf(lacking);
+  const isEachKnown = measured + sumOf(lost) === left;
   const planned = fired.step?.firingOrder ?? 'custom';
   const isSeries = isOneSeries(importData, ofPoints);
   const velocities = shots.flatMap((shot, i) => [
@@ -331,7 +331,11 @@ export function shareOut(
     rounds,
     isTold,
     doubt:
-      strays.length > 0 ? atNoPoint(strays) : isAsked ? (isTooMany ? tooMany : tooFew)(measured, loaded) : '',
+      strays.length > 0
+        ? atNoPoint(strays)
+        : isAsked
+          ? (isTooMany ? tooMany : tooFew)(measured, left, sumOf(ofPoints.map(({ loaded }) => loaded)))
+          : '',
     missed: missed && {
       nextId: missed.nextId,
       testPointId: results[missed.place]!.testPointId,
@@ -354,11 +358,17 @@ export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): bo
   return otherOrder !== null && rounds.every(({ isCounted }) => isCounted);
 }
 
-const tooFew = (measured: number, loaded: number) =>
-  `The chronograph has ${measured} rounds, and ${loaded} were loaded. If it missed one, press the first round after that and choose its test point: those after it follow.`;
+/** Others may have their velocities from elsewhere. */
+const loadedText = (left: number, loaded: number) =>
+  left === loaded
+    ? `${loaded} were loaded`
+    : `${left} of the ${loaded} that were loaded ${left === 1 ? 'has' : 'have'} no velocity yet`;
 
-const tooMany = (measured: number, loaded: number) =>
-  `The chronograph has ${measured} rounds, and only ${loaded} were loaded. Press each one that is not of this run, such as a sighter, and leave it out.`;
+const tooFew = (measured: number, left: number, loaded: number) =>
+  `The chronograph has ${countedOf(measured, 'round')}, and ${loadedText(left, loaded)}. If it missed one, press the first round after that and choose its test point: those after it follow.`;
+
+const tooMany = (measured: number, left: number, loaded: number) =>
+  `The chronograph has ${countedOf(measured, 'round')}, and only ${loadedText(left, loaded)}. Press each one that is not of this run, such as a sighter, and leave it out.`;
 
 /** The session as it is to be applied. What is counted already stays as it was reviewed then. */
 export const reviewedSession = (
