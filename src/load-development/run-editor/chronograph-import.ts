@@ -42,6 +42,8 @@ export interface DevelopmentChronographImport {
   readonly parsedModelSha256: string;
   readonly completeImport: MeasuredSession;
   readonly mappings: readonly ChronographMapping[];
+  /** How many more were fired at each test point than the chronograph has. */
+  readonly missedRounds?: Readonly<Record<string, number>>;
   readonly importedAt: string;
 }
 
@@ -139,6 +141,7 @@ export function applyDevelopmentChronographImport(
   takenBack = NONE_TAKEN_BACK,
 ): DevelopmentRun {
   assertDevelopmentChronographScope(session.scope, run);
+  const { missedRounds = {} } = session;
   const isOfSession = ({ velocitySourceReference }: DevelopmentShot) =>
     sourceOf(velocitySourceReference) === session.id;
   const held = new Set(
@@ -175,7 +178,11 @@ export function applyDevelopmentChronographImport(
       notes: mapping.note,
     });
     const { shots } = appendDevelopmentShotObservations(result, [shot]);
-    applied = updateDevelopmentPointResult(applied, testPointId, withRounds(result, shots, takenBack));
+    applied = updateDevelopmentPointResult(
+      applied,
+      testPointId,
+      withRounds(result, shots, takenBack, missedRounds[testPointId]),
+    );
   }
   return applied;
 }

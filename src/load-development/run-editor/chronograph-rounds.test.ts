@@ -263,6 +263,29 @@ test('rounds that stood at the wrong charges are taken back, and count where the
   expect([point(0), point(1)].map(({ actualShotsFired }) => actualShotsFired)).toEqual([5, 5]);
 });
 
+test.each<[string, FiringOrder, (number | null)[], number[]]>([
+  ['has missed', 'ascending', [2701, 2702, 2703, 2704, 2741, 2742], [5, 2]],
+  ['has missed, in an order of the shooter’s own', 'custom', [2701, 2702, 2703, 2704, 2741, 2742], [5, 2]],
+  ['gives no velocity', 'ascending', [2701, 2702, 2703, 2704, null, 2741, 2742], [5, 2]],
+])('a round was fired that the chronograph %s, and goes with its file', async (_, order, speeds, counts) => {
+  const { workbench } = await openRuns();
+  const place = () => requirePlace('run', workbench.place());
+  const session = parseLabradarEntries([reportFile(speeds.map((fps) => [fps]))]);
+  const [low, high] = place().run.results.map(({ testPointId }) => testPointId);
+  const choices = {
+    [session.shots[0]!.physicalRoundId]: low!,
+    [session.shots[speeds.indexOf(2741)]!.physicalRoundId]: high!,
+  };
+  const shared = shareOut(place(), session, { order, choices });
+  expect(await workbench.do.addRounds(reviewedSession(place().run, shared.session, shared.rounds))).toBe(
+    true,
+  );
+  const fired = () => place().run.results.map(({ actualShotsFired }) => actualShotsFired);
+  expect(fired()).toEqual(counts);
+  expect(await workbench.do.takeBackImport(shared.session.id)).toBe(true);
+  expect(fired()).toEqual([0, 0]);
+});
+
 test('velocities give a hint which round the chronograph missed', () => {
   const run = createRun(createReadyPlan([ladder(['41', '41.5', '42'])]));
   const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };

@@ -324,8 +324,18 @@ export function shareOut(
   const isTooMany = rounds.some(({ review }) => review === 'unreviewed');
   const isAsked = !isTold && turns.length > 0 && (isTooMany || next < turns.length);
   const missed = isAsked && !isTooMany ? missedRound(taken, turns) : null;
+  const skipped = turns.filter((_, i) => i < next && !taken.some(({ turn }) => turn === i));
+  const missedRounds = Object.fromEntries(
+    results.map(({ testPointId }, place) => {
+      const own = rounds.filter((round) => round.testPointId === testPointId);
+      // Whoever went on to the next charge had fired all of this one.
+      const isLeft = turns.length === 0 && own.length > 0 && place !== begun;
+      const missing = isLeft ? Math.max(0, lacking[place]!) : skipped.filter((each) => each === place).length;
+      return [testPointId, missing + own.filter(({ velocityFps }) => velocityFps === null).length];
+    }),
+  );
   return {
-    session,
+    session: { ...session, missedRounds },
     order,
     otherOrder,
     rounds,
