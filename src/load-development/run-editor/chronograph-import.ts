@@ -75,7 +75,7 @@ export const roundIdOf = ({ physicalRoundId, seriesId, shotId }: MeasuredRound):
  * Tells a session from all others, whichever of its files were read, and how far it had gone. A chronograph can give each day's
  * rounds the same ids.
  */
-export function sessionMark({ shots: [first], parserManifest }: MeasuredSession): string {
+function sessionMark({ shots: [first], parserManifest }: MeasuredSession): string {
   if (!first) return parserManifest.sourceSetSha256;
   return [roundIdOf(first), first.date, first.time, first.v0Fps].join('|');
 }

@@ -192,11 +192,16 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   }));
   const run = { ...planned, results };
   const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
-  const session = parseLabradarEntries([reportFile(Array.from({ length: 8 }, () => [2700]))]);
-  const { rounds, doubt } = shareOut({ run, step: { firingOrder: 'round_robin' }, snapshot }, session);
+  const share = (length: number) =>
+    shareOut(
+      { run, step: { firingOrder: 'round_robin' }, snapshot },
+      parseLabradarEntries([reportFile(Array.from({ length }, () => [2700]))]),
+    );
+  const { rounds, doubt } = share(8);
   const ids = results.map(({ testPointId }) => testPointId);
   expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe('23123123');
   expect(doubt).toBe('');
+  expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were loaded have no velocity yet');
 });
 
 test('where rounds are missing and nobody knows which, the owner is asked, and the rest follows the answer', () => {

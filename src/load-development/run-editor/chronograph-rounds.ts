@@ -57,16 +57,15 @@ function idsIn(earlier: DevelopmentChronographImport | null, { shots }: Measured
   return pairs.length > 0 ? new Map(pairs) : null;
 }
 
-/** The file with the ids that its rounds have in an earlier one. Other rounds may have had them meanwhile. */
+/** The file with the ids that its rounds have in an earlier one. What was numbered anew may have those of others. */
 function withIdsOf(earlier: DevelopmentChronographImport, importData: MeasuredSession): MeasuredSession {
-  const ids = idsIn(earlier, importData) ?? new Map<string, string>();
-  if ([...ids].every(([id, known]) => id === known)) return importData;
+  const ids = idsIn(earlier, importData);
   const taken = new Set(earlier.mappings.map(({ physicalRoundId }) => physicalRoundId));
-  const ownId = (id: string) =>
-    taken.has(id) ? `${importData.parserManifest.sourceSetSha256.slice(0, 12)}:${id}` : id;
+  const file = importData.parserManifest.sourceSetSha256.slice(0, 12);
   const shots = importData.shots.map((shot) => {
-    const id = roundIdOf(shot);
-    return { ...shot, physicalRoundId: ids.get(id) ?? ownId(id) };
+    const own = roundIdOf(shot);
+    const id = ids?.get(own) ?? (taken.has(own) ? `${file}:${own}` : own);
+    return id === own ? shot : { ...shot, physicalRoundId: id };
   });
   return { ...importData, shots };
 }
@@ -329,7 +328,7 @@ export function shareOut(
     results.map(({ testPointId }, place) => {
       const own = rounds.filter((round) => round.testPointId === testPointId);
       // Whoever went on to the next charge had fired all of this one.
-      const isLeft = turns.length === 0 && own.length > 0 && place !== begun;
+      const isLeft = order === 'custom' && own.length > 0 && place !== begun;
       const missing = isLeft ? Math.max(0, lacking[place]!) : skipped.filter((each) => each === place).length;
       return [testPointId, missing + own.filter(({ velocityFps }) => velocityFps === null).length];
     }),
@@ -368,17 +367,18 @@ export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): bo
   return otherOrder !== null && rounds.every(({ isCounted }) => isCounted);
 }
 
-/** Others may have their velocities from elsewhere. */
-const loadedText = (left: number, loaded: number) =>
-  left === loaded
-    ? `${loaded} were loaded`
-    : `${left} of the ${loaded} that were loaded ${left === 1 ? 'has' : 'have'} no velocity yet`;
+/** Some may have their velocities from elsewhere. */
+function loadedText(left: number, loaded: number, only = ''): string {
+  if (left === loaded) return `${only}${loaded} were loaded`;
+  if (left === 0) return `all ${loaded} that were loaded have a velocity already`;
+  return `${only}${left} of the ${loaded} that were loaded ${left === 1 ? 'has' : 'have'} no velocity yet`;
+}
 
 const tooFew = (measured: number, left: number, loaded: number) =>
   `The chronograph has ${countedOf(measured, 'round')}, and ${loadedText(left, loaded)}. If it missed one, press the first round after that and choose its test point: those after it follow.`;
 
 const tooMany = (measured: number, left: number, loaded: number) =>
-  `The chronograph has ${countedOf(measured, 'round')}, and only ${loadedText(left, loaded)}. Press each one that is not of this run, such as a sighter, and leave it out.`;
+  `The chronograph has ${countedOf(measured, 'round')}, and ${loadedText(left, loaded, 'only ')}. Press each one that is not of this run, such as a sighter, and leave it out.`;
 
 /** The session as it is to be applied. What is counted already stays as it was reviewed then. */
 export const reviewedSession = (
