@@ -3,8 +3,10 @@ import { HOT, isAbove } from '../../records/charge-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
+import { summaryOf } from '../../shared/summary';
 import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
+import { listed } from '../../shared/words';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
@@ -13,6 +15,8 @@ import type { SessionFacts } from '../session-facts';
 export interface Measured {
   /** Of a mean: the rounds that it is made of. */
   velocities?: Velocities & { meanFps?: number };
+  /** The charges that these rounds had in load development. */
+  firedGrains?: readonly number[];
   facts: SessionFacts | undefined;
   /** Where the same rounds are in the record already. */
   savedBefore?: string;
@@ -43,6 +47,49 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   return {
     title: 'Is this the velocity of this load?',
     message: `${storedText(meanFps, 'fps')} is far from the ${storedText(knownFps, 'fps')} that ${name} has.`,
+  };
+}
+
+/** How seldom the rounds of one charge may rise so steadily. */
+const BY_CHANCE = 0.0005;
+
+/** By how much velocities rise from the first round to the last; 0 where they only scatter. */
+function steadyRiseFps({ acceptedVelocitiesFps: speeds = [] }: Velocities): number {
+  const { mean = 0, n = 0 } = summaryOf(speeds) ?? {};
+  const sumOf = (value: (fps: number, place: number) => number) =>
+    speeds.reduce((sum, fps, i) => sum + value(fps - mean, i - (n - 1) / 2), 0);
+  const together = sumOf((fps, place) => fps * place);
+  const ofPlaces = sumOf((_, place) => place ** 2);
+  const scattered = 1 - together ** 2 / (ofPlaces * sumOf((fps) => fps ** 2));
+  const isSteady = n > 2 && together > 0 && scattered < BY_CHANCE ** (2 / (n - 2));
+  return isSteady ? (together / ofPlaces) * (n - 1) : 0;
+}
+
+/** Why the mean may be that of a charge ladder, or of another charge than the load's. */
+function chargesDoubt(
+  { velocities, firedGrains = [] }: Measured,
+  { name, powderChargeGrains }: LoadProfile,
+): RoundsDoubt | null {
+  if (!velocities) return null;
+  const charges = firedGrains.map((grains) => `${roundTo(grains, 2)} gr`);
+  const loaded = numberOrNull(powderChargeGrains);
+  if (charges.length > 1) {
+    return {
+      title: 'Is this the mean of several charges?',
+      message: `In load development, these rounds have ${listed(charges)}. Their mean is the velocity of none of them.`,
+    };
+  }
+  if (loaded && firedGrains.some((grains) => Math.abs(grains - loaded) > SAME_CHARGE_GRAINS)) {
+    return {
+      title: 'Is this the charge of this load?',
+      message: `In load development, these rounds have ${charges[0]}, and ${name} has ${roundTo(loaded, 2)} gr.`,
+    };
+  }
+  const riseFps = charges.length > 0 ? 0 : steadyRiseFps(velocities);
+  if (riseFps === 0) return null;
+  return {
+    title: 'Did all rounds have the same charge?',
+    message: `From the first round to the last, their velocities rise by ${storedText(riseFps, 'fps')}, as those of a charge ladder do.`,
   };
 }
 
@@ -106,6 +153,7 @@ export function withTies(
   const { savedBefore } = measured;
   const doubts = [
     meanDoubt(measured, load),
+    chargesDoubt(measured, load),
     roundsDoubt(measured, load),
     savedBefore ? { title: 'Save these rounds again?', message: savedBefore } : null,
   ].filter((doubt) => doubt !== null);
