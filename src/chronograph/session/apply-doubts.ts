@@ -1,11 +1,13 @@
+import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { Question } from '../../core/asking';
+import type { LocalData } from '../../document/local-data';
 import { HOT, isAbove } from '../../records/charge-words';
-import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
 import { summaryOf } from '../../shared/summary';
 import { dayText } from '../../shared/times';
-import { storedText } from '../../shared/units';
+import { bcText, storedText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
@@ -141,15 +143,23 @@ function originText({ isOfRounds, foundAt }: AirOrigin): string {
   return foundAt === null ? 'the example values of a new phone' : `the air of ${dayText(foundAt)}`;
 }
 
+/** What a load's own coefficient stands behind, until it gets another one. */
+function endedText(document: Pick<LocalData, 'rifles' | 'calibration'>, load: LoadProfile): string {
+  const bcG7 = calibratedBcG7(document, load);
+  return bcG7 === null
+    ? ''
+    : `Solutions use the calibrated G7 ${bcText(bcG7)} until now. This takes its place.`;
+}
+
 /** The question before a value changes its load, with what it is tied to, and another title where that looks wrong. */
 export function withTies(
   question: Question,
   measured: Measured,
   load: LoadProfile,
-  rifles: readonly RifleProfile[],
+  document: Pick<LocalData, 'rifles' | 'calibration'>,
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
-  const rifle = rifles.find(({ id }) => id === load.rifleId);
+  const rifle = document.rifles.find(({ id }) => id === load.rifleId);
   const { savedBefore } = measured;
   const doubts = [
     meanDoubt(measured, load),
@@ -164,6 +174,7 @@ export function withTies(
     ...doubts.map(({ message }) => message),
     tiesText(measured),
     question.message,
+    measured.air && endedText(document, load),
     pair,
   ].filter(Boolean);
   const title = doubts[0]?.title ?? (isOtherAir ? 'Was this the air of the rounds?' : question.title);

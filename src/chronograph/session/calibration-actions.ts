@@ -98,7 +98,7 @@ export function applyAction(
       question,
       { ...measuredBy(session, metric), firedGrains: firedCharges.of(session) },
       load,
-      document.rifles,
+      document,
     ),
     attempt: attempted(
       'Apply blocked',
