@@ -345,13 +345,13 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
         store(asNew, then);
         return;
       }
-      takeAlong(asNew.form, () => {
-        form.guide.goTo(saving.identity[0]);
+      takeAlong(asNew.form, () =>
         dialogs.show({
           title: 'Give the new one its own name',
           message: `“${owner}” stays as it is, and your entries are a new record now. Change its name before you save it: you could not tell them apart.`,
-        });
-      });
+          buttons: [{ label: 'OK', onPress: () => form.guide.goTo(saving.identity[0]) }],
+        }),
+      );
     });
   }
 
