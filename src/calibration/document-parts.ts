@@ -1,8 +1,9 @@
 import type { DocumentPart } from '../document/document-part';
-import { listPart, phoneTexts } from '../document/items/item-part';
+import { fieldwiseListPart, phoneTexts } from '../document/items/item-part';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
+import { RECORD_FIELDS } from '../records/record-fields';
 import { droppedSessions } from './ledger/dropped-sessions';
 import {
   checkedLedger,
@@ -17,7 +18,10 @@ import { ledgerRecordIds, readablePart } from './ledger/readable-part';
 
 /** DOPE of older releases, as it is stored; only what isn't a record at all goes. */
 const normalizeDopeRecords = personalListNormalizer((stored) => withId(stored, 'dope') as StoredRecord);
-export const dopeRecords = listPart((stored) => normalizeDopeRecords(stored));
+export const dopeRecords = fieldwiseListPart(
+  (stored) => normalizeDopeRecords(stored),
+  RECORD_FIELDS.dopeRecord,
+);
 
 /** Its history is never repaired by guessing: a ledger that breaks one of its rules is refused. */
 export const calibration: DocumentPart<CalibrationLedger> = {

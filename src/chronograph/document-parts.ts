@@ -1,7 +1,9 @@
 import type { AccountPart, DocumentPart } from '../document/document-part';
+import { withFieldTimes } from '../document/items/fields';
 import { listPart } from '../document/items/item-part';
 import { joinLists } from '../document/join/join-lists';
 import type { ChronographSession } from '../records/chronograph-session';
+import { RECORD_FIELDS } from '../records/record-fields';
 import { isRecord, listOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { normalizeChronographSessions } from './repair-sessions';
@@ -11,6 +13,7 @@ const MOST_DEVICE_CAPTURES = 500;
 
 export const chronographSessions: AccountPart<ChronographSession[]> = {
   ...listPart((stored) => normalizeChronographSessions(stored), joinSessionCopies),
+  edited: withFieldTimes(RECORD_FIELDS.chronographSession),
   isReadLater: true,
 };
 

@@ -15,6 +15,16 @@ export interface Velocities {
   acceptedVelocitiesFps?: readonly number[];
 }
 
+/** What a record says of its rounds; nothing where none counts. */
+export function figuresOf(velocitiesFps: readonly number[]) {
+  const { mean, sampleStandardDeviation = null, extremeSpread } = summaryOf(velocitiesFps) ?? {};
+  return {
+    meanFps: mean,
+    standardDeviationFps: mean === undefined ? undefined : (sampleStandardDeviation ?? 0),
+    extremeSpreadFps: extremeSpread,
+  };
+}
+
 /** The places of what was measured and doesn't count; of several rounds of one velocity, as many as are missing. */
 export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [] }: Velocities): number[] {
   const accepted = [...acceptedVelocitiesFps];

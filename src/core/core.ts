@@ -20,7 +20,7 @@ function createFoundation(platform: Platform) {
   const storage = createDocumentStorage({ databases, now: nowIso, trace });
   const documents = createDocumentStore({
     createDefault: createDefaultData,
-    normalize: (value, accountId) => normalizePersonalItemData(value, { accountId }),
+    normalize: (value, accountId, before) => normalizePersonalItemData(value, { accountId, before }),
     write: storage.writeLocalData,
     writeEarly: storage.writeEarly,
     writeAhead: storage.writeAhead,

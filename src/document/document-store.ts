@@ -5,7 +5,6 @@ import { isReadLater } from '../shared/read-later';
 import type { Timers } from '../shared/timers';
 import { withReplacedMarks } from './join/lineage';
 import type { DocumentSettings, LocalData } from './local-data';
-import { withEdits } from './parts';
 import { settingsChangedAt } from './settings';
 
 const SAVE_DELAY_MS = 350;
@@ -18,7 +17,8 @@ export type DocumentChange = (current: LocalData) => LocalData;
 
 export interface DocumentPorts {
   createDefault(): LocalData;
-  normalize(value: LocalData, accountId: string | null): LocalData;
+  /** The sound document that `before` was changed into. */
+  normalize(value: LocalData, accountId: string | null, before: LocalData): LocalData;
   /** Fails with a sentence when there is no open record or it is protected. */
   write(document: LocalData, recordKey: string | null): void;
   /** The same before the opened document is proven. */
@@ -71,11 +71,11 @@ export function createDocumentStore(ports: DocumentPorts) {
 
   function changed(change: DocumentChange, markPending: boolean): LocalData {
     const before = latest();
-    const next = ports.normalize(change(before), accountId);
+    const next = ports.normalize(change(before), accountId, before);
     const updatedAt = nextStamp();
     const settings = settingsChangedAt(before.settings, next.settings, updatedAt);
     const pendingSync = markPending || next.pendingSync;
-    return withReplacedMarks({ ...withEdits(next, before), settings, updatedAt, pendingSync }, before);
+    return withReplacedMarks({ ...next, settings, updatedAt, pendingSync }, before);
   }
 
   function setSaveProblem(saveProblem: string | null): void {

@@ -13,10 +13,17 @@ import {
   type PersonalItemDeletionTombstone,
 } from './items/tombstones';
 import type { LocalData } from './local-data';
-import { PART_NAMES, partOf } from './parts';
+import { PART_NAMES, partOf, withEdit } from './parts';
 import { canonicalTime } from './repair/values';
 
 type Tombstones = readonly PersonalItemDeletionTombstone[];
+
+interface NormalizeOptions {
+  accountId?: string | null;
+  provenLater?: boolean;
+  /** The document that somebody has just changed into this one. */
+  before?: LocalData;
+}
 
 /**
  * Every document passes here, whether it is read, changed, restored or merged: records deleted for good stay
@@ -25,7 +32,7 @@ type Tombstones = readonly PersonalItemDeletionTombstone[];
  */
 export function normalizePersonalItemData(
   data: unknown,
-  { accountId, provenLater }: { accountId?: string | null; provenLater?: boolean } = {},
+  { accountId, provenLater, before }: NormalizeOptions = {},
 ): LocalData {
   const stored = isRecord(data) ? data : {};
   const tombstones = normalizePersonalItemDeletionTombstones(stored.personalItemTombstones);
@@ -36,7 +43,7 @@ export function normalizePersonalItemData(
     const collection = COLLECTION_OF_KIND[kind];
     remaining[collection] = withoutDeleted(stored[collection], kind, tombstones);
   }
-  return normalizeData(preferStored(data, remaining), provenLater);
+  return normalizeData(preferStored(data, remaining), provenLater, before);
 }
 
 /** The tombstones that each list was last checked against: only changed lists and new deletions cost anything. */
@@ -67,7 +74,7 @@ export const readingOf = (stored: Stored, provenLater: boolean): Reading => ({
  * The sound document that any stored value gives; one that is sound already comes back as the same object. Fails
  * only when the calibration ledger breaks one of its rules.
  */
-export function normalizeData(value: unknown, provenLater = false): LocalData {
+export function normalizeData(value: unknown, provenLater = false, before?: LocalData): LocalData {
   const empty = createDefaultData();
   if (!isRecord(value)) return empty;
   const document: LocalData = { ...empty, ...value };
@@ -75,7 +82,11 @@ export function normalizeData(value: unknown, provenLater = false): LocalData {
   // A damaged lineage tells nothing: the copy counts as one that never had any.
   if (typeof membersOf(value.lineage).marks !== 'string') document.lineage = undefined;
   const parts = document as unknown as Record<string, unknown>;
-  for (const name of PART_NAMES) parts[name] = partOf(name).repair(value[name], document, reading);
+  for (const name of PART_NAMES) {
+    const sound = partOf(name).repair(value[name], document, reading);
+    // Later parts keep copies of earlier ones, with all that these note.
+    parts[name] = before ? withEdit(name, before, sound) : sound;
+  }
   return preferStored(value, document);
 }
 

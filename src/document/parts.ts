@@ -70,14 +70,9 @@ export const PART_NAMES = Object.keys(DOCUMENT_PARTS) as PartName[];
 /** The description of a part whose name isn't known beforehand. */
 export const partOf = (name: PartName) => DOCUMENT_PARTS[name] as DocumentPart<unknown>;
 
-/** The changed document, each part with what it notes of an edit. */
-export function withEdits(after: LocalData, before: LocalData): LocalData {
-  const edited: Record<string, unknown> = { ...after };
-  for (const name of PART_NAMES) {
-    const part = partOf(name);
-    if (part.belongsTo === 'account' && part.edited && after[name] !== before[name]) {
-      edited[name] = part.edited(before[name], after[name]);
-    }
-  }
-  return edited as unknown as LocalData;
+/** What a part has become, with what it notes of the edit. */
+export function withEdit(name: PartName, before: LocalData, after: unknown): unknown {
+  const part = partOf(name);
+  const isEdited = part.belongsTo === 'account' && part.edited && after !== before[name];
+  return isEdited ? part.edited!(before[name], after) : after;
 }

@@ -119,8 +119,42 @@ const equipmentSetting: FieldsOf<EquipmentSettingRecord> = {
   notes: 'notes',
 };
 
-export const RECORD_FIELDS = { rifle, load, component, equipment, equipmentSetting };
+/** A correction says nothing at another distance or in another wind. */
+const RESULT = 'result';
+const dopeRecord: FieldsByMember = {
+  distanceM: RESULT,
+  elevationMoa: RESULT,
+  windMoa: RESULT,
+  windSpeedKmh: RESULT,
+  windFromClock: RESULT,
+  impactVerticalCm: RESULT,
+  impactHorizontalCm: RESULT,
+};
 
-/** None for a kind of which two phones' versions are kept or given up as a whole. */
+const LOG = '';
+const FIGURE = '';
+const chronographSession: FieldsByMember = {
+  calibrationEvents: LOG,
+  evidenceLinkEvents: LOG,
+  contradictedEvents: LOG,
+  evidenceScope: LOG,
+  evidenceScopeIntegrityError: LOG,
+  meanFps: FIGURE,
+  standardDeviationFps: FIGURE,
+  extremeSpreadFps: FIGURE,
+  bcDifferencePct: FIGURE,
+};
+
+export const RECORD_FIELDS = {
+  rifle,
+  load,
+  component,
+  equipment,
+  equipmentSetting,
+  dopeRecord,
+  chronographSession,
+} satisfies Record<Exclude<PersonalItemKind, 'reloadBatch' | 'reloadPhotoDraft'>, FieldsByMember>;
+
+/** None for batches and their photos, of which nothing is told by its field. */
 export const fieldsOfKind = (kind: PersonalItemKind): FieldsByMember | undefined =>
   (RECORD_FIELDS as Partial<Record<PersonalItemKind, FieldsByMember>>)[kind];

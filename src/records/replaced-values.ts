@@ -10,7 +10,14 @@ import { type OverruledEdit, type PutAwayPlace, withOverruled } from '../documen
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
-import { distanceText, temperatureText, velocityText } from '../shared/units';
+import {
+  distanceText,
+  measuredVelocityText,
+  pressureText,
+  temperatureText,
+  velocityText,
+  windText,
+} from '../shared/units';
 import { specificationName } from './catalog/facts';
 import { fieldsOfKind } from './record-fields';
 
@@ -21,6 +28,10 @@ const unit =
   (value) =>
     `${value}\u00a0${name}`;
 const quoted: Say = (value) => `“${value}”`;
+const readings: Say = (value, settings) =>
+  listOf(value)
+    .map((fps) => measuredVelocityText(fps as number, settings))
+    .join(', ');
 const clickUnit: Say = (value) => (textOf(value) === 'mil' ? 'MRAD' : 'MOA');
 
 /** What people call the values of a record, and how they say them. The others follow from these. */
@@ -61,6 +72,25 @@ const WORDS: Readonly<Record<string, readonly [name: string, say?: Say]>> = {
   unit: ['Unit'],
   recordedAt: ['Recorded'],
   notes: ['Notes', quoted],
+  fileName: ['Name', quoted],
+  source: ['Source'],
+  capturedAt: ['Captured'],
+  acceptedVelocitiesFps: ['Accepted velocities', readings],
+  rejectedVelocitiesFps: ['Rejected velocities', readings],
+  rawVelocitiesFps: ['Raw velocities', readings],
+  estimatedBcG7: ['Estimated G7 BC'],
+  observedAt: ['Observed'],
+  distanceM: ['Distance', distanceText],
+  elevationMoa: ['Elevation', unit('MOA')],
+  windMoa: ['Wind correction', unit('MOA')],
+  temperatureC: ['Temperature', temperatureText],
+  pressureHpa: ['Pressure', pressureText],
+  humidityPct: ['Humidity', unit('%')],
+  windSpeedKmh: ['Wind speed', windText],
+  windFromClock: ['Wind from clock'],
+  impactVerticalCm: ['Vertical impact', unit('cm')],
+  impactHorizontalCm: ['Horizontal impact', unit('cm')],
+  confirmed: ['Confirmed', (isConfirmed) => (isConfirmed ? 'yes' : 'no')],
 };
 
 function specification(stored: unknown): string {

@@ -1,6 +1,6 @@
 import type { AccountPart } from '../document/document-part';
-import { withFieldTimes } from '../document/items/fields';
-import { listPart } from '../document/items/item-part';
+import { type FieldsByMember, withFieldTimes } from '../document/items/fields';
+import { fieldwiseListPart, listPart } from '../document/items/item-part';
 import type { DocumentSettings, StoredRecord } from '../document/local-data';
 import type { SettingJoins } from '../document/settings';
 import { preferStored } from '../shared/prefer-stored';
@@ -16,12 +16,32 @@ export const reloadBatches: AccountPart<StoredRecord[]> = {
   edited: withFieldTimes(BATCH_FIELDS, factsOfBoth),
 };
 
-export const reloadPhotoDrafts = listPart<StoredRecord>(
+/** A table is corrected as it was read, and saved as it was corrected. Where it goes is chosen by itself. */
+const READING = 'reading';
+const PHOTO_FIELDS: FieldsByMember = {
+  status: READING,
+  serverMediaId: READING,
+  extractionJobId: READING,
+  candidate: READING,
+  rows: READING,
+  confidenceByField: READING,
+  warnings: READING,
+  unresolvedText: READING,
+  userEdits: READING,
+  finalValues: READING,
+  worksheetExtraction: READING,
+  loadId: 'destination',
+  targetBatchId: 'destination',
+  worksheetTemplate: 'destination',
+};
+
+export const reloadPhotoDrafts = fieldwiseListPart<StoredRecord>(
   (stored, { settings, activeLoadId }) =>
     repairReloadPhotoDrafts(stored, {
       ownerUserId: settings.ownerUserId ?? '',
       activeLoadId,
     }) as unknown as StoredRecord[],
+  PHOTO_FIELDS,
 );
 
 /** Sheets of every revision that either phone made may have been printed. */

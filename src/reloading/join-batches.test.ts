@@ -17,6 +17,7 @@ const ROUNDS = { cartridge: '308 Winchester', powder: 'Varget', bullet: '168 HPB
 const begun = storedBatchFromRecord(
   newBatch({
     powderChargeGrains: 41,
+    lot: 'First',
     notes: 'First',
     template: INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE,
     createdAt: at(0),
@@ -113,6 +114,13 @@ test.each<[string, Change, Change, (batch: ReloadRecordBatch) => unknown, unknow
     ['one', 'two'],
   ],
   [
+    'notes on both phones, one of which corrected what stood there',
+    saying({ notes: 'Corrected\nA' }),
+    saying({ notes: 'First\nB' }),
+    ({ notes }) => notes,
+    'Corrected\nA\nB',
+  ],
+  [
     'photographed sheets on both phones',
     photographed('one'),
     photographed('two'),
@@ -156,9 +164,9 @@ test.each<[string, Change[], Change[], [string, string][]]>([
     ],
   ],
   [
-    'the later note stands',
-    [saying({ notes: 'A' })],
-    [saying({ notes: 'B' })],
+    'the later name stands',
+    [saying({ lot: 'A' })],
+    [saying({ lot: 'B' })],
     [
       ['41', 'B'],
       ['41', 'A'],
@@ -166,8 +174,8 @@ test.each<[string, Change[], Change[], [string, string][]]>([
   ],
   [
     'a charge that only one has changed is in both',
-    [charge(39.5), saying({ notes: 'A' })],
-    [saying({ notes: 'B' })],
+    [charge(39.5), saying({ lot: 'A' })],
+    [saying({ lot: 'B' })],
     [
       ['39.5', 'B'],
       ['39.5', 'A'],
@@ -176,7 +184,7 @@ test.each<[string, Change[], Change[], [string, string][]]>([
 ])('of what contradicts each other both accounts are kept: %s', (_, first, second, told) => {
   const accounts = [saved(begun, 5, ...first), saved(begun, 6, ...second)] as const;
   const rows = joined(...accounts);
-  expect(rows.map(({ batch }) => [loadedChargeText(batch), batch.notes])).toEqual(told);
+  expect(rows.map(({ batch }) => [loadedChargeText(batch), batch.lot])).toEqual(told);
   const [kept, copy] = rows.map(({ row }) => row);
   expect(copy).toMatchObject({ copyOf: kept!.id, recordV2: { id: copy!.id } });
   // A phone or server that was set up from an older copy brings nothing new.

@@ -4,10 +4,10 @@ import type {
   ElevationDirection,
   WindDirection,
 } from '../ballistics/firing-solution-types';
+import { levelWindRad } from '../ballistics/slope-wind';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import type { ZeroResult } from '../calibration/shots/zero-results';
 import type { RifleProfile } from '../records/record-types';
-import { numberOr } from '../shared/stored-values';
 import { besideSolution } from './beside-solution';
 import { firingContext } from './firing-context';
 import { zeroOfLoad } from './zero';
@@ -159,24 +159,13 @@ function atZero({ missingClicks: { elevation, wind } }: ZeroResult): Correction[
   return corrections.filter(({ clicks }) => clicks > 0);
 }
 
-/** Flatter than this, a level wind and one along the ground are the same. */
-const STEEP_DEG = 10;
-
-/**
- * A level wind meets a steep line of fire partly from above or below. On a slope it mostly follows the ground, and then
- * hardly moves the elevation. Null where that makes no more than a click.
- */
-export function alongSlope({
-  inputs,
-  contributions,
-  elevationRadSigned,
-}: BallisticSolution): Correction | null {
-  const windRad = numberOr(contributions.wind?.elevationRad, 0);
+/** The clicks where the wind follows the slope. Null where that makes no more than a click. */
+export function alongSlope(solution: BallisticSolution): Correction | null {
+  const { elevationRadSigned, inputs } = solution;
   const click = clickRadians(inputs);
-  const without = Math.round((elevationRadSigned - windRad) / click);
+  const without = Math.round((elevationRadSigned - levelWindRad(solution)) / click);
   const moved = Math.abs(Math.round(elevationRadSigned / click) - without);
-  const isSteep = Math.abs(inputs.environment.shotAngleDeg) >= STEEP_DEG;
-  return isSteep && moved > 1 ? { ...elevationOf(without), why: 'slope' } : null;
+  return moved > 1 ? { ...elevationOf(without), why: 'slope' } : null;
 }
 
 /** How far a well stabilised bullet drifts in its first second, and how that grows with the time of flight. */

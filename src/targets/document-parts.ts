@@ -1,10 +1,15 @@
 import type { DocumentPart } from '../document/document-part';
+import { withFieldTimes } from '../document/items/fields';
 import { newEntries } from '../document/join/new-entries';
 import { idIn } from '../document/join/unreadable';
+import { preferStored } from '../shared/prefer-stored';
 import { isRecord } from '../shared/stored-values';
+import { REVIEW_FIELDS, type TargetPhotoReviewDraft } from './photos/review/draft';
 import { mergeTargetPhotoWorkspaceStates } from './photos/workspace/merge';
 import { normalizeTargetPhotoWorkspaceState, proveTargetPhotos } from './photos/workspace/restore';
 import type { TargetPhotoWorkspace } from './photos/workspace/workspace';
+
+const withReviewTimes = withFieldTimes<TargetPhotoReviewDraft>(REVIEW_FIELDS);
 
 /** Printed sheets, photos of shot ones, and what was measured in them. */
 export const targetPhotoWorkspace: DocumentPart<TargetPhotoWorkspace> = {
@@ -19,6 +24,10 @@ export const targetPhotoWorkspace: DocumentPart<TargetPhotoWorkspace> = {
     return { value: normalizeTargetPhotoWorkspaceState(copy), unreadable: [] };
   },
   join: ({ local, remote, changedBy }) => mergeTargetPhotoWorkspaceStates(local, remote, changedBy),
+  edited(before, after) {
+    const drafts = preferStored(after.drafts, withReviewTimes(before.drafts, [...after.drafts]));
+    return preferStored(after, { ...after, drafts });
+  },
   recordIds: ({ originals, evidenceRecords }) =>
     new Set([
       ...originals.map(({ id }) => idIn('originals', id)),

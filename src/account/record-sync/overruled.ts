@@ -4,7 +4,6 @@ import {
   CABINET_PERSONAL_ITEM_KINDS,
   COLLECTION_OF_KIND,
   type PersonalRecord,
-  personalItemLabel,
 } from '../../document/items/kinds';
 import { chooseFields, fieldsGivenUp } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
@@ -57,27 +56,24 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const now = kept.get(item.id);
       const changer = changedBy(contentMark(item), other ? contentMark(other) : '');
       if (!now || !other || saysTheSame(item, other)) return [];
-      // Nothing of a batch gives way: what contradicts it lies in a copy.
-      if (kind === 'reloadBatch') return [];
       // Each phone noted the part for a record of its own, which has all that was typed.
       if (kind === 'component' && item.createdAt !== other.createdAt) return [];
       const fields = fieldsOfKind(kind);
-      if (fields && changer === 'remote') {
+      // Nothing of a batch gives way: what contradicts it lies in a copy.
+      if (!fields) return [];
+      if (changer === 'remote') {
         const givenUp = new Set(fieldsGivenUp(fields, item, other));
         return replacedValues(kind, item, now, givenUp);
       }
       if (changer !== 'both') return [];
-      if (fields) {
-        const choices = chooseFields(fields, item, other, changedBy, settleOfKind(kind));
-        const contested = new Set([
-          ...[...choices].flatMap(([field, how]) => (how.isContested ? [field] : [])),
-          ...fieldsGivenUp(fields, item, other),
-        ]);
-        const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
-        return replacedValues(kind, replaced, now, contested);
-      }
-      const name = personalItemLabel(kind, { ...now });
-      return `“${name}” was changed on two phones, and the later change counts. Look through it in MY WORKSPACE.`;
+      const choices = chooseFields(fields, item, other, changedBy, settleOfKind(kind));
+      const givenUp = fieldsGivenUp(fields, item, other).filter((field) => !('met' in choices.get(field)!));
+      const contested = new Set([
+        ...[...choices].flatMap(([field, how]) => (how.isContested ? [field] : [])),
+        ...givenUp,
+      ]);
+      const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
+      return replacedValues(kind, replaced, now, contested);
     });
     return [...gone, ...givenWay];
   });

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { baselineOf, untouched } from '../../cabinet/edit/edit-form';
+import { withEntries } from '../../cabinet/edit/update-item';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../calibration/ledger/ledger';
 import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
 import { observation, shot } from '../../calibration/testing/ledger-fixture';
@@ -9,6 +11,7 @@ import { emptyLoadForm } from '../../records/forms/load-form';
 import { loadSaving } from '../../records/forms/load-saving';
 import { draftOf, draftOfRecord, saveDraft } from '../../records/forms/record-form';
 import { overruledText } from '../../records/replaced-values';
+import { type ReviewStep, reduceTargetPhotoReview } from '../../targets/photos/review/reduce';
 import type { Hand } from './testing/hand';
 import { photographTarget } from './testing/history-edits';
 import { HOUR, household, MINUTE, type Owned } from './testing/household';
@@ -318,6 +321,132 @@ test('what either phone logged about a chronograph session is in it, and undoes 
   }
 });
 
+const LOAD = {
+  name: 'Match',
+  cartridge: '.308 Winchester',
+  bullet: 'Karoo 140',
+  muzzleVelocityFps: 2700,
+  powder: 'S365',
+  powderChargeGrains: 41.5,
+  notes: 'old',
+};
+
+const STRING = {
+  loadId: 'l',
+  fileName: 'Monday.csv',
+  acceptedVelocitiesFps: [2700, 3104, 2710, 2705, 2410],
+  rejectedVelocitiesFps: [],
+  meanFps: 2725.8,
+};
+/** What the editor stores of a session, with whatever was changed in it. */
+const edited = (members: object) => ({ ...STRING, standardDeviationFps: 246.2, ...members });
+
+test.each([0, -HOUR])(
+  'a misread velocity stays out of a session that another phone renames later, clock %i ms off',
+  async (clock) => {
+    const { world, network, a, b, settle } = await pair('chronographSession', 'c', STRING, clock);
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    const without = { acceptedVelocitiesFps: [2700, 2710, 2705, 2410], rejectedVelocitiesFps: [3104] };
+    a.put('chronographSession', 'c', edited({ ...without, meanFps: 2631.25 }));
+    await world.pass(MINUTE);
+    b.put('chronographSession', 'c', edited({ fileName: 'Match load' }));
+    await settle();
+    for (const one of [a, b]) {
+      const said = { ...without, fileName: 'Match load', meanFps: 2631.25 };
+      expect(one.find('chronographSession', 'c')).toMatchObject(said);
+      expect(toldOn(one)).toEqual([]);
+    }
+    expect(network.requests.at(-1)).toMatchObject({ method: 'GET', received: 0 });
+  },
+);
+
+test.each(['today’s', 'an older'])(
+  'what either phone rejects of one session is out of its mean, also with %s release',
+  async (release) => {
+    const { world, a, b, settle } = await pair('chronographSession', 'c', STRING);
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    const rejecting = (fps: number) => ({
+      acceptedVelocitiesFps: STRING.acceptedVelocitiesFps.filter((counted) => counted !== fps),
+      rejectedVelocitiesFps: [fps],
+    });
+    a.put('chronographSession', 'c', edited(rejecting(3104)));
+    await world.pass(MINUTE);
+    b.put('chronographSession', 'c', edited(rejecting(2410)));
+    if (release !== 'today’s') {
+      b.app.documents.adopt({
+        ...b.document(),
+        chronographSessions: b
+          .document()
+          .chronographSessions.map(({ fieldTimes, ...older }) => older as never),
+      });
+    }
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('chronographSession', 'c')).toMatchObject({
+        acceptedVelocitiesFps: [2700, 2710, 2705],
+        rejectedVelocitiesFps: [3104, 2410],
+        meanFps: 2705,
+        extremeSpreadFps: 10,
+      });
+      expect(toldOn(one)).toEqual([]);
+    }
+  },
+);
+
+test('a corrected DOPE outlasts what another phone corrects beside it, and no result is mixed', async () => {
+  const dope = { distanceM: 600, elevationMoa: 14.2, temperatureC: -5, notes: 'old' };
+  const { world, a, b, settle } = await pair('dopeRecord', 'd', dope);
+  a.phone.weather = OFFLINE;
+  a.put('dopeRecord', 'd', { elevationMoa: 12.4 });
+  await world.pass(MINUTE);
+  b.put('dopeRecord', 'd', { temperatureC: 15 });
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('dopeRecord', 'd')).toMatchObject({ ...dope, elevationMoa: 12.4, temperatureC: 15 });
+    expect(toldOn(one)).toEqual([]);
+  }
+
+  a.phone.weather = OFFLINE;
+  a.put('dopeRecord', 'd', { elevationMoa: 12.6 });
+  await world.pass(MINUTE);
+  b.put('dopeRecord', 'd', { distanceM: 550 });
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('dopeRecord', 'd')).toMatchObject({ distanceM: 550, elevationMoa: 12.4 });
+  }
+  expect(toldOn(a)).toEqual([expect.stringContaining('Elevation: 12.4\u00a0MOA now stands in place of')]);
+});
+
+test.each(['load', 'rifle', 'dopeRecord'] as const)(
+  'the notes of a %s hold what either phone added, and nothing that was taken out, however often they meet',
+  async (kind) => {
+    const record = {
+      ...LOAD,
+      loadId: 'l',
+      loadedAt: '2026-05-01',
+      caliber: '308',
+      notes: 'Start at 42\nDry',
+    };
+    const { world, network, a, b, settle } = await pair(kind, 'n', record);
+    const said = (one: Owned) => String(one.find(kind, 'n')?.notes);
+    const meet = async (ofA: [string, string], ofB: [string | RegExp, string]) => {
+      for (const { phone } of [a, b]) phone.weather = OFFLINE;
+      a.put(kind, 'n', { notes: said(a).replace(...ofA) });
+      await world.pass(MINUTE);
+      b.put(kind, 'n', { notes: said(b).replace(...ofB) });
+      await settle();
+      expect(said(b)).toBe(said(a));
+      return said(a);
+    };
+    expect(await meet(['42', '41'], [/$/, '\nWindy'])).toBe('Start at 41\nDry\nWindy');
+    expect(await meet(['Dry', 'Dry\nClean'], ['Windy', 'Calm'])).toBe('Start at 41\nDry\nClean\nCalm');
+    // Written anew, it isn't taken for what was taken out before.
+    expect(await meet(['Calm', 'Windy'], ['Dry\n', ''])).toBe('Start at 41\nClean\nWindy');
+    expect([a, b].flatMap(toldOn)).toEqual([]);
+    expect(network.requests.at(-1)).toMatchObject({ method: 'GET', received: 0 });
+  },
+);
+
 test('two phones set up from one copied data set are two phones', async () => {
   const { world, buy } = household();
   const a = buy('a');
@@ -353,7 +482,7 @@ test.each([
   [
     'changed there too',
     (one: Owned) => one.put('dopeRecord', 'd', { distanceM: 300 }),
-    '“300 m DOPE” was changed on two phones, and the later change counts.',
+    '“300 m DOPE” was changed in two places. Distance: 300\u00a0m now stands in place of 200\u00a0m.',
   ],
   [
     'deleted for good there',
@@ -373,16 +502,6 @@ test.each([
   a.restart();
   expect(toldOn(a)).toEqual([expect.stringContaining(sentence)]);
 });
-
-const LOAD = {
-  name: 'Match',
-  cartridge: '.308 Winchester',
-  bullet: 'Karoo 140',
-  muzzleVelocityFps: 2700,
-  powder: 'S365',
-  powderChargeGrains: 41.5,
-  notes: 'old',
-};
 
 test.each([0, -HOUR])(
   'what two phones changed in different fields of one load is joined, clock %i ms off',
@@ -522,6 +641,39 @@ test('who lowered a charge is told, too, when a form that was open meanwhile is 
   for (const one of [a, b]) expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
 });
 
+test.each<[string, (one: Owned, typed: string) => () => void]>([
+  [
+    'its own form',
+    ({ app, document }, notes) => {
+      const opened = draftOfRecord(document().loads[0]!, loadSaving);
+      return () => saveDraft({ ...opened, form: { ...opened.form, notes } }, loadSaving, app.documents);
+    },
+  ],
+  [
+    'the cabinet’s editor',
+    ({ document, edit }, notes) => {
+      const target = { kind: 'load', id: 'l' } as const;
+      const opened = untouched(baselineOf(document(), target));
+      const entries = { ...opened, draft: { ...opened.draft, notes } };
+      return () => edit((current) => withEntries(current, target, entries));
+    },
+  ],
+])('notes typed in %s stand beside what another phone has added meanwhile', async (_, open) => {
+  const { a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+  const bullet = { bulletWeightGrains: 140, bcG7: 0.25, publishedBcG7: 0.25, primer: 'P', brass: 'B' };
+  a.put('load', 'l', { ...LOAD, ...bullet, rifleId: 'r' });
+  await settle();
+  const save = open(a, 'old\nmine');
+  b.put('load', 'l', { notes: 'old\ntheirs' });
+  await settle();
+  save();
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('load', 'l')).toMatchObject({ notes: 'old\ntheirs\nmine' });
+    expect(toldOn(one)).toEqual([]);
+  }
+});
+
 test('a part that both phones first name in loads of their own is one part, until it is deleted for good', async () => {
   const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
   const addLoad = ({ app }: Owned, name: string) => {
@@ -637,12 +789,12 @@ test('no load is mixed either when a release that takes bullet and recipe for tw
   for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...LOAD, bullet: 'Veld 175' });
 });
 
-test('an edit by a release that tells no fields apart counts for all of them', async () => {
+test('an edit by a release that tells no fields apart counts for all of them, and undoes no note', async () => {
   const { world, a, b, settle } = await pair('load', 'l', LOAD);
-  b.put('load', 'l', { notes: 'known' });
+  b.put('load', 'l', { name: 'Known', notes: 'known' });
   await settle();
   a.phone.weather = OFFLINE;
-  a.put('load', 'l', { notes: 'of a' });
+  a.put('load', 'l', { name: 'Of a', notes: 'of a' });
   await world.pass(MINUTE);
   const now = world.nowIso();
   const asBefore = (document: LocalData): LocalData => ({
@@ -653,8 +805,10 @@ test('an edit by a release that tells no fields apart counts for all of them', a
   });
   b.app.documents.adopt(asBefore(b.document()));
   await settle();
-  expect(a.find('load', 'l')).toMatchObject({ powderChargeGrains: 43, notes: 'known' });
-  expect(toldOn(a)).toEqual([expect.stringContaining('“known” now stands in place of “of a”')]);
+  expect(a.find('load', 'l')).toMatchObject({ powderChargeGrains: 43, name: 'Known', notes: 'of a' });
+  expect(toldOn(a)).toEqual([
+    '“Known” was changed in two places. Name: “Known” now stands in place of “Of a”.',
+  ]);
 });
 
 test('a photo’s review that one phone deleted comes back from no other one', async () => {
@@ -672,4 +826,45 @@ test('a photo’s review that one phone deleted comes back from no other one', a
   }));
   await settle();
   expect(drafts()).toEqual([0, 0]);
+});
+
+test('what one phone marked on a target’s photo outlasts what another one measures of it', async () => {
+  const { world, a, b, settle } = await pair('dopeRecord', 'd', {});
+  const drafts = ({ document }: Owned) => document().targetPhotoWorkspace.drafts;
+  const review = ({ edit }: Owned, step: ReviewStep) =>
+    edit((document) => ({
+      ...document,
+      targetPhotoWorkspace: {
+        ...document.targetPhotoWorkspace,
+        drafts: document.targetPhotoWorkspace.drafts.map((draft) =>
+          reduceTargetPhotoReview(draft, { ...step, at: world.nowIso() }),
+        ),
+      },
+    }));
+  a.edit((document) => photographTarget(document, { name: 'p', now: world.nowIso() } as Hand));
+  await settle();
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  await world.pass(MINUTE);
+  review(a, { type: 'add_shot_marker', id: 'hole', pixel: { x: 100, y: 100 } });
+  await world.pass(MINUTE);
+  review(b, { type: 'confirm_print_scale', measuredHorizontalMm: 100, measuredVerticalMm: 99 });
+  await settle();
+  for (const one of [a, b]) {
+    const both = { confirmedShotMarkers: [{ id: 'hole' }], printScale: { measuredVerticalMm: 99 } };
+    expect(drafts(one)).toMatchObject([both]);
+  }
+});
+
+test('cells corrected in a photographed table outlast another phone’s choice of where it goes', async () => {
+  const begun = { capturePurpose: 'reload_batch', localImageUri: 'file:///p', loadId: 'l', status: 'review' };
+  const { world, a, b, settle } = await pair('reloadPhotoDraft', 'p', begun);
+  a.phone.weather = OFFLINE;
+  a.put('reloadPhotoDraft', 'p', { rows: [{ id: 'r', powderChargeGrains: 41.2 }] });
+  await world.pass(MINUTE);
+  b.put('reloadPhotoDraft', 'p', { loadId: 'other' });
+  await settle();
+  for (const one of [a, b]) {
+    const both = { loadId: 'other', rows: [{ powderChargeGrains: 41.2 }] };
+    expect(one.find('reloadPhotoDraft', 'p')).toMatchObject(both);
+  }
 });

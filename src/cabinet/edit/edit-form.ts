@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { changedFields, type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
+import { notesMet } from '../../document/items/lines';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
 import { remembered } from '../../shared/remembered';
@@ -221,10 +222,10 @@ export function followItem(document: LocalData, target: PersonalItemRef, entries
   const changed = changedFields(fields, baseline, now);
   if (!storedItem(document, target) || changed.size === 0) return entries;
   const entered = changedFields(fields, baseline, draft);
-  const contested = [...changed].filter((field) => entered.has(field));
+  const contested = [...changed].filter((field) => entered.has(field) && field !== 'notes');
   return {
     baseline: now,
-    draft: withFieldsOf(fields, now, draft, entered),
+    draft: { ...withFieldsOf(fields, now, draft, entered), ...notesMet(baseline, now, draft) },
     contested: new Set([...entries.contested, ...contested]),
   };
 }

@@ -1,3 +1,4 @@
+import { figuresOf } from '../../chronograph/left-out';
 import { changedFields } from '../../document/items/fields';
 import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
@@ -105,17 +106,11 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
 };
 
 function withStatistics(values: Stored, { loadId }: Stored, { loads }: LocalData): Stored {
-  const velocitiesFps = listOf(values.acceptedVelocitiesFps) as number[];
-  const count = velocitiesFps.length;
-  const meanFps = velocitiesFps.reduce((sum, fps) => sum + fps, 0) / count;
-  const squares = velocitiesFps.reduce((sum, fps) => sum + (fps - meanFps) ** 2, 0);
   const estimatedBcG7 = numberOrNull(values.estimatedBcG7);
   const bcG7 = loads.find(({ id }) => id === loadId)?.bcG7 ?? 0;
   return {
     ...values,
-    meanFps,
-    standardDeviationFps: count > 1 ? Math.sqrt(squares / (count - 1)) : 0,
-    extremeSpreadFps: Math.max(...velocitiesFps) - Math.min(...velocitiesFps),
+    ...figuresOf(listOf(values.acceptedVelocitiesFps) as number[]),
     bcDifferencePct: estimatedBcG7 !== null && bcG7 > 0 ? ((estimatedBcG7 - bcG7) / bcG7) * 100 : null,
   };
 }

@@ -55,9 +55,10 @@ const STEPS: Readonly<Record<string, (month: Month) => Month | null>> = {
   /** A Range Day whose results say that the bullets fly worse than ever before. */
   calibrate(month) {
     const { shooter, standing } = month;
-    const bcG7 = 0.28 - shooter.ledger.calibrationProposals.length / 100;
+    const bcG7 = 0.27 - shooter.ledger.calibrationProposals.length / 50;
     shooter.trueBcG7 = bcG7;
-    shooter.calibrate();
+    // Nearer, no group could tell one of these from the next.
+    shooter.calibrate([500, 700, 800]);
     return {
       ...month,
       standing: [...standing, { bcG7, rifle: shooter.rifle, load: shooter.load }],

@@ -184,13 +184,13 @@ function judgedRow(
   }
   check('', result, UNSEEN, judgement);
   const { shot, observation } = result;
-  const { rifle, load, environment } = shot.snapshot;
+  const { rifle, load } = shot.snapshot;
   const { proposal } = judgement;
   const candidate = candidateVersion(proposal);
   const applied = applyCalibrationProfileVersion(rifle, load, candidate);
   const observedMoa = observation.observedCorrection!.elevation.moa;
-  const predictedBeforeMoa = predictedElevationMoa(rifle, load, environment, proposal.baseProfile.id);
-  const predictedAfterMoa = predictedElevationMoa(applied.rifle, applied.load, environment, candidate.id);
+  const predictedBeforeMoa = predictedElevationMoa(rifle, load, shot, proposal.baseProfile.id);
+  const predictedAfterMoa = predictedElevationMoa(applied.rifle, applied.load, shot, candidate.id);
   return {
     observationId: observation.id,
     shotEventId: shot.id,

@@ -182,7 +182,7 @@ describe('decisions', () => {
     expect(offered(shooter)).toEqual([['revert']]);
 
     shooter.completeDay();
-    shooter.trueBcG7 = 0.25;
+    shooter.trueBcG7 = 0.23;
     shooter.startDay();
     for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
     shooter.propose();

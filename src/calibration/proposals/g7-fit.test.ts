@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Environment } from '../../ballistics/environment/environment';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import { sidedTextOf } from '../../ui/form/sides';
 import type { CalibrationLedger, DopeObservation, EvidenceRole } from '../ledger/ledger-types';
 import { rangeDayInUse } from '../range-day/lifecycle';
 import type { ResultEntries } from '../shots/result-entries';
@@ -15,16 +16,18 @@ type Outing = Parameters<typeof createShooter>[0] & {
   /** Planned, but not fired. */
   unshot?: readonly number[];
   entries?: Partial<ResultEntries>;
+  /** By how much the load hits low at the zero, too. */
+  lowMoa?: number;
 };
 
 /** A day whose fit rows have their results. */
-function firedDay({ distancesM = [300, 400], unshot = [], entries, ...setup }: Outing = {}) {
+function firedDay({ distancesM = [300, 400], unshot = [], entries, lowMoa, ...setup }: Outing = {}) {
   const shooter = createShooter(setup);
   const roles: Record<number, EvidenceRole> = { 350: 'blind_holdout' };
   for (const distanceM of distancesM) roles[distanceM] = 'calibration_fit';
   shooter.startDay(roles);
   for (const distanceM of distancesM) {
-    if (!unshot.includes(distanceM)) shooter.enterResult(shooter.fire(distanceM), entries);
+    if (!unshot.includes(distanceM)) shooter.enterResult(shooter.fire(distanceM), entries, lowMoa);
   }
   return shooter;
 }
@@ -68,6 +71,16 @@ describe('refuses', () => {
       'results that the calculator foretold',
       { ...closeUp, trueBcG7: 0.3 },
       /^The multi-distance evidence does not support a material G7 change\. The calculator already agrees/,
+    ],
+    [
+      'hits with the calculator’s whole clicks',
+      { distancesM: [300, 500, 650], entries: { impactVertical: sidedTextOf('0') } },
+      /^The multi-distance evidence does not support a material G7 change\./,
+    ],
+    [
+      'a miss by one angle at every distance',
+      { distancesM: [300, 500, 650], trueBcG7: 0.3, lowMoa: 1 },
+      /^These results miss by about the same angle at every distance\. .* Zero it with this load/,
     ],
     [
       'a bullet that no plausible coefficient describes',

@@ -11,12 +11,19 @@ import type {
   ParameterChange,
   TrajectoryComparison,
 } from '../ledger/ledger-types';
+import { LEAST_MISS_MOA } from '../shots/zero-results';
 import { buildFitData, type FitPoint, HIGHEST_G7, LOWEST_G7 } from './fit-data';
 import { whatWouldHelp } from './fit-help';
 import { bestBc, type Evaluation, evaluator, sum } from './g7-search';
 import { criticalT } from './student-t';
 
 const CONFIDENCE_LEVEL = 0.95;
+
+/** Whoever enters a hit means to half a click: such results differ from the calculator's by about twice their error. */
+const CHANCE = 2;
+
+const NO_CHANGE =
+  'The multi-distance evidence does not support a material G7 change. The calculator already agrees with it.';
 
 export interface G7FitOptions {
   lowerBcG7?: number;
@@ -71,13 +78,14 @@ export function* g7FitSteps(
       'The best G7 fit lies on a search boundary; the candidate is not physically identifiable. Check muzzle velocity, zero and the entered results first.',
     );
   }
-  if (Math.abs(fittedBcG7 - baseBcG7) < 1e-7) {
-    throw new Error(
-      'The multi-distance evidence does not support a material G7 change. The calculator already agrees with it.',
-    );
-  }
+  if (Math.abs(fittedBcG7 - baseBcG7) < 1e-7) throw new Error(NO_CHANGE);
   const before = yield* evaluate(baseBcG7);
   const after = yield* evaluate(fittedBcG7);
+  if (isOfZero(points, before, after)) {
+    throw new Error(
+      'These results miss by about the same angle at every distance. That is how a rifle shoots that isn’t zeroed with this load, and no G7 makes up for it. Zero it with this load, then plan the next day.',
+    );
+  }
 
   const stepBc = Math.min(room, Math.max(1e-5, 0.001 * fittedBcG7));
   const above = yield* evaluate(fittedBcG7 + stepBc);
@@ -104,6 +112,11 @@ export function* g7FitSteps(
   const isPhysical = confidenceInterval.low >= LOWEST_G7 && confidenceInterval.high <= HIGHEST_G7;
   if (!isPhysical || !(halfWidth > 0)) {
     throw refusal('The evidence cannot produce a finite physical 95% confidence interval for G7.');
+  }
+  if (Math.abs(fittedBcG7 - baseBcG7) < (CHANCE * scatter) / Math.sqrt(information)) {
+    throw scatter > CHANCE
+      ? refusal('These results contradict each other, and no other G7 explains them better than chance.')
+      : new Error(NO_CHANGE);
   }
 
   const candidateValues = immutableSnapshot(
@@ -147,6 +160,21 @@ export function* g7FitSteps(
       },
     },
     'Bounded multi-distance G7 fit',
+  );
+}
+
+/** A miss by one angle at every distance, which explains the results, and far better than the best coefficient does. */
+function isOfZero(points: readonly FitPoint[], before: Evaluation, after: Evaluation): boolean {
+  const misses = points.map(({ observedMoa, weight }, i) => ({
+    missMoa: observedMoa - before.predictedMoa[i]!,
+    weight,
+  }));
+  const meanMoa =
+    sum(misses.map(({ missMoa, weight }) => missMoa * weight)) / sum(misses.map(({ weight }) => weight));
+  const misfit = sum(misses.map(({ missMoa, weight }) => weight * (missMoa - meanMoa) ** 2));
+  const chance = 2 * (points.length - 1);
+  return (
+    Math.abs(meanMoa) >= LEAST_MISS_MOA && misfit <= chance && after.misfit > 4 * Math.max(misfit, chance)
   );
 }
 

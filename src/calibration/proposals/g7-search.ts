@@ -28,10 +28,8 @@ export function evaluator(points: readonly FitPoint[], lower: number, upper: num
       const predictedMoa: number[] = [];
       for (const { shot } of points) {
         yield (asked + predictedMoa.length / points.length) / MOST_EVALUATIONS;
-        const { rifle, load, environment, ballisticProfileVersionId } = shot.snapshot;
-        predictedMoa.push(
-          predictedElevationMoa(rifle, flown(load, bcG7), environment, ballisticProfileVersionId),
-        );
+        const { rifle, load, ballisticProfileVersionId } = shot.snapshot;
+        predictedMoa.push(predictedElevationMoa(rifle, flown(load, bcG7), shot, ballisticProfileVersionId));
       }
       const misfit = sum(
         points.map(({ weight, observedMoa }, i) => weight * (predictedMoa[i]! - observedMoa) ** 2),

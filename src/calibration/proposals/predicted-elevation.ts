@@ -1,15 +1,16 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import type { UsedSolutionSnapshot } from '../ledger/ledger-types';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { elevationInWindOf } from '../shots/slope-shot';
 
 /** What the calculator would dial for a shot in the conditions it was fired in; positive is up. */
 export function predictedElevationMoa(
   rifle: RifleProfile,
   load: LoadProfile,
-  environment: UsedSolutionSnapshot['environment'],
+  shot: UsedSolutionShotEvent,
   profileVersionId: string,
 ): number {
-  const solution = calculateBallistics(rifle, load, environment, { profileVersionId });
-  return solution.elevationRadSigned / RADIANS_PER_MOA;
+  const solution = calculateBallistics(rifle, load, shot.snapshot.environment, { profileVersionId });
+  return elevationInWindOf(shot, solution) / RADIANS_PER_MOA;
 }

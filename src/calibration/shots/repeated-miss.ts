@@ -7,6 +7,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOtherVelocity } from '../profiles/calibrated-values';
 import { isSameRound } from './same-round';
+import { elevationInWindOf } from './slope-shot';
 import { LEAST_MISS_MOA } from './zero-results';
 
 /** A result beside which a solution would miss again. */
@@ -106,9 +107,10 @@ function concerns(
  */
 function askedThen(
   solution: BallisticSolution,
-  { snapshot }: UsedSolutionShotEvent,
+  shot: UsedSolutionShotEvent,
   muzzleVelocityFps: number,
 ): number | null {
+  const { snapshot } = shot;
   const { sightHeightMm, bcG7 } = solution.inputs;
   try {
     const then = calculateBallistics(
@@ -116,7 +118,7 @@ function askedThen(
       { ...snapshot.load, muzzleVelocityFps, bcG7 },
       snapshot.environment,
     );
-    return dialledRad(solution) + then.elevationRadSigned - solution.elevationRadSigned;
+    return dialledRad(solution) + elevationInWindOf(shot, then) - solution.elevationRadSigned;
   } catch {
     return null;
   }

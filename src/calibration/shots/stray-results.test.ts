@@ -44,7 +44,7 @@ test.each<[what: string, typed: Readonly<Record<number, string>>]>([
 });
 
 test('a blind result is asked about before it judges, and the others no more', () => {
-  const { shooter, shoot, question } = firedDay(0.27, { 300: '-25', 1000: '+150' });
+  const { shooter, shoot, question } = firedDay(0.2, { 300: '-40', 1000: '+150' });
   shooter.propose();
   expect(question('calibration_fit')).not.toBeNull();
   expect(question('blind_holdout')).toBeNull();

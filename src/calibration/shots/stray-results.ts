@@ -4,6 +4,7 @@ import type { CalibrationLedger, CalibrationRangeDay, EvidenceRole } from '../le
 import { effectiveResult, type ShotResult } from '../ledger/shot-results';
 import { isInspected, listRangeDayResultRows } from '../range-day/results';
 import { missText } from './shot-texts';
+import { elevationInWindOf } from './slope-shot';
 
 /** Luck and the shooter's part in two groups. */
 const CHANCE_MOA = 1.5;
@@ -13,7 +14,7 @@ const FASTEST_GROWTH = 3.5;
 /** How far from its calculation a result was. */
 const missedMoa = ({ shot, observation }: ShotResult): number =>
   ((observation.observedCorrection?.elevation.radians ?? Number.NaN) -
-    shot.snapshot.calculation.elevationRadSigned) /
+    elevationInWindOf(shot, shot.snapshot.calculation)) /
   RADIANS_PER_MOA;
 
 /** Whether one load can have done both. */

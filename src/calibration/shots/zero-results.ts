@@ -4,6 +4,7 @@ import { isNearlyAt } from '../ledger/distances';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameSighting, type Sighting } from './sighting';
+import { elevationInWindOf } from './slope-shot';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
@@ -66,6 +67,6 @@ export function provenSince(ledger: CalibrationLedger, { shot, missingClicks }: 
   );
   const correction = later && effectiveObservationForShot(ledger, later.id)?.observedCorrection;
   if (!later || !correction) return '';
-  const missedRad = correction.elevation.radians - later.snapshot.calculation.elevationRadSigned;
+  const missedRad = correction.elevation.radians - elevationInWindOf(later, later.snapshot.calculation);
   return Math.abs(missedRad) < Math.abs(missedRad - missingRad) ? later.usedAt : '';
 }

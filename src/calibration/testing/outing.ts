@@ -171,11 +171,12 @@ export function createShooter({
     },
 
     /** A whole Range Day, from the plan to the calibration in force. */
-    calibrate(): void {
-      shooter.startDay();
-      for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    calibrate(distancesM: readonly [number, number, blind: number] = [300, 400, 500]): void {
+      const [near, far, blind] = distancesM;
+      shooter.startDay({ [near]: 'calibration_fit', [far]: 'calibration_fit', [blind]: 'blind_holdout' });
+      for (const distanceM of [near, far]) shooter.enterResult(shooter.fire(distanceM));
       shooter.propose();
-      shooter.enterResult(shooter.fire(500));
+      shooter.enterResult(shooter.fire(blind));
       shooter.completeDay();
       for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
     },

@@ -1,13 +1,15 @@
+import { checksum } from '../../shared/checksum';
 import { isSameContent } from '../../shared/same-content';
-import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { itemsById } from './items';
 import type { FieldTimes, PersonalRecord } from './kinds';
 import { editedAtOf } from './lifecycle';
+import { isMetLineByLine, linesLackedBy, meetLines } from './lines';
 
 /**
  * Tells to which field a member belongs. What means something only together is one field: of two people's changes both
  * stay as long as their fields differ. Of what a record is put together of, each part may belong to another field, by
- * its role. A member that isn't named is a field of its own.
+ * its role. A member that isn't named is a field of its own, and one without a name follows from the others.
  *
  * A field that older releases take for several has all their names, with blanks between. Its time is kept under each,
  * so that those releases leave it whole, too.
@@ -48,8 +50,8 @@ export function changedFields(fields: FieldsByMember, before: object, after: obj
   const changed = new Set<string>();
   for (const member of membersOfBoth(before, after)) {
     const [old, now] = [membersOf(before)[member], membersOf(after)[member]];
-    if (isSameContent(old, now)) continue;
     const field = fields[member] ?? member;
+    if (field === '' || isSameContent(old, now)) continue;
     if (typeof field === 'string') {
       changed.add(field);
       continue;
@@ -91,6 +93,34 @@ export function withFieldsOf<Version extends object>(
   return joined as Version;
 }
 
+const TAKEN_OUT = '-';
+
+/** Stands among the times of fields, where older releases leave it. */
+const nameOfLine = (member: string, line: unknown): string =>
+  `${TAKEN_OUT}${member}/${checksum(textOf(line))}`;
+
+/** When lines were taken out of a record. That holds whatever was edited since. */
+export const linesTakenOut = (item: PersonalRecord): Readonly<Record<string, string>> =>
+  Object.fromEntries(
+    Object.entries(membersOf(membersOf(item.fieldTimes).fields) as FieldTimes['fields']).filter(([name]) =>
+      name.startsWith(TAKEN_OUT),
+    ),
+  );
+
+/** A member that was changed in both versions of a record, line by line. */
+export function meetMember(member: string, earlier: PersonalRecord, later: PersonalRecord): unknown {
+  const [first, second] = [earlier, later].map(linesTakenOut);
+  const versionOf = (item: PersonalRecord, own = first, others = second) => ({
+    value: membersOf(item)[member],
+    hasTakenOut(line: unknown) {
+      const name = nameOfLine(member, line);
+      // What both know to be gone was written anew.
+      return own?.[name] !== undefined && own[name] !== others?.[name];
+    },
+  });
+  return meetLines(versionOf(earlier), versionOf(later, second, first));
+}
+
 /**
  * When each field was last changed, by its names. Of an edit that doesn't say which field it was, every one may have
  * been.
@@ -104,7 +134,7 @@ export function fieldTimesOf(item: PersonalRecord): Omit<FieldTimes, 'editedAt'>
         fields: fields as FieldTimes['fields'],
         ...(isRecord(gaveWay) && { gaveWay: gaveWay as FieldTimes['fields'] }),
       }
-    : { others: editedAtOf(item), fields: {} };
+    : { others: editedAtOf(item), fields: linesTakenOut(item) };
 }
 
 /** Tells a joined version from all others of its time; empty for one that somebody wrote. */
@@ -154,8 +184,12 @@ export const withFieldTimes =
       if (!old || old === item || editedAt === editedAtOf(old)) return item;
       isStamped = true;
       const known = fieldTimesOf(old);
-      const names = [...changedFields(fields, ...versions(old, item))].flatMap(namesOfField);
-      const changed = names.map((name) => [name, editedAt]);
+      const [was, is] = versions(old, item).map(membersOf) as [Stored, Stored];
+      const names = [...changedFields(fields, was, is)].flatMap(namesOfField);
+      const gone = names
+        .filter(isMetLineByLine)
+        .flatMap((member) => linesLackedBy(is[member], was[member]).map((line) => nameOfLine(member, line)));
+      const changed = [...names, ...gone].map((name) => [name, editedAt]);
       const gaveWay = {
         ...known.gaveWay,
         ...(item.fieldTimes !== old.fieldTimes && item.fieldTimes?.gaveWay),

@@ -1,14 +1,19 @@
+import { isSameContent } from '../../shared/same-content';
+import { membersOf } from '../../shared/stored-values';
 import {
   changedFields,
   type FieldsByMember,
   fieldTimeOf,
   fieldTimesOf,
+  linesTakenOut,
+  meetMember,
   namesOfField,
   timesOfFields,
   withFieldsOf,
 } from '../items/fields';
 import type { PersonalRecord } from '../items/kinds';
 import { editedAtOf } from '../items/lifecycle';
+import { isMetLineByLine } from '../items/lines';
 import { contentMark, markOf } from './lineage';
 import { newestTimestamp } from './record-copies';
 import type { ChangedBy, Side } from './sides';
@@ -18,6 +23,8 @@ interface FieldChoice {
   side: Side;
   /** Both phones have changed it, so that one of them gives way. */
   isContested: boolean;
+  /** What both made of it, where that can stand as one. */
+  met?: unknown;
 }
 
 export type FieldChoices = ReadonlyMap<string, FieldChoice>;
@@ -44,17 +51,32 @@ export function chooseFields<Item extends PersonalRecord>(
       .filter(({ own, others }) => own !== others);
     // A release that took it for a part of another field has told of that one.
     const times = told.length > 0 ? told : [{ own: editedAtOf(local), others: editedAtOf(remote) }];
+    // Two joined versions of one time may each hold what other phones wrote.
+    const same = isMetLineByLine(field) ? 'both' : 'local';
     const [changer, another] = new Set(
-      times.map(({ own, others }) => changedBy(markOf(local.id, own), markOf(remote.id, others)) ?? 'local'),
+      times.map(({ own, others }) => changedBy(markOf(local.id, own), markOf(remote.id, others)) ?? same),
     );
     const ownTime = newestTimestamp(...times.map(({ own }) => own));
     const othersTime = newestTimestamp(...times.map(({ others }) => others));
     const later = othersTime > ownTime ? 'remote' : 'local';
     const isContested = changer === 'both' || another !== undefined;
-    choices.set(field, { side: isContested ? later : (changer ?? 'local'), isContested });
+    const side = isContested ? later : (changer ?? 'local');
+    const isMet = isContested && isMetLineByLine(field);
+    choices.set(field, isMet ? metChoice(field, local, remote, later) : { side, isContested });
   }
   return settle(choices, local, remote);
 }
+
+function metChoice(field: string, local: PersonalRecord, remote: PersonalRecord, later: Side): FieldChoice {
+  const met = later === 'remote' ? meetMember(field, local, remote) : meetMember(field, remote, local);
+  const isAsIn = (version: PersonalRecord) => isSameContent(membersOf(version)[field], met);
+  if (isAsIn(local)) return { side: 'local', isContested: false };
+  return isAsIn(remote) ? { side: 'remote', isContested: false } : { side: later, isContested: false, met };
+}
+
+/** The members that hold what both phones wrote. */
+export const metIn = (choices: FieldChoices): object =>
+  Object.fromEntries([...choices].flatMap(([field, { met }]) => (met === undefined ? [] : [[field, met]])));
 
 /** The fields of a copy that another phone gave up when it joined them with a later edit. */
 export function fieldsGivenUp<Item extends PersonalRecord>(
@@ -76,13 +98,15 @@ export function joinFields<Item extends PersonalRecord>(
   changedBy: ChangedBy,
   settle?: SettleChoices<Item>,
 ): Item {
-  const choices = [...chooseFields(fields, local, remote, changedBy, settle)];
+  const chosen = chooseFields(fields, local, remote, changedBy, settle);
+  const choices = [...chosen];
+  const met = metIn(chosen);
   const [localTime, remoteTime] = [local, remote].map((copy) => newestTimestamp(editedAtOf(copy)));
   const [later, earlier, earlierSide] =
     remoteTime! > localTime! ? ([remote, local, 'local'] as const) : ([local, remote, 'remote'] as const);
   const taken = choices.filter(([, { side }]) => side === earlierSide).map(([field]) => field);
   const contested = choices.filter(([, { isContested }]) => isContested);
-  if (taken.length === 0 && contested.length === 0) return later;
+  if (taken.length === 0 && contested.length === 0 && Object.keys(met).length === 0) return later;
 
   const known = fieldTimesOf(later);
   const lostBy = (loser: Item, winner: Side) =>
@@ -99,11 +123,17 @@ export function joinFields<Item extends PersonalRecord>(
   const editedAt = new Date(Math.max(localTime!, remoteTime!) + 1).toISOString();
   return {
     ...withFieldsOf(fields, later, earlier, new Set(taken)),
+    ...met,
     updatedAt: editedAt,
     fieldTimes: {
       ...known,
       editedAt,
-      fields: { ...known.fields, ...timesOfFields(earlier, taken) },
+      fields: {
+        ...linesTakenOut(earlier),
+        ...known.fields,
+        ...timesOfFields(earlier, taken),
+        ...Object.fromEntries(Object.keys(met).map((field) => [field, editedAt])),
+      },
       ...(Object.keys(gaveWay).length > 0 && { gaveWay }),
       joined: markOf(contentMark(later), contentMark(earlier)),
     },

@@ -2,7 +2,7 @@ import { isRecord } from '../../shared/stored-values';
 import { copyId } from '../items/copies';
 import { type FieldsByMember, timesOfFields, withFieldsOf } from '../items/fields';
 import type { PersonalRecord } from '../items/kinds';
-import { chooseFields, type FieldChoices, fieldsGivenUp, joinFields } from './join-fields';
+import { chooseFields, type FieldChoices, fieldsGivenUp, joinFields, metIn } from './join-fields';
 import { newestTimestamp } from './record-copies';
 import type { ChangedBy, Side } from './sides';
 
@@ -37,6 +37,7 @@ export function keepBoth<Item extends PersonalRecord>(
     const side = preferred(contested, local, remote) ?? (others! > own! ? 'remote' : 'local');
     return new Map(
       [...choices].map(([field, choice]) => {
+        if ('met' in choice) return [field, choice];
         const isContested = contested.includes(field);
         return [field, { side: isContested ? side : (knower(field) ?? choice.side), isContested }];
       }),
@@ -50,7 +51,7 @@ export function keepBoth<Item extends PersonalRecord>(
   const common = [...choices].flatMap(([field, { side, isContested }]) =>
     side === winner && !isContested ? [field] : [],
   );
-  return { joined, other: withFieldsOf(fields, other, stands, new Set(common)) };
+  return { joined, other: { ...withFieldsOf(fields, other, stands, new Set(common)), ...metIn(choices) } };
 }
 
 /** The record under an id of its own, which the mark makes the same on every phone. */

@@ -5,6 +5,8 @@ export const PAGE_BYTES = 16_384;
 export type Commit = Uint32Array<ArrayBuffer>;
 
 const CHECK = 0;
+/** Until a commit is sealed, the check's place tells which version of the file it changes. */
+const FOLLOWED = CHECK;
 const VERSION = 1;
 const FILE_PAGES = 2;
 const CHANGED_PAGES = 3;
@@ -30,10 +32,12 @@ function pack(version: number, filePages: number, pages: Map<number, Uint8Array>
 const pageOf = (bytes: Uint8Array, index: number) =>
   bytes.subarray(index * PAGE_BYTES, (index + 1) * PAGE_BYTES);
 
-/** The change of these pages to what the file holds now. */
-export function packCommit(file: Uint8Array, changed: Set<number>): Commit {
+/** The change of these pages to what the file holds now; `followed` is the version that had all others already. */
+export function packCommit(file: Uint8Array, changed: Set<number>, followed = 0): Commit {
   const pages = new Map([...changed].map((page) => [page, pageOf(file, page)]));
-  return pack(versionOf(file), file.length / PAGE_BYTES, pages);
+  const commit = pack(versionOf(file), file.length / PAGE_BYTES, pages);
+  commit[FOLLOWED] = followed;
+  return commit;
 }
 
 function partsOf(commit: Commit) {
@@ -54,7 +58,10 @@ export function mergeCommits(commits: Commit[]): Commit {
   return pack(last[VERSION]!, last[FILE_PAGES]!, pages);
 }
 
-export const commitVersion = (commit: Commit) => commit[VERSION]!;
+/** Whether an unsealed commit brings a file of this version up to date. */
+export const isNewsFor = (version: number, commit: Commit): boolean =>
+  commit[FOLLOWED]! <= version && version < commit[VERSION]!;
+
 export const fileBytesAfter = (commit: Commit) => commit[FILE_PAGES]! * PAGE_BYTES;
 
 /** What changed, with its place in the file. Neighbouring pages come as one, because every write takes long. */

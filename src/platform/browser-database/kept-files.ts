@@ -1,5 +1,5 @@
 import { dialogs } from '../dialogs';
-import { packCommit } from './commit';
+import { packCommit, versionOf } from './commit';
 import { leftOvers } from './left-over';
 import { MemoryFile } from './memory-file';
 import type { FromWriter, ToWriter } from './writer';
@@ -8,7 +8,7 @@ import type { FromWriter, ToWriter } from './writer';
 export class KeptFiles {
   private readonly files = new Map<string, MemoryFile>();
   /** What the writer has not confirmed yet, by the number of the commit. */
-  private readonly unstored = new Map<number, { fileName: string; pages: Set<number> }>();
+  private readonly unstored = new Map<number, { fileName: string; pages: Set<number>; version: number }>();
   private lastNumber = 0;
   private isPageLeft = false;
 
@@ -61,8 +61,9 @@ export class KeptFiles {
 
   private store(fileName: string, pages: Set<number>) {
     this.lastNumber += 1;
-    this.unstored.set(this.lastNumber, { fileName, pages });
-    const commit = packCommit(this.named(fileName).content, pages);
+    const { content } = this.named(fileName);
+    this.unstored.set(this.lastNumber, { fileName, pages, version: versionOf(content) });
+    const commit = packCommit(content, pages);
     this.send({ task: 'store', number: this.lastNumber, fileName, commit }, [commit.buffer]);
     if (this.isPageLeft) this.saveLeftOvers();
   }
@@ -86,8 +87,9 @@ export class KeptFiles {
   private saveLeftOvers() {
     const left = [...this.unstored.values()];
     for (const name of new Set(left.map(({ fileName }) => fileName))) {
-      const pages = left.filter(({ fileName }) => fileName === name).flatMap(({ pages }) => [...pages]);
-      leftOvers.save(name, packCommit(this.named(name).content, new Set(pages)));
+      const ofFile = left.filter(({ fileName }) => fileName === name);
+      const pages = new Set(ofFile.flatMap((commit) => [...commit.pages]));
+      leftOvers.save(name, packCommit(this.named(name).content, pages, ofFile[0]!.version - 1));
     }
   }
 }

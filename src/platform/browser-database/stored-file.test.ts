@@ -74,13 +74,19 @@ test('a disk that is full again and again leaves the file as it was or with ever
         journal: new Uint8Array(),
       });
       let writes = -1;
+      let isFull = false;
       const filling = (name: keyof typeof contents): OpenFile => {
         const file = openFile(name);
         return {
           ...file,
           write(from, to) {
+            if (isFull) {
+              isFull = false;
+              return 0;
+            }
             writes += 1;
             if (writes !== firstShort && writes !== secondShort) return file.write(from, to);
+            isFull = true;
             return file.write(new Uint8Array(from.buffer, from.byteOffset, from.byteLength / 2), to);
           },
         };
@@ -101,11 +107,29 @@ test('a disk that is full again and again leaves the file as it was or with ever
   expect([...found].sort()).toEqual(['after', 'before', 'between']);
 });
 
+test('a browser that takes a content in parts gets all of it', () => {
+  const { contents, openFile } = machine(Number.POSITIVE_INFINITY);
+  const inParts = (name: keyof typeof contents): OpenFile => {
+    const file = openFile(name);
+    const most = PAGE_BYTES + 1;
+    return {
+      ...file,
+      write: (from, to) =>
+        file.write(new Uint8Array(from.buffer, from.byteOffset, Math.min(most, from.byteLength)), to),
+    };
+  };
+  new StoredFile(inParts('file'), inParts('journal')).store([packCommit(after, new Set([0, 1, 2]))]);
+  expect(Buffer.compare(contents.file, after)).toBe(0);
+});
+
+const LOST = new Uint8Array();
+
 test.each([
   ['one the file has not seen', before, after],
   ['none that is older than the file', fileOf(4, 4), fileOf(4, 4)],
+  ['none for a file that the browser has lost', LOST, LOST],
 ])('takes a left over commit, but %s', (_which, file, expected) => {
   const stored = machine(Number.POSITIVE_INFINITY, { file, journal: new Uint8Array() }).open();
-  stored.storeLeftOver(packCommit(after, new Set([0, 1, 2])));
+  stored.storeLeftOver(packCommit(after, new Set([0, 1, 2]), 1));
   expect(Buffer.compare(stored.content(), expected)).toBe(0);
 });

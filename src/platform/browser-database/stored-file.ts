@@ -1,8 +1,8 @@
 import {
   type Commit,
   changes,
-  commitVersion,
   fileBytesAfter,
+  isNewsFor,
   mergeCommits,
   seal,
   sealedCommit,
@@ -25,8 +25,14 @@ function contentOf(file: OpenFile, spareBytes = 0): Uint8Array<ArrayBuffer> {
   return content;
 }
 
-function write(file: OpenFile, bytes: Uint8Array | Commit, at: number) {
-  if (file.write(bytes, { at }) !== bytes.byteLength) throw new Error('There is no room left.');
+/** A browser may take a long content in several parts. */
+function write(file: OpenFile, { buffer, byteOffset, byteLength }: Uint8Array | Commit, at: number) {
+  for (let written = 0; written < byteLength; ) {
+    const rest = new Uint8Array(buffer, byteOffset + written, byteLength - written);
+    const taken = file.write(rest, { at: at + written });
+    if (taken === 0) throw new Error('There is no room left.');
+    written += taken;
+  }
 }
 
 /**
@@ -59,9 +65,12 @@ export class StoredFile {
     this.apply(commit);
   }
 
-  /** Stores what an earlier page could not wait for, unless its writer got to it after all. */
+  /**
+   * Stores what an earlier page could not wait for, unless its writer got to it after all. Where the browser has lost the file
+   * meanwhile, a few changed pages would make none of it.
+   */
   storeLeftOver(commit: Commit) {
-    if (commitVersion(commit) > versionOf(this.content())) this.store([commit]);
+    if (isNewsFor(versionOf(this.content()), commit)) this.store([commit]);
   }
 
   private apply(commit: Commit) {

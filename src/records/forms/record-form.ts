@@ -3,6 +3,7 @@ import type { DocumentChange, DocumentStore } from '../../document/document-stor
 import { changedFields, type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import type { PersonalItemKind, PersonalRecord } from '../../document/items/kinds';
 import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
+import { notesMet } from '../../document/items/lines';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { makeId } from '../../shared/ids';
@@ -251,10 +252,13 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
 
   const entered = changedFields(saving.fields, draft.untouched, draft.form);
   const arrived = new Set([...changed].filter((field) => !entered.has(field)));
-  const contested = [...changed].filter((field) => entered.has(field));
+  const contested = [...changed].filter((field) => entered.has(field) && field !== 'notes');
   return {
     ...followed,
-    form: withFieldsOf(saving.fields, draft.form, now, arrived),
+    form: {
+      ...withFieldsOf(saving.fields, draft.form, now, arrived),
+      ...notesMet(draft.untouched, now, draft.form),
+    },
     untouched: withFieldsOf(saving.fields, draft.untouched, now, changed),
     contested: new Set([...draft.contested, ...contested]),
   };

@@ -1,3 +1,4 @@
+import { meetTexts } from '../../document/items/lines';
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
@@ -106,7 +107,7 @@ export function meetEdits(
   const batch: ReloadRecordBatch = {
     ...theirs,
     ...Object.fromEntries(header),
-    notes: bothNotes(each(({ notes }) => notes)),
+    notes: meetTexts(base.notes, theirs.notes, mine.notes),
     template,
     cells: meetCells('', ({ cells }) => cells),
     pages: pages.map(meetPage),
@@ -120,12 +121,4 @@ export function meetEdits(
   );
   // What follows from the rounds is worked out anew.
   return { batch: normalizeReloadRecordBatch(dated) ?? dated, clashes };
-}
-
-/** Neither note takes the other's place. */
-function bothNotes({ base, mine, theirs }: Versions<string>): string {
-  if (mine === base) return theirs;
-  if (theirs === base) return mine;
-  const known = theirs.split('\n');
-  return [...known, ...mine.split('\n').filter((line) => !known.includes(line))].join('\n');
 }

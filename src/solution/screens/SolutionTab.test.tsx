@@ -794,8 +794,8 @@ test('a calibration that made up for a wrong velocity ends with it, and one that
 
 test('a calibration that can’t be reverted any more ends with another value in the load', async () => {
   const { core, editLoad, answer } = openCalibrated((shooter) => {
-    shooter.trueBcG7 = 0.25;
-    shooter.calibrate();
+    shooter.trueBcG7 = 0.24;
+    shooter.calibrate([500, 700, 800]);
     shooter.decide('revert');
   });
   editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });

@@ -3,6 +3,7 @@ import { editedAtOf, lifecycleOf } from '../../../document/items/lifecycle';
 import { isPermanentlyDeletedPersonalItem } from '../../../document/items/tombstones';
 import type { LocalData } from '../../../document/local-data';
 import { repairWorksheetSettings } from '../../../reloading/worksheet/settings';
+import { textOf } from '../../../shared/stored-values';
 import type { TargetPhotoReviewDraft } from '../../../targets/photos/review/draft';
 import type { Item } from './household';
 
@@ -57,7 +58,9 @@ function entriesOf({ calibration, chronographSessions, settings, targetPhotoWork
 }
 
 /** The members that people write into, each edit of a run another text. */
-const WRITTEN = ['notes', 'name', 'title'];
+const WRITTEN = ['name', 'title', 'lot'];
+
+const linesOf = ({ notes }: Item): string[] => textOf(notes).split('\n');
 
 const later = (a: string, b: string | null) => (b !== null && b > a ? b : a);
 
@@ -66,6 +69,8 @@ export function createExpectations() {
   /** What a record said before somebody made it say this, and when that was. */
   const textBefore = new Map<unknown, unknown>();
   const writtenAt = new Map<unknown, string>();
+  /** The lines of a record's notes that this one has replaced, itself or with another one. */
+  const linesBefore = new Map<string, readonly string[]>();
   let seen = new Map<string, Seen>();
   let tombstones = new Set<string>();
   /** Whether each proposal has been decided. */
@@ -106,7 +111,7 @@ export function createExpectations() {
       .flatMap(({ versions }) => versions)
       .filter(({ id }) => isCopy(id) && isPermanentlyDeletedPersonalItem(deletions, 'reloadBatch', id));
     const kept = document.reloadBatches.filter(({ id }) => isCopy(id));
-    return [...kept, ...deleted].map(({ notes }) => notes);
+    return [...kept, ...deleted].map(({ lot }) => lot);
   }
 
   function faultsOf(document: LocalData, { clocksAgree, filesKept }: Circumstances): string[] {
@@ -130,13 +135,19 @@ export function createExpectations() {
             faults.push(`${name} lost "${text}", which was written after "${said}"`);
         }
       }
+      const written = [...new Set([...versions, item].flatMap(linesOf))];
+      const replaced = written.flatMap((line) => linesBefore.get(line) ?? []);
+      const standing = written.filter((line) => !replaced.includes(line));
+      if (kind !== 'photoReview' && standing.sort().join() !== linesOf(item).sort().join()) {
+        faults.push(`${name} says "${linesOf(item)}" in place of "${standing}"`);
+      }
       if (clocksAgree) {
         const lost = versions.find((version) => editedAtOf(version) > editedAtOf(item));
         if (lost) faults.push(`${name} lost "${lost.notes}", which was written last`);
       }
       if (kind === 'reloadBatch') {
         const accounts = accountsOf(id, document);
-        const texts = versions.map(({ notes }) => notes);
+        const texts = versions.map(({ lot }) => lot);
         const isKept = (text: unknown) =>
           accounts.some((account) => account === text || isMadeFrom(account, text));
         const lost = texts.find((text) => !isKept(text));
@@ -171,6 +182,10 @@ export function createExpectations() {
       const origins = new Map(itemsOf(before).map(({ name, item }) => [name, item]));
       for (const { name, item } of itemsOf(after)) {
         const origin = origins.get(name);
+        if (origin && origin.notes !== item.notes) {
+          const before = linesOf(origin).flatMap((line) => [line, ...(linesBefore.get(line) ?? [])]);
+          for (const line of linesOf(item)) linesBefore.set(line, before);
+        }
         for (const member of WRITTEN) {
           if (!origin || origin[member] === item[member]) continue;
           textBefore.set(item[member], origin[member]);

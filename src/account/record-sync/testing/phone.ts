@@ -84,7 +84,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
 
   const documents = createDocumentStore({
     createDefault: createDefaultData,
-    normalize: (value, accountId) => normalizePersonalItemData(value, { accountId }),
+    normalize: (value, accountId, before) => normalizePersonalItemData(value, { accountId, before }),
     write: store,
     nowMs: clockMs,
     timers,

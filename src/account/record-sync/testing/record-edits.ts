@@ -14,7 +14,6 @@ import {
 import { lifecycleOf } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { ownerNames } from '../../../document/owner-addresses';
-import { fieldsOfKind } from '../../../records/record-fields';
 import { editReloadBatchRow } from '../../../reloading/batch/edit-flat-values';
 import type { Edit } from './hand';
 import type { World } from './world';
@@ -57,13 +56,13 @@ function pickItem(document: LocalData, world: World, states: LifecycleState[]): 
   return world.chance(0.4) ? last : world.pick(found);
 }
 
-/** Writes into one field: the notes, or the title where two phones' fields are joined one by one. */
+const TITLES: Partial<Record<PersonalItemKind, string>> = { equipmentSetting: 'title', reloadBatch: 'lot' };
+
+/** Writes into one field: the notes, or the title. */
 export const write: Edit = (document, { world, now, name }) => {
   const chosen = pickItem(document, world, ['active']);
   if (!chosen) return document;
-  const title = chosen.kind === 'equipmentSetting' ? 'title' : 'name';
-  const text =
-    fieldsOfKind(chosen.kind) && world.chance(0.5) ? { [title]: `Title ${name}` } : { notes: name };
+  const text = world.chance(0.5) ? { [TITLES[chosen.kind] ?? 'name']: `Title ${name}` } : { notes: name };
   const change = (item: PersonalRecord) => {
     if (item.id !== chosen.id) return item;
     const values = { ...text, updatedAt: now };

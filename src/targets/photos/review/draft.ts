@@ -1,3 +1,5 @@
+import type { FieldsByMember } from '../../../document/items/fields';
+import type { FieldTimes } from '../../../document/items/kinds';
 import { immutableSnapshot, requireIso, requireText } from '../../../shared/record-integrity';
 import { isSameContent } from '../../../shared/same-content';
 import type { CornerMark, PhotoRotation, PixelPoint } from '../homography';
@@ -65,7 +67,11 @@ export interface TargetPhotoReviewDraft {
   confirmedShotMarkers: readonly ConfirmedShotMarker[];
   manualGroupMeasurement: ManualGroupMeasurement | null;
   updatedAt: string;
+  fieldTimes?: FieldTimes;
 }
+
+/** Each thing is confirmed by itself. */
+export const REVIEW_FIELDS: FieldsByMember = {};
 
 export function createTargetPhotoReviewDraft({
   id,

@@ -1,8 +1,9 @@
+import { joinFields } from '../../../document/join/join-fields';
 import { contentMark } from '../../../document/join/lineage';
 import type { ChangedBy } from '../../../document/join/sides';
 import { preferStored } from '../../../shared/prefer-stored';
 import { isSameContent } from '../../../shared/same-content';
-import type { TargetPhotoReviewDraft } from '../review/draft';
+import { REVIEW_FIELDS, type TargetPhotoReviewDraft } from '../review/draft';
 import { withLinks } from '../target-link';
 import { normalizeTargetPhotoWorkspaceState } from './restore';
 import type { TargetPhotoQuarantineEntry, TargetPhotoWorkspace } from './workspace';
@@ -61,7 +62,7 @@ function unite<Item extends Sealed>(name: string, ours: readonly Item[], theirs:
 }
 
 /**
- * Each draft as it was changed last, except those that have become evidence on the other side, or that it had in this very
+ * Each draft with what either side has confirmed, except those that have become evidence on the other side, or that it had in this very
  * version and deleted.
  */
 function joinDrafts(
@@ -78,8 +79,8 @@ function joinDrafts(
       return isDeleted || isFinished(draft, ours, theirs) ? [] : [draft];
     }
     const changer = changedBy(contentMark(draft), contentMark(other));
-    const isLater = Date.parse(other.updatedAt) > Date.parse(draft.updatedAt);
-    return [changer === 'remote' || (changer === 'both' && isLater) ? other : draft];
+    if (changer === 'both') return [joinFields(REVIEW_FIELDS, draft, other, changedBy)];
+    return [changer === 'remote' ? other : draft];
   });
   const newOnes = theirs.drafts.filter(
     (draft) => !ourIds.has(draft.id) && changedBy('', contentMark(draft)) !== 'both',

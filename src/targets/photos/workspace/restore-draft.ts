@@ -10,7 +10,9 @@ export const restoreDraft = restoring((stored) => {
   const begun = createTargetPhotoReviewDraft({ ...confirmed, createdAt: confirmed.updatedAt });
   let draft = begun;
   for (const action of actionsOf(confirmed)) draft = reduceTargetPhotoReview(draft, action);
-  return immutableSnapshot({ ...draft, updatedAt: begun.updatedAt }, 'Restored target-photo review');
+  const { fieldTimes } = confirmed;
+  const times = { updatedAt: begun.updatedAt, ...(fieldTimes && { fieldTimes }) };
+  return immutableSnapshot({ ...draft, ...times }, 'Restored target-photo review');
 });
 
 /** The steps that lead to the draft; each element is looked at when its turn comes. */

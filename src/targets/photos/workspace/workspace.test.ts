@@ -146,8 +146,10 @@ test('of two different photos with one id, this phone’s stays, and the other i
 test('the draft that was changed last counts', () => {
   const begun = workspaceWith({ originals: [photo], drafts: [review([])] });
   const working = workspaceWith({ originals: [photo], drafts: [draft] });
-  expect(merge(begun, working).drafts).toEqual([draft]);
-  expect(merge(working, begun).drafts).toEqual([draft]);
+  // Joined, it is a version of its own.
+  const said = [{ ...draft, updatedAt: expect.any(String) }];
+  expect(merge(begun, working).drafts).toMatchObject(said);
+  expect(merge(working, begun).drafts).toMatchObject(said);
 });
 
 test('a review that has become evidence doesn’t come back from the other phone’s draft', () => {
