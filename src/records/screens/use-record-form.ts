@@ -5,27 +5,22 @@ import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf, textOf } from '../../shared/stored-values';
-import { listed } from '../../shared/words';
 import { FORM_TOP, type FormState, useForm } from '../../ui/form/Form';
 import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
+import { enteredFields, isNamesake, isOtherRecord, settleMeasured } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
 import {
-  asNewRecord,
   draftOf,
   draftOfRecord,
   editToKeep,
-  enteredFields,
   enterText,
   type FormChange,
   followRecord,
-  isNamesake,
-  isOtherRecord,
   keptDraft,
   keptEdit,
-  measuredElsewhere,
   nameOfForm,
   type RecordDraft,
   type RecordSaving,
@@ -340,7 +335,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   function saveAsNew(then?: () => void) {
     const isMadeAgain = draft.outcome?.saved === false;
-    settleMeasured((asNew) => {
+    const ports = { dialogs, document: documents.latest() };
+    settleMeasured(draft, emptyForm(draft.form), saving, ports, (asNew) => {
       if (isMadeAgain || !isNamesake(draft, saving)) {
         store(asNew, then);
         return;
@@ -352,25 +348,6 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
           buttons: [{ label: 'OK', onPress: () => form.guide.goTo(saving.identity[0]) }],
         }),
       );
-    });
-  }
-
-  /** Only the owner knows whether the new one has the same zero, or its charge the same velocity. */
-  function settleMeasured(goOnWith: (asNew: RecordDraft<Form>) => void) {
-    const measured = measuredElsewhere(draft, saving, documents.latest());
-    const asNew = (without: typeof measured) => asNewRecord(draft, emptyForm(draft.form), saving, without);
-    if (measured.length === 0) {
-      goOnWith(asNew([]));
-      return;
-    }
-    dialogs.show({
-      title: 'The same for the new one?',
-      message: `You entered ${listed(measured.map(({ told }) => told))} for “${owner}”. Is that true of the new one, too? If not, it would give wrong clicks.`,
-      dismissable: true,
-      buttons: [
-        { label: 'NO, LEAVE IT EMPTY', onPress: () => goOnWith(asNew(measured)) },
-        { label: 'YES, KEEP IT', onPress: () => goOnWith(asNew([])) },
-      ],
     });
   }
 
