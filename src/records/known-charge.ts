@@ -43,6 +43,9 @@ export interface KnownCharge {
 
 type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains'>;
 
+/** Of the recipe itself, or of one that may be the same. */
+export type Said = NonNullable<KnownCharge['similar']>;
+
 export const NOTHING_KNOWN: KnownCharge = { ofLoad: 0 };
 
 /** What a charge belongs to. */
@@ -59,11 +62,10 @@ export type Recipe = Pick<
   Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith'>>;
 
 /** Of several, the lowest holds. */
-const lowest = <Said extends NonNullable<KnownCharge['similar']>>(said: readonly Said[]): Said | undefined =>
+const lowest = <Each extends Said>(said: readonly Each[]): Each | undefined =>
   [...said].sort((a, b) => mostBehind(a) - mostBehind(b))[0];
 
-const mostBehind = ({ leavesGrains, mostGrains }: NonNullable<KnownCharge['similar']>): number =>
-  leavesGrains ?? mostGrains;
+const mostBehind = ({ leavesGrains, mostGrains }: Said): number => leavesGrains ?? mostGrains;
 
 /**
  * A lighter bullet takes more of a powder, but a little lighter one only a little more: twice the charge of a quiet load fits the case.
@@ -301,11 +303,18 @@ export function asCompared<Load extends Recipe>(
 function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
-  const { plan, powder, bullet, mostGrains, otherCartridge } = similar;
-  const [where, own] = otherCartridge
-    ? [` in ${otherCartridge}`, 'cartridge, powder and bullet']
-    : ['', 'powder and bullet'];
-  return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${where}. Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
+  const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';
+  return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
+}
+
+/** A load from elsewhere doesn't always say what its plan is called. */
+export const saidWords = ({ plan, powder, bullet, mostGrains, otherCartridge }: Said): string =>
+  `${plan ? `The plan “${plan}”` : 'A load’s development plan'} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+
+/** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
+export function saidBelow(grains: number, { published, similar }: KnownCharge): Said | undefined {
+  const said = published ?? similar;
+  return said && isAboveMaximum(grains, mostBehind(said)) ? said : undefined;
 }
 
 /** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */

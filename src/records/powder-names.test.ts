@@ -18,7 +18,11 @@ test.each<[string, string, PowderKinship]>([
   ['N1S0', 'N150', 'alike'],
   ['Harrier', 'Harier', 'alike'],
   ['Harrier', 'Harriet', 'alike'],
+  ['Harrier', 'Harreir', 'alike'],
   ['Harrier', 'Kestrel', 'other'],
+  ['Kestral N7', 'Kestrel N7', 'alike'],
+  ['Kestrel N07', 'Kestrel N7', 'same'],
+  ['Kestrel N8', 'Kestrel N7', 'other'],
   ['Kestrel Harrier', 'Harrier lot 2', 'same'],
   ['Kestrel Harrier', 'Harrier, new can', 'alike'],
 ])('%s and %s: %s', (one, other, kinship) => {

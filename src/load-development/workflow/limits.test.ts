@@ -9,7 +9,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { overruledBy, plansToCompare, publishedChargesIn } from './published-by-plans';
+import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
 test.each([
@@ -140,21 +140,4 @@ test('a heavier bullet that a step compares is held to what its own workspace sa
   };
   expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ Match 147 gr\./);
   expect(told({ ...of147, rifle: { ...of147.rifle, id: 'other', calibre: '.308' } })).toBe('');
-});
-
-test('a maximum is compared with what a plan says for the same bullet under another name', () => {
-  const { profile, plan, revision } = createReadyPlan();
-  const named = (model: string, weightGrains = profile.projectile.weightGrains) => ({
-    ...profile,
-    id: 'other',
-    projectile: { ...profile.projectile, model, weightGrains },
-  });
-  const other = { ...createReadyPlan().plan, rifleProjectileProfileId: 'other' };
-  const compared = (beside: typeof profile) => {
-    const snapshot = { plans: [plan, other], profiles: [profile, beside], revisions: [revision] };
-    return plansToCompare(revision, snapshot).length;
-  };
-  const { model, weightGrains } = profile.projectile;
-  const names = [named(`Lapua ${model} ${weightGrains}gr`), named('Hunter'), named(model, weightGrains + 7)];
-  expect(names.map(compared)).toEqual([2, 1, 1]);
 });

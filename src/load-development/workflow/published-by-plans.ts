@@ -1,4 +1,3 @@
-import { isOneBullet } from '../../records/bullet-names';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
 import { grouped } from '../../shared/grouped';
@@ -6,7 +5,7 @@ import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { type Powder, powderText } from '../model/plans/powder';
-import type { DevelopmentRevision, RifleProjectileProfile } from '../model/records/plan-types';
+import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { isForSameCartridge, otherNamesOf } from './barrels';
 import {
@@ -33,28 +32,6 @@ export const isSameBullet = (
   isForSameCartridge(one, other, plans) &&
   one.projectile.weightGrains === other.projectile.weightGrains &&
   bareName(one.projectile.model) === bareName(other.projectile.model);
-
-/**
- * The plans beside which a maximum is compared when it is entered, each with its latest revision first. Its owner is asked, so the bullet
- * may also have another name there.
- */
-export function plansToCompare({ rifleProjectileProfileId }: DevelopmentRevision, plans: Plans) {
-  const own = plans.profiles.find(({ id }) => id === rifleProjectileProfileId);
-  const bulletOf = ({ projectile: { model, weightGrains } }: RifleProjectileProfile) => ({
-    bullet: model,
-    bulletWeightGrains: weightGrains,
-  });
-  const alike = plans.profiles.filter(
-    (profile) =>
-      own &&
-      isForSameCartridge(profile, own, plans) &&
-      isOneBullet(bulletOf(profile), bulletOf(own)) &&
-      profile.projectile.weightGrains === own.projectile.weightGrains,
-  );
-  return plans.plans
-    .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
-    .map(revisionsOf(plans.revisions));
-}
 
 const wordsByPowder = remembered((snapshot: Plans) =>
   grouped(lastWords(snapshot), ({ powder }) => powderText(powder)),
@@ -139,9 +116,12 @@ export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): strin
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
   lastWords(snapshot).map((word) => publishedBy(word, snapshot));
 
-function publishedBy(word: LastWord, snapshot: Plans): PublishedCharge {
-  const { plan, title, powder, maximum } = word;
-  const { rifle, projectile } = word.profile;
+/** The same of one of them, as the cabinet is told. */
+export function publishedBy(
+  { plan, title, powder, maximum, profile }: Pick<LastWord, 'plan' | 'title' | 'profile' | keyof Maximum>,
+  snapshot: Plans,
+): PublishedCharge {
+  const { rifle, projectile } = profile;
   return {
     planId: plan.id,
     plan: title,
