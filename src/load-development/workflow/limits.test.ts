@@ -117,14 +117,25 @@ test('a maximum that another phone has lowered meanwhile holds, whichever copy o
     const snapshot = { plans: [place.plan], profiles: [profile], revisions };
     const asked = [{ powder: current.fixedRecipe, maximum: safetyEnvelope.publishedMaxCharge! }];
     const overrules = overruledBy({ ...place, snapshot }, asked);
-    return { notice: limitsNotice(() => assertPlanStillPublished({ ...place, snapshot })), overrules };
+    const published = publishedChargesIn(snapshot).map(({ mostGrains }) => mostGrains);
+    const notice = limitsNotice(() => assertPlanStillPublished({ ...place, snapshot }));
+    return { notice, overrules, published };
   };
-  const { notice, overrules } = told(ours);
+  const { notice, overrules, published } = told(ours);
+  expect(published).toEqual([42.5, 41.2]);
   expect(notice).toMatch(/“Find the charge, revision 3 of another phone” gives 41\.2 gr as the most/);
   expect(told(theirs).notice).toMatch(/40 gr to 41\.2 gr/);
   const patch = { safetyEnvelope, overrules };
   const next = reviseDevelopmentPlan({ ...ours!, current: ours!.revision, patch, changeReason: 'Compared' });
-  expect(told(next, next.revision).notice).toBe('');
+  expect(told(next, next.revision)).toMatchObject({ notice: '', published: [42.5] });
+  const raised = { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('45') }, overrules: [] };
+  const later = reviseDevelopmentPlan({
+    ...next,
+    current: next.revision,
+    patch: raised,
+    changeReason: 'More',
+  });
+  expect(told(later, next.revision, later.revision).published).toEqual([45, 41.2]);
 });
 
 test('a heavier bullet that a step compares is held to what its own workspace says', () => {

@@ -109,12 +109,26 @@ export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): strin
     .map(({ id }) => id);
 }
 
+/** What another phone's version of a plan says ends once the plan's owner has compared it with the one that counts. */
+const isSettled = (word: LastWord, snapshot: Plans): boolean =>
+  word.isAside === true &&
+  lastWords(snapshot).some(
+    (own) =>
+      !own.isAside &&
+      own.plan.id === word.plan.id &&
+      powderKinship(powderText(own.powder), powderText(word.powder)) === 'same' &&
+      isOverruled({ plan: word.plan, snapshot }, word, grainsOf(own.maximum)),
+  );
+
+const standingWords = (snapshot: Plans): LastWord[] =>
+  lastWords(snapshot).filter((word) => !isSettled(word, snapshot));
+
 /**
  * What each plan says by now of its powders' maxima, or said last. Also what another plan has overruled: whoever loads outside of
  * plans has compared nothing.
  */
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
-  lastWords(snapshot).map((word) => publishedBy(word, snapshot));
+  standingWords(snapshot).map((word) => publishedBy(word, snapshot));
 
 /** The same of one of them, as the cabinet is told. */
 export function publishedBy(
@@ -138,7 +152,7 @@ export function publishedBy(
 /** What is saved of it, for the other phones. */
 export function maximaToTell({ begun: _, ...saved }: Plans): ToldMaximum[] {
   const revisions = new Map(saved.revisions.map((revision) => [revision.id, revision]));
-  return lastWords(saved).flatMap((word) => {
+  return standingWords(saved).flatMap((word) => {
     const revision = revisions.get(word.revisionId);
     const { id, revisionId } = word;
     return revision ? { ...publishedBy(word, saved), id, revisionId, updatedAt: revision.createdAt } : [];
