@@ -104,11 +104,13 @@ export function knownCharge(
   const kinOf = ({ powder }: PublishedCharge) =>
     powder && load.powder ? powderKinship(powder, load.powder) : 'alike';
   const exact = ofCartridge.filter((said) => isSameBullet(said, load) && kinOf(said) === 'same');
+  // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
+  const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
   // A heavier bullet never takes more of a powder than a lighter one.
   const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
-  const ofBullet = ofCartridge.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
-  const ofKin = ofCartridge.filter((said) => kinOf(said) !== 'other');
+  const ofBullet = beside.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
+  const ofKin = beside.filter((said) => kinOf(said) !== 'other');
   const asClose = (said: KnownCharge['similar']) =>
     said && { ...said, isClose: true, isSettled: load.comparedWith === comparisonKey(load, said) };
   const close = lowest(ofKin.filter((said) => ofBullet.includes(said)));
@@ -137,7 +139,7 @@ export function knownCharge(
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
-    similar: published
+    similar: exact.some((said) => !said.isUnsaved)
       ? undefined
       : (asClose(close) ??
         lowest(
@@ -312,10 +314,8 @@ export const saidWords = ({ plan, powder, bullet, mostGrains, otherCartridge }: 
   `${plan ? `The plan “${plan}”` : 'A load’s development plan'} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
-export function saidBelow(grains: number, { published, similar }: KnownCharge): Said | undefined {
-  const said = published ?? similar;
-  return said && isAboveMaximum(grains, mostBehind(said)) ? said : undefined;
-}
+export const saidBelow = (grains: number, { published, similar }: KnownCharge): Said | undefined =>
+  [published, similar].find((said) => said && isAboveMaximum(grains, mostBehind(said)));
 
 /** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */
 export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>

@@ -132,9 +132,10 @@ export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
 
 /** The same of one of them, as the cabinet is told. */
 export function publishedBy(
-  { plan, title, powder, maximum, profile }: Pick<LastWord, 'plan' | 'title' | 'profile' | keyof Maximum>,
+  word: Pick<LastWord, 'plan' | 'title' | 'profile' | 'isUnsaved' | keyof Maximum>,
   snapshot: Plans,
 ): PublishedCharge {
+  const { plan, title, powder, maximum, profile, isUnsaved } = word;
   const { rifle, projectile } = profile;
   return {
     planId: plan.id,
@@ -146,6 +147,7 @@ export function publishedBy(
     bulletWeightGrains: projectile.weightGrains,
     powder: powderText(powder),
     mostGrains: grainsOf(maximum),
+    ...(isUnsaved && { isUnsaved }),
   };
 }
 
