@@ -43,6 +43,7 @@ test.each<[string, string[], string[]]>([
   ['Kestrel Merlin 43 gr', ['Kestrel N 150', MERLIN], [MERLIN]],
   ['Kestrel N 140 or N 150', ['Kestrel N 150', 'Kestrel N 140'], ['Kestrel N 150', 'Kestrel N 140']],
   ['Kestrel N 150', ['Kestrel N 150', 'N150', MERLIN], ['Kestrel N 150', 'N150']],
+  ['Kestrel N7', ['Kestral N7', 'Kestrel N7', 'Kestrel N8'], ['Kestrel N7']],
   ['Kestrel 43 gr', ['Kestrel N 150', MERLIN], ['Kestrel N 150', MERLIN]],
 ])('“%s” tells of %j: %j', (text, powders, named) => {
   expect(powdersNamedIn(text, powders)).toEqual(named);

@@ -132,7 +132,8 @@ export function powdersNamedIn(text: string, powders: readonly string[]): string
     .filter(({ names }) => names.length > 0);
   const telling = found.filter(({ powder, names }) => {
     const others = found.filter((other) => powderKinship(other.powder, powder) !== 'same');
-    return names.some((name) => others.every((other) => !other.names.includes(name)));
+    // A slip that is another powder's true name tells of that.
+    return names.some((name) => others.every((other) => !mayBeSamePowder(name, other.powder)));
   });
   return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
 }
