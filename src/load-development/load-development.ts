@@ -56,7 +56,7 @@ function openBench(core: Core, ownerUserId: string) {
     },
   });
   const communityTemplates = createCommunityTemplates({ workbench, sync, connection });
-  const planEditors = createPlanEditors(workbench, platform.dialogs);
+  const planEditors = createPlanEditors({ ...platform, workbench, documents: core.documents });
   const unsaved = core.subject(createUnsavedForms);
   const runEditors = createRunEditors(workbench, unsaved);
   const stages = createStages({ workbench, planEditors, runEditors, alert: core.alert });

@@ -43,6 +43,9 @@ export interface KnownCharge {
 
 type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains'>;
 
+/** Of the recipe itself, or of one that may be the same. */
+export type Said = NonNullable<KnownCharge['similar']>;
+
 export const NOTHING_KNOWN: KnownCharge = { ofLoad: 0 };
 
 /** What a charge belongs to. */
@@ -59,11 +62,10 @@ export type Recipe = Pick<
   Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith'>>;
 
 /** Of several, the lowest holds. */
-const lowest = <Said extends NonNullable<KnownCharge['similar']>>(said: readonly Said[]): Said | undefined =>
+const lowest = <Each extends Said>(said: readonly Each[]): Each | undefined =>
   [...said].sort((a, b) => mostBehind(a) - mostBehind(b))[0];
 
-const mostBehind = ({ leavesGrains, mostGrains }: NonNullable<KnownCharge['similar']>): number =>
-  leavesGrains ?? mostGrains;
+const mostBehind = ({ leavesGrains, mostGrains }: Said): number => leavesGrains ?? mostGrains;
 
 /**
  * A lighter bullet takes more of a powder, but a little lighter one only a little more: twice the charge of a quiet load fits the case.
@@ -102,11 +104,13 @@ export function knownCharge(
   const kinOf = ({ powder }: PublishedCharge) =>
     powder && load.powder ? powderKinship(powder, load.powder) : 'alike';
   const exact = ofCartridge.filter((said) => isSameBullet(said, load) && kinOf(said) === 'same');
+  // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
+  const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
   // A heavier bullet never takes more of a powder than a lighter one.
   const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
-  const ofBullet = ofCartridge.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
-  const ofKin = ofCartridge.filter((said) => kinOf(said) !== 'other');
+  const ofBullet = beside.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
+  const ofKin = beside.filter((said) => kinOf(said) !== 'other');
   const asClose = (said: KnownCharge['similar']) =>
     said && { ...said, isClose: true, isSettled: load.comparedWith === comparisonKey(load, said) };
   const close = lowest(ofKin.filter((said) => ofBullet.includes(said)));
@@ -135,7 +139,7 @@ export function knownCharge(
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
-    similar: published
+    similar: exact.some((said) => !said.isUnsaved)
       ? undefined
       : (asClose(close) ??
         lowest(
@@ -316,12 +320,17 @@ export function asCompared<Load extends Recipe>(
 function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
-  const { plan, powder, bullet, mostGrains, otherCartridge } = similar;
-  const [where, own] = otherCartridge
-    ? [` in ${otherCartridge}`, 'cartridge, powder and bullet']
-    : ['', 'powder and bullet'];
-  return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${where}. Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
+  const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';
+  return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
+
+/** A load from elsewhere doesn't always say what its plan is called. */
+export const saidWords = ({ plan, powder, bullet, mostGrains, otherCartridge }: Said): string =>
+  `${plan ? `The plan “${plan}”` : 'A load’s development plan'} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+
+/** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
+export const saidBelow = (grains: number, { published, similar }: KnownCharge): Said | undefined =>
+  [published, similar].find((said) => said && isAboveMaximum(grains, mostBehind(said)));
 
 /** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */
 export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>

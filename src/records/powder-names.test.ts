@@ -18,7 +18,11 @@ test.each<[string, string, PowderKinship]>([
   ['N1S0', 'N150', 'alike'],
   ['Harrier', 'Harier', 'alike'],
   ['Harrier', 'Harriet', 'alike'],
+  ['Harrier', 'Harreir', 'alike'],
   ['Harrier', 'Kestrel', 'other'],
+  ['Kestral N7', 'Kestrel N7', 'alike'],
+  ['Kestrel N07', 'Kestrel N7', 'same'],
+  ['Kestrel N8', 'Kestrel N7', 'other'],
   ['Kestrel Harrier', 'Harrier lot 2', 'same'],
   ['Kestrel Harrier', 'Harrier, new can', 'alike'],
 ])('%s and %s: %s', (one, other, kinship) => {
@@ -39,6 +43,7 @@ test.each<[string, string[], string[]]>([
   ['Kestrel Merlin 43 gr', ['Kestrel N 150', MERLIN], [MERLIN]],
   ['Kestrel N 140 or N 150', ['Kestrel N 150', 'Kestrel N 140'], ['Kestrel N 150', 'Kestrel N 140']],
   ['Kestrel N 150', ['Kestrel N 150', 'N150', MERLIN], ['Kestrel N 150', 'N150']],
+  ['Kestrel N7', ['Kestral N7', 'Kestrel N7', 'Kestrel N8'], ['Kestrel N7']],
   ['Kestrel 43 gr', ['Kestrel N 150', MERLIN], ['Kestrel N 150', MERLIN]],
 ])('“%s” tells of %j: %j', (text, powders, named) => {
   expect(powdersNamedIn(text, powders)).toEqual(named);

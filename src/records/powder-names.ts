@@ -34,13 +34,21 @@ function isMistyped(one: string, other: string): boolean {
   return long.length > 2 && [...long].some((_, at) => isLeftOut(at));
 }
 
-/** "Varget" and "Vargett". */
+/** "Harrier" and "Harier", "Kestrel N7" and "Kestral N7": one letter, or two that changed places. Another digit is another powder. */
 function isSlip(one: string, other: string): boolean {
-  const [short, long] = one.length < other.length ? [one, other] : [other, one];
-  if (short.length < 5 || long.length - short.length > 1 || /\d/.test(long)) return false;
-  const from = [...short].findIndex((letter, index) => letter !== long[index]);
-  const tail = short.slice(from + (short.length === long.length ? 1 : 0));
-  return from < 0 || long.slice(from + 1) === tail;
+  if (Math.min(one.length, other.length) < 5) return false;
+  const [ends, otherEnds] = withoutSameStart(one, other).map(reversed) as [string, string];
+  const [rest, otherRest] = withoutSameStart(ends, otherEnds);
+  if (/\d/.test(rest + otherRest)) return false;
+  return Math.max(rest.length, otherRest.length) < 2 || (rest.length === 2 && rest === reversed(otherRest));
+}
+
+const reversed = (text: string): string => [...text].reverse().join('');
+
+function withoutSameStart(one: string, other: string): [string, string] {
+  let at = 0;
+  while (at < one.length && one[at] === other[at]) at += 1;
+  return [one.slice(at), other.slice(at)];
 }
 
 const wordsIn = (name: string): string[] => name.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
@@ -73,18 +81,22 @@ const isOverlapping = (one: string, other: string): boolean =>
 
 const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L}).*$/iu;
 
-const withoutLot = (name: unknown): string => textOf(name).replace(LOT, '');
+/** "Kestrel N07, lot 4" is Kestrel N7. */
+const plainName = (name: unknown): string =>
+  textOf(name)
+    .replace(LOT, '')
+    .replace(/(?<![\d.,])0+(?=\d)/g, '');
 
 /** Whether two names are taken for one powder. */
 export function mayBeSamePowder(one: unknown, other: unknown): boolean {
-  const names = [withoutLot(one), withoutLot(other)] as const;
+  const names = [plainName(one), plainName(other)] as const;
   return isSame(bareName(names[0]), bareName(names[1])) || isAbbreviated(...names);
 }
 
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
   if (mayBeSamePowder(one, other)) return 'same';
-  const names = [withoutLot(one), withoutLot(other)] as const;
+  const names = [plainName(one), plainName(other)] as const;
   const [bare, otherBare] = names.map(bareName) as [string, string];
   const [numbers, others] = names.map(numbersIn) as [string[], string[]];
   const areAlike = numbers.some((number) =>
@@ -120,7 +132,8 @@ export function powdersNamedIn(text: string, powders: readonly string[]): string
     .filter(({ names }) => names.length > 0);
   const telling = found.filter(({ powder, names }) => {
     const others = found.filter((other) => powderKinship(other.powder, powder) !== 'same');
-    return names.some((name) => others.every((other) => !other.names.includes(name)));
+    // A slip that is another powder's true name tells of that.
+    return names.some((name) => others.every((other) => !mayBeSamePowder(name, other.powder)));
   });
   return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
 }

@@ -22,6 +22,8 @@ export interface PublishedCharge {
   mostGrains: number;
   /** Of a plan that isn't here: the load that brought it along. */
   loadId?: string;
+  /** It stands in changes to the plan that aren't saved yet. */
+  isUnsaved?: boolean;
 }
 
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;

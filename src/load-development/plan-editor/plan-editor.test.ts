@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { DialogRequest } from '../../platform/dialogs';
+import { memoryDocuments } from '../../records/testing/memory-documents';
 import { memorySecureStore } from '../../testing/test-platform';
 import { fieldProblem } from '../../ui/form/fields';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
@@ -188,7 +189,11 @@ async function openPlan() {
   const asked: DialogRequest[] = [];
   async function start() {
     const workbench = createWorkbench(phone);
-    const editors = createPlanEditors(workbench, { show: (question) => asked.push(question) });
+    const editors = createPlanEditors({
+      workbench,
+      dialogs: { show: (question) => asked.push(question) },
+      documents: memoryDocuments(),
+    });
     workbench.subscribe(editors.follow);
     await workbench.open();
     const editor = () => vi.waitFor(() => editors.getState().editor ?? Promise.reject(new Error('not open')));

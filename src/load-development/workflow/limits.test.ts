@@ -9,7 +9,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { overruledBy, plansToCompare, publishedChargesIn } from './published-by-plans';
+import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
 test.each([
@@ -117,14 +117,25 @@ test('a maximum that another phone has lowered meanwhile holds, whichever copy o
     const snapshot = { plans: [place.plan], profiles: [profile], revisions };
     const asked = [{ powder: current.fixedRecipe, maximum: safetyEnvelope.publishedMaxCharge! }];
     const overrules = overruledBy({ ...place, snapshot }, asked);
-    return { notice: limitsNotice(() => assertPlanStillPublished({ ...place, snapshot })), overrules };
+    const published = publishedChargesIn(snapshot).map(({ mostGrains }) => mostGrains);
+    const notice = limitsNotice(() => assertPlanStillPublished({ ...place, snapshot }));
+    return { notice, overrules, published };
   };
-  const { notice, overrules } = told(ours);
+  const { notice, overrules, published } = told(ours);
+  expect(published).toEqual([42.5, 41.2]);
   expect(notice).toMatch(/“Find the charge, revision 3 of another phone” gives 41\.2 gr as the most/);
   expect(told(theirs).notice).toMatch(/40 gr to 41\.2 gr/);
   const patch = { safetyEnvelope, overrules };
   const next = reviseDevelopmentPlan({ ...ours!, current: ours!.revision, patch, changeReason: 'Compared' });
-  expect(told(next, next.revision).notice).toBe('');
+  expect(told(next, next.revision)).toMatchObject({ notice: '', published: [42.5] });
+  const raised = { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('45') }, overrules: [] };
+  const later = reviseDevelopmentPlan({
+    ...next,
+    current: next.revision,
+    patch: raised,
+    changeReason: 'More',
+  });
+  expect(told(later, next.revision, later.revision).published).toEqual([45, 41.2]);
 });
 
 test('a heavier bullet that a step compares is held to what its own workspace says', () => {
@@ -140,21 +151,4 @@ test('a heavier bullet that a step compares is held to what its own workspace sa
   };
   expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ Match 147 gr\./);
   expect(told({ ...of147, rifle: { ...of147.rifle, id: 'other', calibre: '.308' } })).toBe('');
-});
-
-test('a maximum is compared with what a plan says for the same bullet under another name', () => {
-  const { profile, plan, revision } = createReadyPlan();
-  const named = (model: string, weightGrains = profile.projectile.weightGrains) => ({
-    ...profile,
-    id: 'other',
-    projectile: { ...profile.projectile, model, weightGrains },
-  });
-  const other = { ...createReadyPlan().plan, rifleProjectileProfileId: 'other' };
-  const compared = (beside: typeof profile) => {
-    const snapshot = { plans: [plan, other], profiles: [profile, beside], revisions: [revision] };
-    return plansToCompare(revision, snapshot).length;
-  };
-  const { model, weightGrains } = profile.projectile;
-  const names = [named(`Lapua ${model} ${weightGrains}gr`), named('Hunter'), named(model, weightGrains + 7)];
-  expect(names.map(compared)).toEqual([2, 1, 1]);
 });

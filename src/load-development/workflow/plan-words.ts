@@ -68,6 +68,7 @@ interface PlanWord extends Maximum {
   revisionId: string;
   /** In a version that another phone has made of the plan, and that isn't the one which counts. */
   isAside?: boolean;
+  isUnsaved?: boolean;
 }
 
 /** What the revisions of one line say, the latest of them first. */
@@ -175,6 +176,7 @@ function lowerWhileBegun(
           revisionId: revision.baseRevisionId,
           id: `${revision.baseRevisionId} ${powderText(powder)} ${grainsOf(maximum)}`,
           isAside: true,
+          isUnsaved: true,
         })),
     );
 }

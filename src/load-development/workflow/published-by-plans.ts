@@ -1,4 +1,3 @@
-import { isOneBullet } from '../../records/bullet-names';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
 import { grouped } from '../../shared/grouped';
@@ -6,7 +5,7 @@ import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { type Powder, powderText } from '../model/plans/powder';
-import type { DevelopmentRevision, RifleProjectileProfile } from '../model/records/plan-types';
+import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { isForSameCartridge, otherNamesOf } from './barrels';
 import {
@@ -33,28 +32,6 @@ export const isSameBullet = (
   isForSameCartridge(one, other, plans) &&
   one.projectile.weightGrains === other.projectile.weightGrains &&
   bareName(one.projectile.model) === bareName(other.projectile.model);
-
-/**
- * The plans beside which a maximum is compared when it is entered, each with its latest revision first. Its owner is asked, so the bullet
- * may also have another name there.
- */
-export function plansToCompare({ rifleProjectileProfileId }: DevelopmentRevision, plans: Plans) {
-  const own = plans.profiles.find(({ id }) => id === rifleProjectileProfileId);
-  const bulletOf = ({ projectile: { model, weightGrains } }: RifleProjectileProfile) => ({
-    bullet: model,
-    bulletWeightGrains: weightGrains,
-  });
-  const alike = plans.profiles.filter(
-    (profile) =>
-      own &&
-      isForSameCartridge(profile, own, plans) &&
-      isOneBullet(bulletOf(profile), bulletOf(own)) &&
-      profile.projectile.weightGrains === own.projectile.weightGrains,
-  );
-  return plans.plans
-    .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
-    .map(revisionsOf(plans.revisions));
-}
 
 const wordsByPowder = remembered((snapshot: Plans) =>
   grouped(lastWords(snapshot), ({ powder }) => powderText(powder)),
@@ -132,16 +109,34 @@ export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): strin
     .map(({ id }) => id);
 }
 
+/** What another phone's version of a plan says ends once the plan's owner has compared it with the one that counts. */
+const isSettled = (word: LastWord, snapshot: Plans): boolean =>
+  word.isAside === true &&
+  lastWords(snapshot).some(
+    (own) =>
+      !own.isAside &&
+      own.plan.id === word.plan.id &&
+      powderKinship(powderText(own.powder), powderText(word.powder)) === 'same' &&
+      isOverruled({ plan: word.plan, snapshot }, word, grainsOf(own.maximum)),
+  );
+
+const standingWords = (snapshot: Plans): LastWord[] =>
+  lastWords(snapshot).filter((word) => !isSettled(word, snapshot));
+
 /**
  * What each plan says by now of its powders' maxima, or said last. Also what another plan has overruled: whoever loads outside of
  * plans has compared nothing.
  */
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
-  lastWords(snapshot).map((word) => publishedBy(word, snapshot));
+  standingWords(snapshot).map((word) => publishedBy(word, snapshot));
 
-function publishedBy(word: LastWord, snapshot: Plans): PublishedCharge {
-  const { plan, title, powder, maximum } = word;
-  const { rifle, projectile } = word.profile;
+/** The same of one of them, as the cabinet is told. */
+export function publishedBy(
+  word: Pick<LastWord, 'plan' | 'title' | 'profile' | 'isUnsaved' | keyof Maximum>,
+  snapshot: Plans,
+): PublishedCharge {
+  const { plan, title, powder, maximum, profile, isUnsaved } = word;
+  const { rifle, projectile } = profile;
   return {
     planId: plan.id,
     plan: title,
@@ -152,13 +147,14 @@ function publishedBy(word: LastWord, snapshot: Plans): PublishedCharge {
     bulletWeightGrains: projectile.weightGrains,
     powder: powderText(powder),
     mostGrains: grainsOf(maximum),
+    ...(isUnsaved && { isUnsaved }),
   };
 }
 
 /** What is saved of it, for the other phones. */
 export function maximaToTell({ begun: _, ...saved }: Plans): ToldMaximum[] {
   const revisions = new Map(saved.revisions.map((revision) => [revision.id, revision]));
-  return lastWords(saved).flatMap((word) => {
+  return standingWords(saved).flatMap((word) => {
     const revision = revisions.get(word.revisionId);
     const { id, revisionId } = word;
     return revision ? { ...publishedBy(word, saved), id, revisionId, updatedAt: revision.createdAt } : [];

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createNavigation } from '../../../core/navigation';
+import { memoryDocuments } from '../../../records/testing/memory-documents';
 import { enterQuantity, PUBLISHED_LIMITS } from '../../plan-editor/inputs';
 import { assertPlanStillPublished, limitsNotice } from '../../workflow/limits';
 import { publishedChargesIn } from '../../workflow/published-by-plans';
@@ -14,7 +15,11 @@ test('a lower maximum counts before its plan is saved, once nobody types there a
   const workbench = await phone.start();
   const navigation = createNavigation({ nowMs: Date.now, toast: () => {}, closeApp: () => {} });
   navigation.goTo({ tab: 'development' });
-  const planEditors = createPlanEditors(workbench, { show: () => {} });
+  const planEditors = createPlanEditors({
+    workbench,
+    dialogs: { show: () => {} },
+    documents: memoryDocuments(),
+  });
   onTestFinished(workbench.subscribe(planEditors.follow));
   onTestFinished(followBegunChanges({ workbench, planEditors, navigation }));
   const most = () =>

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { isConfirmed, type Question } from '../../../core/asking';
+import type { Core } from '../../../core/core';
 import type { Dialogs } from '../../../platform/dialogs';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
@@ -11,10 +12,11 @@ import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/p
 import { hasEnteredMaximum } from '../../plan-editor/charges';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
-import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
+import { limitsQuestion } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
-import { lowerElsewhere, overruledBy, plansToCompare } from '../../workflow/published-by-plans';
+import { maximumQuestions } from '../../workflow/maximum-questions';
+import { overruledBy } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -44,8 +46,15 @@ const UNSTORED: Question = {
   isDestructive: true,
 };
 
+interface PlanEditorsPorts {
+  workbench: Workbench;
+  dialogs: Pick<Dialogs, 'show'>;
+  /** They know what is published by plans and loads alike. */
+  documents: Pick<Core['documents'], 'latest'>;
+}
+
 /** Opens the plan that the workbench shows, as it was left: with every key that was typed into it. */
-export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, 'show'>) {
+export function createPlanEditors({ workbench, dialogs, documents }: PlanEditorsPorts) {
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
@@ -83,10 +92,10 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
           }
           const { snapshot } = workbench.getState();
           const asked = maximumQuestions(
+            { plan, snapshot },
             revision,
             content,
-            plansToCompare(revision, snapshot),
-            (powder, maximum) => lowerElsewhere({ plan, snapshot }, powder, maximum),
+            documents.latest().publishedCharges,
             hasEnteredMaximum(draft.state),
           );
           for (const { question: ofMaximum } of asked) {
@@ -95,7 +104,8 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
             }
           }
           try {
-            const overrules = overruledBy({ plan, snapshot }, asked);
+            const maxima = asked.flatMap((each) => each.maxima);
+            const overrules = overruledBy({ plan, snapshot }, maxima);
             await requireDone(
               workbench,
               workbench.do.commitRevision({ ...content, overrules }, reason, draft),

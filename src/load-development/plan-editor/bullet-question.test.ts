@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { bulletQuestion } from './bullet-question';
+
+const { revision, profile } = createReadyPlan();
+
+test.each<[string, string[], string | undefined, customVariable?: string]>([
+  [
+    'bullets',
+    ['Berger 140', 'Hornady 147', 'Berger 153,5'],
+    'Is 41.5 gr published for a 153.5 gr bullet, too?',
+  ],
+  ['lighter bullets', ['130', '120'], undefined],
+  ['bullets without a weight', ['Match 140', 'Hunter'], 'Is 41.5 gr published for “Hunter”, too?', 'Bullet'],
+  ['bullets in grams', ['Lapua 10,1 g'], 'Is 41.5 gr published for a 156 gr bullet, too?'],
+  ['primers', ['CCI 450', 'Match'], undefined],
+  ['powders', ['N 150', 'N150'], undefined],
+])('whoever compares %s is asked once for the heaviest one', (_, values, title, customVariable) => {
+  const step = ladder(values, { variable: 'custom', customVariable: customVariable ?? 'Configuration' });
+  const planned = createReadyPlan([step]).revision;
+  const titleOf = (...agreed: (typeof revision)[]) =>
+    bulletQuestion(planned, agreed, profile.projectile)?.question.title;
+  expect(titleOf(revision)).toBe(title);
+  expect(titleOf(revision, planned)).toBeUndefined();
+});

@@ -1,0 +1,161 @@
+import { expect, test } from 'vitest';
+import { broughtByLoads, type PublishedCharge } from '../../records/published-charges';
+import type { LoadProfile } from '../../records/record-types';
+import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { maximumQuestions } from './maximum-questions';
+import { publishedChargesIn } from './published-by-plans';
+
+const ready = createReadyPlan();
+const { revision, profile } = ready;
+type Revision = typeof revision;
+
+const withMaximum = (maximum: string, powderName = 'N 150', members: Partial<Revision> = {}): Revision => ({
+  ...revision,
+  fixedRecipe: { ...revision.fixedRecipe, powderName },
+  safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge(maximum) },
+  ...members,
+});
+
+/** A plan that compares powders, each with its own maximum. */
+const comparing = (...published: [name: string, maximum: string][]): Revision => {
+  const { testPoints, ...step } = ladder(
+    published.map(([name]) => name),
+    { variable: 'powder' },
+  );
+  const withPowders = testPoints.map((point, i) => {
+    const [name, maximum] = published[i]!;
+    const limits = { publishedStartCharge: null, publishedMaxCharge: charge(maximum) };
+    return { ...point, powder: { name, charge: null, ...limits } };
+  });
+  return { ...revision, steps: [{ ...step, testPoints: withPowders }] };
+};
+
+/** Another plan, in a workspace of its own. */
+const another = (said: Revision, own = profile) => ({
+  profile: { ...own, id: `profile of ${said.title}` },
+  plan: { ...ready.plan, id: said.title, rifleProjectileProfileId: `profile of ${said.title}` },
+  revision: { ...said, id: said.title, planId: said.title, parentRevisionId: null },
+});
+
+interface Beside {
+  others?: ReturnType<typeof another>[];
+  own?: typeof profile;
+  before?: Revision;
+  brought?: PublishedCharge[];
+  hasEntered?: boolean;
+}
+
+function asked(
+  content: Revision,
+  { others = [], own = profile, before = revision, brought = [], hasEntered = true }: Beside = {},
+) {
+  const snapshot = {
+    plans: [ready.plan, ...others.map(({ plan }) => plan)],
+    profiles: [own, ...others.map((other) => other.profile)],
+    revisions: [before, ...others.map((other) => other.revision)],
+  };
+  const published = [...publishedChargesIn(snapshot), ...brought];
+  return maximumQuestions({ plan: ready.plan, snapshot }, before, content, published, hasEntered).map(
+    ({ question: { title, message } }) => [title, /gives (.*) as the most/.exec(message)?.[1]],
+  );
+}
+
+const EMPTY: Revision = {
+  ...revision,
+  fixedRecipe: { ...revision.fixedRecipe, powderManufacturer: '', powderName: '' },
+  safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: null },
+};
+const rifle = { ...profile.rifle, calibre: '.308 Winchester' };
+const projectile = { ...profile.projectile, model: 'Fielding 175 HPBT', weightGrains: 175 };
+const OF_308 = { ...profile, rifle, projectile };
+const N7 = { fixedRecipe: { ...EMPTY.fixedRecipe, powderName: 'Kestrel N7' } };
+const M_A = another(withMaximum('43', '', { ...N7, title: 'M A' }), OF_308);
+
+test.each<[cartridge: string, bullet: string, grains: number, powder: string]>([
+  ...['7,62x51', '7,62x51 NAVO', '7,62 NAVO', '.308 Winchester (7,62x51)', '.308 Win. Match'].map(
+    (name): [string, string, number, string] => [name, 'Fielding 175 HPBT', 175, 'Kestrel N7'],
+  ),
+  ['308 Winchester Tikka', 'Fielding 175 HPBT', 175, 'Kestrel N7'],
+  ['.308 Winchster', 'Fielding 175 HPBT', 175, 'Kestrel N7'],
+  ['.308 Winchester', 'Feilding 175 HPBT', 175, 'Kestrel N7'],
+  ['.308 Winchester', 'Fielding 175 HPTB', 175, 'Kestrel N7'],
+  ['.308 Winchester', 'Fielding 175 HPBT', 165, 'Kestrel N7'],
+  ['.308 Winchester', 'Fielding 175 HPBT', 175, 'Kestral N7'],
+  ['.308 Winchester', 'Fielding 175 HPBT', 175, 'Kestrul N7'],
+  ['.308 Winchester', 'Fielding 175 HPBT', 175, 'Kestrel N07'],
+])(
+  'a higher maximum for %s, %s of %d gr and %s is asked about once',
+  (calibre, model, weightGrains, powderName) => {
+    const own = {
+      ...profile,
+      rifle: { ...rifle, id: 'rifle-2', calibre },
+      projectile: { ...projectile, model, weightGrains },
+    };
+    const fixedRecipe = { ...EMPTY.fixedRecipe, powderName };
+    const entered = (maximum: string) => withMaximum(maximum, '', { fixedRecipe });
+    const beside = { own, others: [M_A] };
+    expect(asked(entered('46.5'), { ...beside, before: EMPTY })).toEqual([
+      [`Is 46.5 gr published for ${powderName}?`, '43 gr'],
+    ]);
+    expect(asked(entered('43'), { ...beside, before: EMPTY })).toEqual([]);
+    // Its owner has said yes.
+    expect(asked(entered('46.5'), { ...beside, before: entered('46.5'), hasEntered: false })).toEqual([]);
+  },
+);
+
+test('a maximum that came with a load from elsewhere is compared, too', () => {
+  const load = { id: 'load', rifleId: 'rifle-9', cartridge: '.308 Win', bullet: 'Fielding 175 HPBT' };
+  const publishedCharge = {
+    ...publishedChargesIn({
+      ...M_A,
+      plans: [M_A.plan],
+      profiles: [M_A.profile],
+      revisions: [M_A.revision],
+    })[0]!,
+    mostGrains: 38,
+  };
+  const brought = broughtByLoads([{ ...load, bulletWeightGrains: 175, publishedCharge } as LoadProfile], []);
+  const questions = asked(withMaximum('43', '', N7), { own: OF_308, before: EMPTY, brought });
+  expect(questions).toEqual([['Is 43 gr published for Kestrel N7?', '38 gr']]);
+});
+
+test.each<[string, Revision, isAsked: boolean]>([
+  ['raised', withMaximum('45.2'), true],
+  ['lowered', withMaximum('41.2'), false],
+  ['left alone', withMaximum('42.50'), false],
+  ['that of another powder', withMaximum('45.2', 'N 160'), false],
+  ['that of a lot of the powder', withMaximum('45.2', 'N150, lot 7'), true],
+  ['that of a powder without a name', withMaximum('45.2', ''), true],
+  ['that of a powder whose label was misread', withMaximum('45.2', 'N I5O'), true],
+])('a published maximum that is %s', (_, changed, isAsked) => {
+  const expected = [[expect.stringMatching(/^Is 45\.2 gr published for/), '42.5 gr']];
+  expect(asked(changed)).toEqual(isAsked ? expected : []);
+});
+
+test('whoever compares powders is asked of those that may be one, and once of all that another plan speaks against', () => {
+  const compared = (...published: Parameters<typeof comparing>) => {
+    const { fixedRecipe, safetyEnvelope } = EMPTY;
+    return { ...comparing(...published), fixedRecipe, safetyEnvelope };
+  };
+  const beside = { before: EMPTY, others: [another({ ...withMaximum('42.5'), title: 'Winter' })] };
+  const powders = compared(['N 140', '41'], ['N 160', '44'], ['Harrier', '45']);
+  expect(asked(powders, { before: EMPTY })).toEqual([]);
+  expect(asked(powders, beside)).toEqual([
+    ['Is 44 gr published for N 160 and 45 gr for Harrier?', '42.5 gr'],
+  ]);
+  const oneTwice = compared(['Kestrel N7', '40.2'], ['Kestral N7', '44'], ['Kestrel N07', '45']);
+  expect(asked(oneTwice, { before: EMPTY })).toEqual([
+    ['Is 44 gr published for Kestral N7 and 45 gr for Kestrel N07?', '40.2 gr'],
+  ]);
+});
+
+test('a maximum that stays is compared only with what would hold in its place', () => {
+  const winter = (maximum: string, powder?: string) => [
+    another({ ...withMaximum(maximum, powder), title: 'Winter' }),
+  ];
+  const question = [['Is 42.5 gr published for Kestrel N 150?', '41.2 gr']];
+  expect(asked(revision, { others: winter('41.2') })).toEqual(question);
+  expect(asked(revision, { others: winter('41.2', 'N 160') })).toEqual([]);
+  // Whoever only gives the plan another title compares no numbers.
+  expect(asked(revision, { others: winter('41.2'), hasEntered: false })).toEqual([]);
+});

@@ -1,0 +1,94 @@
+import type { Question } from '../../core/asking';
+import { knownCharge, type Said, saidBelow, saidWords } from '../../records/known-charge';
+import { powderKinship } from '../../records/powder-names';
+import type { PublishedCharge } from '../../records/published-charges';
+import { grouped } from '../../shared/grouped';
+import { listed } from '../../shared/words';
+import type { PowderPlan } from '../model/plans/plan-powders';
+import { isSamePowder, powderText } from '../model/plans/powder';
+import type { DevelopmentRevision } from '../model/records/plan-types';
+import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
+import { lowerElsewhere, publishedBy } from './published-by-plans';
+
+// Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. So a plan's owner is asked about each that is
+// higher than what is known for the same, or for what may be the same under another name.
+
+type Content = PowderPlan & Pick<DevelopmentRevision, 'title'>;
+
+/** What is known against a maximum that is entered, by the rule that every typed charge is held to. */
+function saidAgainst(
+  { plan, snapshot }: PlanAtHand,
+  content: Content,
+  { powder, maximum }: Maximum,
+  published: readonly PublishedCharge[],
+): Said | undefined {
+  const profile = profileOf({ plan, snapshot });
+  if (!profile) return undefined;
+  const { title } = content;
+  const sayOf = (said: Maximum) => publishedBy({ ...said, plan, profile, title }, snapshot);
+  const entered = sayOf({ powder, maximum });
+  // "N 150 lot 7" beside N 150.
+  const beside = maximaIn(content)
+    .map(sayOf)
+    .filter((said) => said.powder && entered.powder && said.mostGrains < entered.mostGrains);
+  // Whoever compares powders enters a maximum for each.
+  const isMeant = (said: PublishedCharge) =>
+    said.planId !== plan.id || powderKinship(said.powder, entered.powder) !== 'other';
+  const known = knownCharge({ ...entered, powderChargeGrains: 0 }, [...published, ...beside].filter(isMeant));
+  return saidBelow(entered.mostGrains, known);
+}
+
+interface Asked {
+  question: Question;
+  maxima: Maximum[];
+}
+
+/**
+ * Asks once of all maxima that the same speaks against. Whoever says yes overrules what other plans give for the same, so no question
+ * may pass over that; a maximum that stays is compared with nothing else, and with nothing at all where none was entered.
+ */
+export function maximumQuestions(
+  place: PlanAtHand,
+  before: PowderPlan,
+  content: Content,
+  published: readonly PublishedCharge[],
+  hasEnteredMaximum: boolean,
+): Asked[] {
+  const doubted = maximaIn(content).flatMap((entered) => {
+    const isKept = maximaIn(before).some(
+      ({ powder, maximum }) =>
+        isSamePowder(powder, entered.powder) && grainsOf(maximum) === grainsOf(entered.maximum),
+    );
+    if (isKept && !hasEnteredMaximum) return [];
+    const holding = lowerElsewhere(place, entered.powder, entered.maximum);
+    const [lowest] = [
+      holding && publishedBy(holding, place.snapshot),
+      isKept ? undefined : saidAgainst(place, content, entered, published),
+    ]
+      .flatMap((said) => said ?? [])
+      .sort((one, other) => one.mostGrains - other.mostGrains);
+    return lowest ? { entered, said: saidWords(lowest) } : [];
+  });
+  return [...grouped(doubted, ({ said }) => said)].map(([said, each]) => {
+    const maxima = each.map(({ entered }) => entered);
+    return { maxima, question: maximumQuestion(maxima, said) };
+  });
+}
+
+function maximumQuestion(maxima: readonly Maximum[], said: string): Question {
+  const numbers = listed(maxima.map(({ maximum }) => developmentQuantityLabel(maximum)));
+  const isNamed = maxima.every(({ powder }) => powderText(powder));
+  const each = maxima.map(
+    ({ powder, maximum }, i) =>
+      `${developmentQuantityLabel(maximum)}${i === 0 ? ' published' : ''} for ${powderText(powder) || 'this powder'}`,
+  );
+  return {
+    title: `Is ${listed(each)}?`,
+    message: `${said} Compare ${numbers} with ${maxima.length > 1 ? 'their' : 'its'} source, digit by digit${isNamed ? '' : ', and name the powder'}.`,
+    confirm: maxima.length > 1 ? 'ALL ARE PUBLISHED' : `${numbers.toUpperCase()} IS PUBLISHED`,
+    cancel: 'CHANGE IT',
+    isDestructive: true,
+    isCancelFirst: true,
+  };
+}
