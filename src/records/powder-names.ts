@@ -96,9 +96,16 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
 /** Shorter words stand in other powders' names, too. */
 const FEWEST_LETTERS = 4;
 
+/** Unless they have a number: "N7" is all that many write of a Kestrel N7. */
+function isTelling(name: string, powder: string): boolean {
+  const words = powder.split(/\s+/);
+  const beginsWord = () => words.some((_, at) => bareName(words.slice(at).join('')).startsWith(name));
+  return name.length >= FEWEST_LETTERS || (/^\p{L}+\d+$/u.test(name) && beginsWord());
+}
+
 /** What in words that tell of more than the powder, such as "168 SMK, Varget 43.5 gr", reads like its name. */
 function namesOf(powder: string, text: string): string[] {
-  const words = text.split(/[\s,;:()/]+/).filter(Boolean);
+  const words = text.split(/[^\p{L}\d.-]+|-(?=\p{L}{2})/u).filter(Boolean);
   const longest = powder.trim().split(/\s+/).length + 1;
   const names = words.flatMap((_, from) =>
     Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1).join(' ')),
@@ -106,7 +113,7 @@ function namesOf(powder: string, text: string): string[] {
   // Other numbers than the powder's are weights, lots and distances.
   return names.filter(
     (name) =>
-      bareName(name).length >= FEWEST_LETTERS &&
+      isTelling(bareName(name), powder) &&
       (mayBeSamePowder(name, powder) || isSlip(bareName(name), bareName(powder))),
   );
 }
@@ -123,4 +130,22 @@ export function powdersNamedIn(text: string, powders: readonly string[]): string
     return names.some((name) => others.every((other) => !other.names.includes(name)));
   });
   return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
+}
+
+/** Where somebody may go on to another powder. The comma of a number is none. */
+const CLAUSE = /(?<=[;·|/\n]|[.,](?!\d)|\s(?:and|or|en|of|und|oder|et|ou|y|o|och|eller)\s)/iu;
+
+/** What words say of one powder after the other: "41 gr N 150, 44 gr N 160". */
+export function saidOfPowders(text: string, powders: readonly string[]): { said: string; named: string[] }[] {
+  const named = powdersNamedIn(text, powders);
+  if (named.length < 2) return [{ said: text, named }];
+  const parts: { said: string; named: string[] }[] = [];
+  for (const said of text.split(CLAUSE)) {
+    const here = powdersNamedIn(said, named);
+    const last = parts.at(-1);
+    const isOther = here.length > 0 && last?.named.length && here.join() !== last.named.join();
+    if (!last || isOther) parts.push({ said, named: here });
+    else parts.splice(-1, 1, { said: last.said + said, named: here.length > 0 ? here : last.named });
+  }
+  return parts;
 }
