@@ -26,7 +26,7 @@ export function applyQuestion(
       confirm: 'APPLY',
     };
     const { facts } = draft;
-    return withTies(question, { facts, savedBefore, velocities: analysis }, load, document.rifles);
+    return withTies(question, { facts, savedBefore, velocities: analysis }, load, document);
   }
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;
   const question = {
@@ -34,7 +34,7 @@ export function applyQuestion(
     message: `Change only ${name} from G7 ${bcG7.toFixed(4)} to ${apparentG7Fit?.fittedBcG7?.toFixed(4)}? The fit evidence and previous value will be saved. Any existing solution stays visible and is marked as previous until recalculated.`,
     confirm: 'APPLY',
   };
-  return withTies(question, { ...measuredIn(draft), savedBefore }, load, document.rifles);
+  return withTies(question, { ...measuredIn(draft), savedBefore }, load, document);
 }
 
 /** What is asked before the same rounds are saved a second time; null for others. */

@@ -92,7 +92,7 @@ export function applyAction(
     confirm: 'APPLY',
   };
   return {
-    question: withTies(question, measuredBy(session, metric), load, document.rifles),
+    question: withTies(question, measuredBy(session, metric), load, document),
     attempt: attempted(
       'Apply blocked',
       'The calibration could not be applied.',
