@@ -17,6 +17,7 @@ import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
 import {
   bulletDoubt,
+  bulletElsewhereDoubt,
   chargeDoubt,
   diameterDoubt,
   g7Doubt,
@@ -143,8 +144,10 @@ const besideItsLoad = besidePublished(({ loadId }, { loads }) => ({
 }));
 
 /** Of a load's other texts, nobody expects a charge. */
-const weightDoubtBeside: typeof moreWrittenDoubt = (words, known) =>
-  moreWrittenDoubt(words, { ...known, onlyWithUnit: true });
+const besideLoad = besideCharge(
+  (words, known) => moreWrittenDoubt(words, { ...known, onlyWithUnit: true }),
+  knownOfLoad,
+);
 
 export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   rifle: {
@@ -211,7 +214,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   load: {
     title: 'Edit load',
-    wordsDoubt: besideCharge(weightDoubtBeside, knownOfLoad),
+    wordsDoubt: besideLoad,
     context: {
       label: 'Rifle',
       value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId),
@@ -229,6 +232,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('bullet', 'Projectile', 'Projectile is required.', {
         doubt: (bullet, load) =>
           bulletDoubt(textOf(bullet), valuesOfLoad(load)) ?? otherBulletDoubt(textOf(bullet), load),
+        doubtAmong: (bullet, load, document) =>
+          bulletElsewhereDoubt(textOf(bullet), valuesOfLoad(load), document.loads, load.id) ??
+          besideLoad(bullet, load, document),
       }),
       [
         ofLoad(number('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),
