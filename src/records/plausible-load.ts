@@ -187,7 +187,7 @@ export function bulletElsewhereDoubt(
   const [first] = alike;
   return first && alike.every((other) => !mayBeOfSize(bulletsOfCartridge(other.cartridge), fitting))
     ? ofAnotherRifle(
-        `“${first.name}” has this bullet in ${first.cartridge}, and a ${cartridge} takes others.`,
+        `“${first.name}” has this bullet in ${first.cartridge}, and a ${cartridge} takes another diameter.`,
       )
     : undefined;
 }

@@ -248,7 +248,7 @@ test.each<[string, told: boolean, Partial<LoadValues>, ...string[]]>([
   const doubt = bulletElsewhereDoubt(bullet, load, [itself, ...others] as LoadProfile[], 'own');
   expect(doubt?.message).toBe(
     isAsked
-      ? '“Final” has this bullet in .308 Win, and a 6.5 Creedmoor takes others. Is it for another rifle?'
+      ? '“Final” has this bullet in .308 Win, and a 6.5 Creedmoor takes another diameter. Is it for another rifle?'
       : undefined,
   );
 });

@@ -54,7 +54,7 @@ function heldTo(
   const isItself = (said: PublishedCharge) =>
     isBullet && isOneBullet(said, { bullet: title, bulletWeightGrains: 0 });
   const held = rifle
-    ? namedIn(publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)), isPowderNamed)
+    ? namedIn(publishedCharges, isPowderNamed)
     : namedIn(namedIn(publishedCharges.filter(isPowderNamed), isCartridgeNamed), isItself);
   // No powder takes more than the greatest maximum, whichever a tool is set for.
   if (held.length === 0 && isSetting && !rifle) return heldToGreatest(publishedCharges);
@@ -92,12 +92,14 @@ function toldIn(
     all,
     publishedCharges.map(({ powder }) => powder),
   );
+  const { rifle } = subject;
+  const ofRifle = rifle ? publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)) : publishedCharges;
   const ownGrains = isBullet ? weightNamed(title, namedAnywhere) : 0;
   return texts
     .flatMap((text) => saidOfPowders(text, namedAnywhere))
     .flatMap(({ said, named }) => {
       const powders = named.length > 0 || isBullet ? named : namedAnywhere;
-      return heldTo(powders, all, subject, publishedCharges).map((known) => ({
+      return heldTo(powders, all, subject, ofRifle).map((known) => ({
         said,
         known: { ...known, bulletWeightGrains: ownGrains || known.bulletWeightGrains },
       }));
