@@ -142,7 +142,7 @@ const wordCount = (name: string): number => name.trim().split(/\s+/).length;
  */
 export function powdersNamedIn(text: string, powders: readonly string[]): string[] {
   const phrases = phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1);
-  const found = [...new Set(powders)]
+  const found = [...new Set(powders.filter(Boolean))]
     .map((powder) => ({ powder, names: namesOf(powder, phrases) }))
     .filter(({ names }) => names.length > 0);
   const telling = found.filter(({ powder, names }) => {

@@ -61,3 +61,13 @@ test.each<[about: Subject, words: string, told: string | null]>([
   );
   expect(writtenNotice([about.title, words], about, PUBLISHED) !== '').toBe(told !== null);
 });
+
+test('a plan that names no powder may mean any but a bullet’s own weight', () => {
+  const published = [of('', 40), ...PUBLISHED];
+  const told = (about: Subject, words: string) => writtenDoubt(words, about, published)?.message ?? '';
+  expect(told(TOOL, 'thrown for 41 gr')).toContain('40 gr is the most');
+  expect(told(RIFLE, 'Harrier 9 39 gr. N7 39.5 gr is too weak, use 42')).toContain(
+    '“42” is written here, and 40 gr',
+  );
+  expect(told(LIGHT, 'Varmint 45 gr')).toBe('');
+});

@@ -47,7 +47,8 @@ function heldTo(
   { rifle, isSetting = false, isBullet = false, title }: Subject,
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge[] {
-  const isPowderNamed = ({ powder }: PublishedCharge) => powders.includes(powder);
+  // A plan that names no powder may mean this one.
+  const isPowderNamed = ({ powder }: PublishedCharge) => (powder ? powders.includes(powder) : !isBullet);
   const plain = (text: string) => bareName(normalizeChambering(text));
   const isCartridgeNamed = ({ cartridge }: PublishedCharge) =>
     cartridge !== '' && plain(words).includes(plain(cartridge));
