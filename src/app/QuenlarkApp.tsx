@@ -22,6 +22,20 @@ import { ErrorPage } from './ErrorPage';
 import { MainScreen } from './MainScreen';
 import { watchSubjects } from './subjects';
 
+const UNOPENED = {
+  title: 'Your record is safe',
+  text: 'TallowVane could not open its storage on this device. Nothing was changed.',
+};
+
+/** No other try mends it, and only the phone's owner can throw it away. */
+const DAMAGED = {
+  title: 'This device’s copy is damaged',
+  text: 'TallowVane can’t read its storage here any more. What was synchronized is safe on your server: clear the app’s storage in the phone’s settings, or this site’s data in the browser, then sign in again.',
+};
+
+const isDamage = (failure: string): boolean =>
+  /malformed|not a database|SQLITE_(?:CORRUPT|NOTADB)/.test(failure);
+
 export function QuenlarkApp({ platform }: { platform: Platform }) {
   const [core] = useState(() => createCore(platform));
   const [failure, setFailure] = useState<string | null>(null);
@@ -57,8 +71,7 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
                 action="TRY AGAIN"
                 detail={failure}
                 onAction={start}
-                text="TallowVane could not open its storage on this device. Nothing was changed."
-                title="Your record is safe"
+                {...(isDamage(failure) ? DAMAGED : UNOPENED)}
               />
             )}
           </AboveKeyboard>

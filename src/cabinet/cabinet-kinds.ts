@@ -1,4 +1,4 @@
-import { recordFacts } from '../calibration/shots/shot-texts';
+import { recordFacts } from '../calibration/shots/dope-record-texts';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';

@@ -15,6 +15,7 @@ import { mistakeQuestion, saveMistake } from './shots/mistake';
 import { putAwayRefusal } from './shots/put-away';
 import type { ResultEntries } from './shots/result-entries';
 import { saveShotResult, withSavedResult } from './shots/save-result';
+import { turretTests } from './shots/turret-tests';
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
 export function createCalibration(core: Core) {
@@ -41,7 +42,8 @@ export function createCalibration(core: Core) {
       correctedId: string | null,
     ): boolean =>
       steps.takeTapByTap(
-        (ledger, { at }) => saveShotResult(ledger, shotEventId, entries, at, correctedId),
+        (ledger, { at }) =>
+          saveShotResult(ledger, shotEventId, entries, at, correctedId, turretTests(documents.latest())),
         (document, saved) => ({ ...document, dopeRecords: withSavedResult(document.dopeRecords, saved) }),
       ) !== null,
 

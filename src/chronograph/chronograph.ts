@@ -15,6 +15,7 @@ import { createReportFiles } from './report/report-files';
 import type { LabradarReportModel } from './report/report-model';
 import { applyAction } from './session/calibration-actions';
 import type { CalibrationMetric } from './session/evidence-session';
+import { createFiredCharges } from './session/fired-charges';
 import { type SessionAction, type SessionAttempt, withSessionStep } from './session/session-step';
 
 export type ReportExport = 'print' | 'pdf' | 'xlsx';
@@ -29,6 +30,7 @@ export function createChronograph(core: Core) {
     () => documents.latest().settings,
   );
   const exporting = createBusy();
+  const firedCharges = core.subject(createFiredCharges);
   const { store, discard, cancel, ...pending } = createChronographImport({
     documents,
     documentPicker,
@@ -61,7 +63,7 @@ export function createChronograph(core: Core) {
   /** Asks before the pending import is saved together with a change of its load. */
   function confirmApply(mode: Exclude<SaveMode, 'record_only'>): void {
     const { draft } = store.getState();
-    const question = draft && applyQuestion(documents.latest(), draft, mode);
+    const question = draft && applyQuestion(documents.latest(), draft, mode, firedCharges);
     if (!question) return;
     const misread = mode === 'apply_mean_velocity' ? misreadPlaces(draft) : [];
     function leaveOut() {
@@ -110,7 +112,7 @@ export function createChronograph(core: Core) {
     },
 
     confirmApplySavedChronographCalibration(sessionId: string, metric: CalibrationMetric): void {
-      const action = applyAction(documents.latest(), sessionId, metric);
+      const action = applyAction(documents.latest(), sessionId, metric, firedCharges);
       if (action.refusal) dialogs.show(action.refusal);
       else ask(action);
     },

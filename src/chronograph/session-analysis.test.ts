@@ -64,6 +64,19 @@ test('counts every Garmin round', () => {
   ]);
 });
 
+test('leaves out what no bullet can have, says so, and keeps it', () => {
+  const { report, ...analysis } = shotView(2700, 5218.7, 2704, 255);
+  expect(analysis).toMatchObject({
+    rawVelocitiesFps: [2700, 5218.7, 2704, 255],
+    acceptedVelocitiesFps: [2700, 2704],
+    rejectedVelocitiesFps: [5218.7, 255],
+    meanFps: 2702,
+    extremeSpreadFps: 4,
+  });
+  expect(report).toContain('#2 is left out: 5218.7 fps can’t be a muzzle velocity. It stays in the record.');
+  expect(() => shotView(5218.7)).toThrow('none of its speeds can be a muzzle velocity');
+});
+
 test('refuses a Garmin session with the reason', () => {
   expect(() => shotView(2700, '')).toThrow(
     'SHOTVIEW IMPORT BLOCKED — the reviewed Garmin file failed integrity checks. No speed is recorded for #2.',

@@ -4,7 +4,7 @@ import type { LabradarImport } from './labradar/labradar-types';
 import { GARMIN_G7_AVAILABILITY } from './shotview/parse-shotview';
 import { statisticsOf } from './shotview/shotview-rounds';
 import type { GarminShotViewImport } from './shotview/shotview-types';
-import { type FilteredVelocities, robustVelocityFilter } from './velocity-filter';
+import { type FilteredVelocities, isPlausibleVelocity, robustVelocityFilter } from './velocity-filter';
 
 /** The muzzle velocities of one session, reviewed; all lists are in the order of the rounds. */
 export interface ChronographAnalysis {
@@ -61,10 +61,15 @@ export function labradarAnalysis(imported: LabradarImport, leftOut?: readonly nu
   };
 }
 
-/** Every numbered round counts until the owner leaves it out: what looks misread is only flagged. */
+const impossiblePlaces = ({ rounds }: GarminShotViewImport): number[] =>
+  rounds.flatMap(({ velocityFps }, place) =>
+    velocityFps === null || isPlausibleVelocity(velocityFps) ? [] : place,
+  );
+
+/** What no bullet can have was misread, and is left out. Every other round counts until the owner says which don't. */
 export function garminShotViewAnalysis(
   imported: GarminShotViewImport,
-  leftOut: readonly number[] = [],
+  leftOut: readonly number[] = impossiblePlaces(imported),
 ): ChronographAnalysis {
   const { rounds, applyMeanV0Eligible, integrityIssues = [], parserManifest } = imported;
   if (!applyMeanV0Eligible || imported.statistics.meanFps === null) {
@@ -76,12 +81,19 @@ export function garminShotViewAnalysis(
     throw new Error('SHOTVIEW IMPORT BLOCKED — every numbered physical round needs a velocity.');
   }
   const { accepted, rejected } = reviewed(velocities, leftOut);
+  if (accepted.length === 0) {
+    throw new Error('SHOTVIEW IMPORT BLOCKED — none of its speeds can be a muzzle velocity.');
+  }
+  const impossible = impossiblePlaces(imported).filter((place) => leftOut.includes(place));
   const statistics = statisticsOf(rounds.filter((_, place) => !leftOut.includes(place)));
   const meanFps = tenths(statistics.meanFps);
   const standardDeviationFps = tenths(statistics.sampleStandardDeviationFps);
   const extremeSpreadFps = tenths(statistics.extremeSpreadFps);
   const spread = (fps: number | null) => spreadText(fps, accepted.length);
-  const flagged = rounds.filter(({ isStatisticalOutlier }) => isStatisticalOutlier).length;
+  const flagged = rounds.filter(
+    ({ isStatisticalOutlier }, place) => isStatisticalOutlier && !impossible.includes(place),
+  ).length;
+  const other = impossible.length > 0 ? 'other ' : '';
   return {
     rawVelocitiesFps: velocities,
     acceptedVelocitiesFps: accepted,
@@ -93,9 +105,13 @@ export function garminShotViewAnalysis(
     report: [
       `Read ${rounds.length} numbered physical round(s) from Garmin ShotView.`,
       `Mean ${meanFps} fps · sample SD ${spread(standardDeviationFps)} · population SD ${spread(statistics.populationStandardDeviationFps)} · ES ${spread(extremeSpreadFps)}.`,
+      ...impossible.map(
+        (place) =>
+          `#${rounds[place]!.shotNumber} is left out: ${tenths(velocities[place]!)} fps can’t be a muzzle velocity. It stays in the record.`,
+      ),
       flagged > 0
-        ? `${flagged} statistical review flag(s) retained; no round was automatically excluded.`
-        : `No statistical review flags; ${rejected.length > 0 ? 'no round was automatically excluded' : 'every physical round remains included'}.`,
+        ? `${flagged} statistical review flag(s) retained; no ${other}round was automatically excluded.`
+        : `No ${other}statistical review flags; ${rejected.length > 0 ? `no ${other}round was automatically excluded` : 'every physical round remains included'}.`,
       GARMIN_G7_AVAILABILITY,
       `Source SHA-256 ${parserManifest.sourceSha256}.`,
     ],

@@ -7,7 +7,8 @@ import { preferStored } from '../shared/prefer-stored';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { nameAmong } from './load-words';
-import type { LoadProfile } from './record-types';
+import type { EquipmentRecord, LoadProfile } from './record-types';
+import { toolAmong } from './tool-words';
 
 /** What is still known of a record that was deleted for good. */
 export interface FormerRecord {
@@ -52,9 +53,9 @@ const CARTRIDGES: Readonly<Partial<Record<PersonalItemKind, string>>> = {
 function nameOf(document: LocalData, record: PersonalItemRef): string {
   const item = findItem(document, record);
   if (!item) return '';
-  return record.kind === 'load'
-    ? nameAmong(document.loads, item as LoadProfile)
-    : textOf(membersOf(item).name);
+  if (record.kind === 'load') return nameAmong(document.loads, item as LoadProfile);
+  if (record.kind === 'equipment') return toolAmong(document.reloadingEquipment, item as EquipmentRecord);
+  return textOf(membersOf(item).name);
 }
 
 /** The document that still knows of a record once it is deleted for good. */

@@ -164,6 +164,21 @@ export const formerG7Doubt = (
     ? { message: `${bcG7} was the G7 of ${weighedBullet(stored)}. Is it right for this bullet?` }
     : undefined;
 
+/** The same of a published one: that belongs to a single bullet, whatever the next one weighs. */
+export const formerReferenceDoubt = (
+  publishedBcG7: number,
+  load: Bullet,
+  stored: (Bullet & Pick<LoadProfile, 'publishedBcG7'>) | undefined,
+): Doubt | undefined =>
+  stored?.bullet.trim() &&
+  publishedBcG7 > 0 &&
+  publishedBcG7 === stored.publishedBcG7 &&
+  bareName(load.bullet) !== bareName(stored.bullet)
+    ? {
+        message: `${publishedBcG7} was the published G7 of ${stored.bullet}. Is it published for this bullet, too?`,
+      }
+    : undefined;
+
 /** The same for a load that is being changed: what was worked up with another powder or bullet says nothing of this one. */
 export function knownWhileEdited(
   load: Recipe,

@@ -1,5 +1,5 @@
-import { useRef } from 'react';
-import { type LayoutChangeEvent, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useEffect, useRef } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { FieldLabel } from './FieldLabel';
 import { Pressable } from './Pressable';
 import { strong } from './styles/type';
@@ -23,12 +23,16 @@ const PEEK = 40;
 
 export function ChoiceRow<Value extends string>({ label, value, choices, onChange }: ChoiceRowProps<Value>) {
   const row = useRef<ScrollView>(null);
-  const isPlaced = useRef(value === '');
-  /** What is chosen from the start may stand far along the row. */
-  function show({ nativeEvent: { layout } }: LayoutChangeEvent) {
-    if (!isPlaced.current) row.current?.scrollTo({ x: layout.x - PEEK, animated: false });
-    isPlaced.current = true;
+  const places = useRef(new Map<string, number>());
+  const seen = useRef<string>('');
+  /** What somebody else has chosen may stand far along the row. */
+  function show(chosen: string) {
+    const place = places.current.get(chosen);
+    if (chosen === seen.current || place === undefined) return;
+    seen.current = chosen;
+    row.current?.scrollTo({ x: place - PEEK, animated: false });
   }
+  useEffect(() => show(value));
   return (
     <View style={styles.choiceBlock}>
       <FieldLabel text={label} />
@@ -47,8 +51,14 @@ export function ChoiceRow<Value extends string>({ label, value, choices, onChang
               accessibilityRole="radio"
               aria-checked={checked}
               key={choice.value}
-              onLayout={checked ? show : undefined}
-              onPress={() => onChange(choice.value)}
+              onLayout={({ nativeEvent: { layout } }) => {
+                places.current.set(choice.value, layout.x);
+                if (checked) show(choice.value);
+              }}
+              onPress={() => {
+                seen.current = choice.value;
+                onChange(choice.value);
+              }}
               style={[styles.choice, checked && styles.choiceActive]}
             >
               <Text style={[styles.choiceText, checked && styles.choiceTextActive]}>{choice.label}</Text>

@@ -80,9 +80,11 @@ export async function simulate(seed: number, steps = STEPS) {
       isGuarded: !isNew,
     };
     // One that was put away since it was chosen can't be chosen any more.
-    if (kind === 'equipmentSetting' && !inUse('equipment').some(({ id }) => id === work.owner)) {
-      const tool = pick(inUse('equipment'))!;
-      await phone().press(`Equipment: ${nameOf(tool)}`);
+    const tools = inUse('equipment');
+    if (kind === 'equipmentSetting' && !tools.some(({ id }) => id === work.owner)) {
+      const tool = pick(tools)!;
+      // Only where there is no other one does a new setting have its tool already.
+      if (!isNew || begun || tools.length > 1) await phone().press(`Equipment: ${nameOf(tool)}`);
       work.owner = tool.id;
     }
     const chosen = chance(0.2) ? await person.choosePublished(kind) : await person.chooseSame(kind);

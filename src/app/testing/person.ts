@@ -26,6 +26,8 @@ export interface Work {
   isRenamed?: boolean;
   /** The stored record whose form it was, also where a new one comes of it. */
   madeOf?: string;
+  /** What they said of a velocity or zero that a new record was to take along. */
+  isTheSame?: boolean;
   /** What a load's rifle had when they began the load, or said that it fits. */
   barrel?: string;
 }
@@ -78,9 +80,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     const meant = Object.entries(saved.texts).map(([key, text]) => {
       // What the other phone has changed meanwhile may stand there, or what the person saw.
       const known = typed[key] ?? before?.texts[key] ?? found[key] ?? '';
-      // A new load takes another one's velocity along only with its charge, and a new rifle no other one's zero.
       const isMeasured = key === 'velocity' || key === 'zero';
-      if (id === null && isMeasured && (typed[key] ?? found[key]) === found[key]) return [key, text];
+      if (isMeasured && !(key in typed) && work.isTheSame === false) return [key, ''];
       return [key, key in typed || text !== found[key] ? known : text];
     });
     const entry = {
@@ -124,6 +125,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const guarded = phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
       if (asked.title === 'Change it, or add a new one?') {
         await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
+      } else if (asked.title === 'The same for the new one?') {
+        const label = chance(0.5) ? 'YES, KEEP IT' : 'NO, LEAVE IT EMPTY';
+        tell(label);
+        if (work) work.isTheSame = label === 'YES, KEEP IT';
+        await phone.answer(label);
       } else if (asked.title === 'The same cartridge?') {
         const label = chance(0.5) ? 'SAME CARTRIDGE' : 'ANOTHER BARREL';
         tell(label);

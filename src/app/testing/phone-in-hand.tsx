@@ -171,7 +171,9 @@ export function phoneInHand(server: LocalServer, folder: string) {
         fireEvent.mouseDown(input);
         fireEvent.mouseUp(input);
       });
-      await act(async () => void fireEvent.change(input, { target: { value: text } }));
+      // The same text again is typed, too: it stands for something else now.
+      const steps = input.value === text ? ['', text] : [text];
+      for (const value of steps) await act(async () => void fireEvent.change(input, { target: { value } }));
     },
 
     /** A list follows its search once the letters are drawn. */

@@ -91,7 +91,8 @@ test('entries survive a refused save, a lifecycle action and a thoughtless CLOSE
   await press('Edit Spare rifle');
   type('Barrel length (mm), required', '66 cm');
   await press('Save item changes');
-  screen.getByText('Barrel length must be a valid number.');
+  // At its field, and beside the button.
+  expect(screen.getAllByText('Barrel length must be a valid number.')).toHaveLength(2);
   await press('ARCHIVE');
   expect(shown.at(-1)?.title).toBe('Save or discard your edits first');
   await press('Close editor without saving');

@@ -12,6 +12,7 @@ import type { FormField, FormLine } from '../../ui/form/fields';
 import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
+import { tellingOfNewName } from './other-part';
 import { toldInClicks } from './told-in-clicks';
 
 /** One item's new values, read and not yet checked. */
@@ -131,7 +132,8 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const rifle = document.rifles.find(({ id }) => id === item.rifleId);
   const told = (field: EditField) => {
     const isNeeded = !field.required || field.load(item, document) !== '';
-    const inUnit = withUnit(document.settings)(isNeeded ? field : withoutMark(field));
+    const marked = isNeeded ? field : withoutMark(field);
+    const inUnit = withUnit(document.settings)(tellingOfNewName(item)(marked));
     return rifle ? toldInClicks(rifle)(inUnit) : inUnit;
   };
   const drawn = (field: EditField): FormField =>
@@ -163,13 +165,13 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   };
 }
 
+const textsOf = (fields: readonly EditField[], item: Stored, document: LocalData): Draft =>
+  Object.fromEntries(fields.map((field) => [field.key, field.load(item, document)]));
+
 /** The texts that an item's form begins with; none for an item that is gone. */
 export function baselineOf(document: LocalData, target: PersonalItemRef): Draft {
   const item = storedItem(document, target);
-  if (!item) return {};
-  return Object.fromEntries(
-    fieldsOf(target.kind, item).map((field) => [field.key, field.load(item, document)]),
-  );
+  return item ? textsOf(fieldsOf(target.kind, item), item, document) : {};
 }
 
 /** What the user typed into an item, and what would stand there had nobody typed anything. */
@@ -230,16 +232,30 @@ export function followItem(document: LocalData, target: PersonalItemRef, entries
   };
 }
 
-/** The draft after an entry or a choice, with what the choice changes in other fields. */
+/** The draft after an entry or a choice, with what that changes in other fields. */
 export function withEntry(
   document: LocalData,
-  { kind }: PersonalItemRef,
+  target: PersonalItemRef,
   draft: Draft,
   key: string,
   entered: string,
 ): Draft {
-  const field = fieldsOf(kind, {}).find((candidate) => candidate.key === key);
-  return { ...draft, [key]: entered, ...field?.alsoSets?.(entered, document) };
+  const item = storedItem(document, target) ?? {};
+  const fields = fieldsOf(target.kind, item);
+  const field = fields.find((candidate) => candidate.key === key);
+  /** What the other fields say by themselves beside this name. */
+  const textsBeside = (name = '') =>
+    field?.namedAnew ? textsOf(fields, field.namedAnew(item, name).item, document) : {};
+  const [before, now] = [draft[key], entered].map(textsBeside) as [Draft, Draft];
+  const followed = Object.entries(now).filter(
+    ([other, text]) => text !== before[other] && draft[other] === before[other],
+  );
+  return {
+    ...draft,
+    ...Object.fromEntries(followed),
+    [key]: entered,
+    ...field?.alsoSets?.(entered, document),
+  };
 }
 
 export function editorFieldsChanged(baseline: Draft, draft: Draft): boolean {

@@ -21,6 +21,12 @@ export type Draft = Readonly<Record<string, string>>;
 
 export type DoubtAmong = (value: unknown, item: Stored, document: LocalData) => Doubt | undefined;
 
+/** What another name for a part makes of the record, and what its owner should know of that. */
+export interface NamedAnew {
+  item: Stored;
+  status?: string;
+}
+
 /** A field of the editor, and what it depends on. Problems are judged beside the item as it is stored, doubts as it is typed. */
 export interface EditField extends LoadedField<Stored> {
   /** The text that the form begins with; what other records say comes from the document. */
@@ -32,6 +38,8 @@ export interface EditField extends LoadedField<Stored> {
   doubtAmong?: DoubtAmong;
   /** What an entry changes in other fields. */
   alsoSets?(entered: string, document: LocalData): Draft;
+  /** The field names a part, with which goes what was published of it: the stored item with another one. */
+  namedAnew?(item: Stored, name: string): NamedAnew;
 }
 
 type Extras = Partial<EditField>;
@@ -80,6 +88,12 @@ export function number(
     load: (item) => textOf(item[key] || ''),
     read: (typed) => (typed.trim() ? read(typed) : 0),
   };
+}
+
+/** A number that may still have to be found out. The record counts it as 0 until then, which nobody should take for a value. */
+export function measure(...told: Parameters<typeof number>): EditField {
+  const field = number(...told);
+  return { ...field, ...mayBeBlank(field, null), load: (item) => textOf(item[field.key] || '') };
 }
 
 /** How far off a group was, and on which side. */

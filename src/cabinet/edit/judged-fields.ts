@@ -1,10 +1,9 @@
 import type { LocalData } from '../../document/local-data';
-import { listPublishedG7Options } from '../../records/catalog/g7-options';
+import { rifleSaving } from '../../records/forms/rifle-saving';
 import { type KnownCharge, type nameDoubt, partDoubt, powderDoubt } from '../../records/known-charge';
 import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
-import type { CatalogReference, LoadProfile, RifleProfile } from '../../records/record-types';
-import { catalogAdjustmentFromReference, clickText } from '../../records/scope-click';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { type Subject, withUnit, writtenDoubt } from '../../records/written-charges';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
@@ -51,29 +50,21 @@ export const ofRounds = (fieldKey: 'coal' | 'cbto', field: EditField): EditField
   },
 });
 
-const ofFormer = (value: string, { canonicalName }: CatalogReference): Doubt => ({
-  message: `${value} was published for ${canonicalName}. Is it right for this one, too?`,
-});
+/** The click of a scope that another rifle has, too, is the same there. */
+export const clickElsewhere: DoubtAmong = (_click, rifle, document) => {
+  const message = rifleSaving.doubtElsewhere?.(rifle as unknown as RifleProfile, document);
+  return message ? { message, isBeside: true } : undefined;
+};
 
-/** Another scope than the published one, whose click still stands in the form. */
-export function scopeDoubt(name: unknown, item: Stored): Doubt | undefined {
-  const { catalogReferences, clickUnit, clickValue } = item as Partial<RifleProfile>;
-  const scope = catalogReferences?.scope;
-  const published = scope && catalogAdjustmentFromReference(scope, 'scope');
-  const isItsClick = published?.clickUnit === clickUnit && published?.clickValue === clickValue;
-  return published && isItsClick && name !== scope.canonicalName
-    ? ofFormer(`${clickText(published.clickUnit, published.clickValue)} per click`, scope)
-    : undefined;
-}
-
-/** The same of a bullet and its ballistic coefficient. */
-export function otherBulletDoubt(name: string, item: Stored): Doubt | undefined {
-  const { catalogReferences, bcG7 } = item as Partial<LoadProfile>;
-  const projectile = catalogReferences?.projectile;
-  if (!projectile || name === projectile.canonicalName) return undefined;
-  const isItsG7 = listPublishedG7Options(projectile.publishedFacts).some(({ value }) => value === bcG7);
-  return isItsG7 ? ofFormer(`G7 ${bcG7}`, projectile) : undefined;
-}
+/** A coefficient, beside that of the bullet that the load had. */
+export const besideFormerBullet =
+  (judge: (bcG7: number, load: LoadProfile, stored?: LoadProfile) => Doubt | undefined): DoubtAmong =>
+  (value, load, { loads }) =>
+    judge(
+      numberOr(value, 0),
+      load as unknown as LoadProfile,
+      loads.find(({ id }) => id === load.id),
+    );
 
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =

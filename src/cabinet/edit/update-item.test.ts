@@ -1,14 +1,15 @@
 import { describe, expect, test } from 'vitest';
 import { createShooter } from '../../calibration/testing/outing';
-import { getPersonalItem, type PersonalItemKind } from '../../document/items/kinds';
+import { COLLECTION_OF_KIND, getPersonalItem, type PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { catalogReferenceFromDetail } from '../../records/catalog/references';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { overruledText } from '../../records/replaced-values';
 import { catalogReply } from '../../records/testing/catalog-replies';
+import { fieldsIn, judgeKnownField } from '../../ui/form/fields';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
-import { baselineOf, editedItem, editForm } from './edit-form';
+import { baselineOf, editedItem, editForm, withEntry } from './edit-form';
 import type { Draft } from './fields';
 import { updatePersonalItem, withEntries } from './update-item';
 
@@ -126,19 +127,27 @@ test.each<[PersonalItemKind, object, string]>([
   );
 });
 
-test('factory ammunition takes a note without a powder, a primer or a published coefficient', () => {
-  const { loads, ...others } = workspace();
-  const unknown = { powder: '', primer: '', brass: '', powderChargeGrains: 0, publishedBcG7: 0 };
-  const document = { ...others, loads: loads.map((load) => ({ ...load, ...SOUND.load, ...unknown })) };
-  const baseline = baselineOf(document as LocalData, own('load'));
-  expect(baseline).toMatchObject({ publishedBcG7: '', powderChargeGrains: '', bcG7: '0.3' });
-  const note = (changes: Draft) => {
-    const entries = { baseline, draft: { ...baseline, ...changes }, contested: new Set<string>() };
-    return getPersonalItem(withEntries(document as LocalData, own('load'), entries), own('load'));
+test.each<[PersonalItemKind, string[]]>([
+  ['rifle', ['name', 'caliber']],
+  ['load', ['name', 'cartridge']],
+  ['reloadBatch', ['loadedAt']],
+])('a %s is saved without all that its own form can do without, and not without %j', (kind, needed) => {
+  const base = workspace();
+  const collection = COLLECTION_OF_KIND[kind];
+  const document = workspace({ [collection]: base[collection].map((item) => ({ ...item, ...SOUND[kind] })) });
+  const baseline = baselineOf(document, own(kind));
+  const emptied = (...keys: string[]) => {
+    const draft = { ...baseline, ...Object.fromEntries(keys.map((key) => [key, ''])) };
+    const entries = { baseline, draft, contested: new Set<string>() };
+    return normalizePersonalItemData(withEntries(document, own(kind), entries));
   };
-  expect(note({ notes: 'Shoots low' })).toMatchObject({ ...unknown, notes: 'Shoots low' });
-  expect(() => note({ bullet: '' })).toThrow('Projectile is required.');
-  expect(() => note({ bcG7: '' })).toThrow('Confirmed G7 BC must be at least 0.000001.');
+  const others = Object.keys(baseline).filter((key) => !needed.includes(key));
+  const after = baselineOf(emptied(...others), own(kind));
+  // Nothing is made up for what was measured, such as a usual velocity.
+  const numbers = others.filter((key) => Number(baseline[key]) > 0);
+  expect(numbers.length).toBeGreaterThan(1);
+  expect(numbers.filter((key) => after[key] !== '')).toEqual([]);
+  for (const key of needed) expect(() => emptied(key)).toThrow(/is required\.$/);
 });
 
 test.each<[PersonalItemKind, string[]]>([
@@ -215,6 +224,7 @@ describe('another part than the published one', () => {
         ...rifle,
         scope: 'Vantel 5-25',
         scopeAdjustmentSource: 'catalog',
+        manualClickValue: 0,
         scopeNominalClickUnit: 'moa',
         scopeNominalClickValue: 0.25,
         catalogReferences: { scope, turret },
@@ -232,50 +242,90 @@ describe('another part than the published one', () => {
       },
     ],
   });
-  const typed = (kind: 'rifle' | 'load', changes: Draft) => {
-    const draft = { ...baselineOf(document, own(kind)), ...changes };
-    const entries = { baseline: baselineOf(document, own(kind)), draft, contested: new Set<string>() };
-    const after = withEntries(document, own(kind), entries);
-    const doubts = editForm(document, own(kind), draft)!
-      .lines.flat()
-      .flatMap((line) => (typeof line === 'string' ? [] : [line]))
-      .flatMap(({ key, read, doubt }) =>
-        key in changes
-          ? (doubt?.(read(changes[key]!), editedItem(document, own(kind), draft))?.message ?? [])
-          : [],
-      );
+  /** What becomes of the record, and what there is to say, after these entries in their order. */
+  const typed = (kind: 'rifle' | 'load', entered: Draft | Draft[], known = document) => {
+    const baseline = baselineOf(known, own(kind));
+    const draft = [entered]
+      .flat()
+      .flatMap(Object.entries<string>)
+      .reduce((current, [key, text]) => withEntry(known, own(kind), current, key, text), baseline);
+    const after = withEntries(known, own(kind), { baseline, draft, contested: new Set() });
+    const [subject, before] = [draft, baseline].map((texts) => editedItem(known, own(kind), texts));
+    const fields = fieldsIn(editForm(known, own(kind), draft)!.lines);
+    const said = fields.flatMap((field) => [
+      judgeKnownField(field, draft[field.key]!, subject, before)?.message ?? [],
+      (field.keyboard ? undefined : field.note?.(draft[field.key]!)) ?? [],
+    ]);
     const item = getPersonalItem(after, own(kind)) as RifleProfile | LoadProfile;
     const partIn = (role: string) => {
       const attached = item.componentAttachments.find((attachment) => attachment.role === role);
       return after.components.find(({ id }) => id === attached?.componentId)?.name;
     };
-    return { item, partIn, doubts };
+    return { item, partIn, said: said.flat().join(' ') };
   };
 
-  test('a scope takes nothing of the former one along but the click that stands there, and that is asked about', () => {
-    const { item, partIn, doubts } = typed('rifle', { scope: 'Old Meridian' });
+  test('a scope takes nothing of the former one along, neither its click', () => {
+    const { item, partIn, said } = typed('rifle', { scope: 'Old Meridian' });
     expect(item).toMatchObject({
       scopeAdjustmentSource: 'manual',
-      manualClickValue: 0.25,
+      clickValue: 0,
       catalogReferences: {},
       scopeNominalClickValue: undefined,
     });
     expect(partIn('scope')).toBe('Old Meridian');
-    expect(doubts).toEqual([expect.stringContaining('¼ MOA per click was published for Vantel 5-25.')]);
+    expect(said).toMatch('Enter what one click of this scope is.');
+    const same = { clickValue: '0.25', scopeNominalClickValue: '0.25' };
+    expect(typed('rifle', { scope: 'Old Meridian', ...same }).item).toMatchObject({
+      clickValue: 0.25,
+      scopeNominalClickValue: 0.25,
+    });
     expect(typed('rifle', { scope: 'Vantel 5-25 ' }).item).toMatchObject({
       scopeAdjustmentSource: 'catalog',
     });
   });
 
-  test('a bullet is the part that load development begins from, and its G7 no longer the published one', () => {
-    const { item, partIn, doubts } = typed('load', { bullet: 'Sandveld 147' });
-    expect(item).toMatchObject({ catalogReferences: {}, publishedG7FactKey: undefined });
-    expect(partIn('projectile')).toBe('Sandveld 147');
-    expect(doubts).toEqual([expect.stringContaining('G7 0.3 was published for Karoo 140.')]);
+  test('a bullet is the part that load development begins from, and has nothing of what was published of the former', () => {
+    const sandveld = typed('load', { bulletWeightGrains: '147', bullet: 'Sandveld 147' });
+    expect(sandveld.item).toMatchObject({
+      catalogReferences: {},
+      publishedG7FactKey: undefined,
+      bulletWeightGrains: 147,
+      bulletLengthInches: undefined,
+      bcG7: 0,
+      publishedBcG7: 0,
+      muzzleVelocityFps: 2700,
+    });
+    expect(sandveld.partIn('projectile')).toBe('Sandveld 147');
+    expect(sandveld.said).toMatch('Projectile identity changed manually.');
+    const { updatedAt: _, componentAttachments: __, ...stored } = document.loads[0]!;
+    expect(typed('load', [{ bullet: 'Karoo' }, { bullet: 'Karoo 140' }]).item).toMatchObject(stored);
     expect(typed('load', { publishedBcG7: '0.32' }).item).toMatchObject({
       catalogReferences: { projectile },
       publishedG7FactKey: undefined,
     });
+  });
+
+  test('a published G7 that the owner typed is asked about beside another bullet of the same weight', () => {
+    const { catalogReferences: _, publishedG7FactKey: __, ...load } = document.loads[0]!;
+    const known = workspace({ loads: [load] });
+    const question = '0.31 was the published G7 of Karoo 140. Is it published for this bullet, too?';
+    expect(typed('load', { bullet: 'Sandveld 140' }, known).said).toBe(question);
+    expect(typed('load', { bullet: 'Sandveld 140', publishedBcG7: '0.32' }, known).said).toBe('');
+    expect(typed('load', { bullet: 'karoo 140 ', notes: 'Flat' }, known).said).toBe('');
+  });
+
+  test('a scope whose click another rifle has otherwise is asked about, however the two came together', () => {
+    const { catalogReferences: _, ...published } = document.rifles[0]!;
+    const rifle = { ...published, scope: '', scopeAdjustmentSource: 'manual', manualClickValue: 0.25 };
+    const click = { manualClickUnit: 'mil', manualClickValue: 0.1 };
+    const other = { ...rifle, ...click, id: 'other', name: 'Bergrose', scope: 'Vantel' };
+    const known = workspace({ rifles: [rifle, other] });
+    const question =
+      'One click is ¼ MOA here, and Bergrose has 0.1 MRAD for the same Vantel. Correct the one that is wrong.';
+    expect(typed('rifle', { scope: 'Vantel' }, known).said).toBe(question);
+    expect(typed('rifle', { scope: 'Vantel', clickValue: '0.1 mil' }, known).said).toBe('');
+    const saved = workspace({ rifles: [{ ...rifle, scope: 'Vantel' }, other] });
+    expect(typed('rifle', { notes: 'Windy' }, saved).said).toBe('');
   });
 });
 

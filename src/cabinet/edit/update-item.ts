@@ -93,11 +93,20 @@ const asLoad = (stored: Stored) => stored as unknown as LoadProfile;
 
 type Derive = (values: Stored, stored: Stored, document: LocalData, at: string) => object;
 
+/** What is still to be measured counts as 0 in a rifle or load. */
+const measured = (values: Stored): Stored =>
+  Object.fromEntries(Object.entries(values).map(([member, value]) => [member, value === null ? 0 : value]));
+
 /** What follows from an edit without being typed. */
 const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
-  rifle: (values, stored) => withOwnScope(asRifle({ ...stored, ...values }), asRifle(stored)),
+  rifle(values, stored) {
+    const rifle = asRifle({ ...stored, ...measured(values) });
+    const { scopeNominalClickUnit, scopeNominalClickValue } = rifle;
+    // What was published of a former scope has left the form with its name: what stands there was entered for this one.
+    return { ...withOwnScope(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
+  },
   load: (values, stored, { publishedCharges }) => {
-    const load = asPublished(asLoad({ ...stored, ...values }), asLoad(stored));
+    const load = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
     return { ...asCompared(load, asLoad(stored), publishedCharges) };
   },
   component: (values, stored, _document, at) => stampSpecifications(values, stored, at),

@@ -93,7 +93,10 @@ function Editor(props: EditorProps) {
               accessibilityLabel: 'Save item changes',
               disabled: busy || !shown || readOnly,
               label: editor.saving ? 'SAVING…' : 'SAVE CHANGES',
-              onPress: () => form.check() && editor.save(),
+              onPress() {
+                if (form.check()) editor.save();
+                else editor.refuse(Object.values(form.guide.getState().problems));
+              },
               testID: 'personal-editor-save',
             },
           }}

@@ -9,6 +9,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { settleLoads } from '../../records/renamed-cartridge';
 import { errorText } from '../../shared/error-text';
+import type { FieldProblem } from '../../ui/form/fields';
 import {
   baselineOf,
   type Entries,
@@ -122,6 +123,11 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
       const question = otherRecordQuestion(target, baseline, draft);
       if (question) ask(dialogs, question, save);
       else save();
+    },
+
+    /** Says beside the button why nothing was saved, where a field that can't stand is to blame. */
+    refuse(problems: readonly FieldProblem[]) {
+      setError(problems.find(({ mayStand }) => !mayStand)?.message ?? '');
     },
 
     requestDismiss() {

@@ -23,7 +23,8 @@ export function effectiveObservationForShot(
   throw new Error(`Shot event ${shotEventId} has an ambiguous observation correction chain.`);
 }
 
-const contradictedResults = remembered((legacyEvidence: CalibrationLedger['legacyEvidence']) =>
+/** Results that don't count, because another phone's were there first. */
+export const contradictedResults = remembered((legacyEvidence: CalibrationLedger['legacyEvidence']) =>
   legacyEvidence
     .filter((entry) => isContradicted(entry) && isResult(entry.snapshot))
     .map(({ snapshot }) => snapshot as unknown as DopeObservation),

@@ -30,6 +30,7 @@ interface CalibratedValue {
 export interface LapsedValue {
   /** What the shooter confirms who changed the record on purpose: another value is another matter. */
   id: string;
+  proposalId: string;
   key: CalculatorKey;
   calibratedValue: unknown;
   recordValue: CalculatorValues[CalculatorKey];
@@ -97,7 +98,7 @@ export function calibratedValues(
     if (!isNewBullet && insteadOf.some((before) => isSameValue(before, recordValue))) calibrated[key] = value;
     else if (!isSameValue(value, recordValue)) {
       const id = `${proposalId} ${key} ${recordValue}`;
-      lapsed.push({ id, key, calibratedValue: value, recordValue, isNewBullet });
+      lapsed.push({ id, proposalId, key, calibratedValue: value, recordValue, isNewBullet });
     }
   }
   const inUse = { ...recorded, ...calibrated };

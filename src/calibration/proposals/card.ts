@@ -102,6 +102,7 @@ function proposalCard(
       ...(evaluation ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
       ...(status === 'applied' && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
+      ...(status === 'applied' ? endedLines(ledger, proposal, pair) : []),
     ],
     evidence: [
       ...fitTexts(proposal, holdoutStatus),
@@ -164,7 +165,24 @@ function changeLines(
   );
   return [
     {
-      text: `Changed since this was shot: ${told.join('; ')}. If the old value was a mistake, reject this and calibrate again.`,
+      text: `Changed since this was shot: ${told.join('; ')}. If the old value was a mistake, don’t apply this, and calibrate again.`,
+      look: 'warning',
+    },
+  ];
+}
+
+/** A record that got another value since has taken the calibration's place. */
+function endedLines(
+  ledger: CalibrationLedger,
+  { id }: CalibrationProposal,
+  { rifle, load }: Pair,
+): CardLine[] {
+  const lapsed = calibratedValues(ledger, rifle, load).lapsed.find((value) => value.proposalId === id);
+  if (!lapsed) return [];
+  const { key, recordValue } = lapsed;
+  return [
+    {
+      text: `Not in use any more: solutions use the record’s own ${CALCULATOR_NAMES[key]}, ${valueText(key, recordValue)}.`,
       look: 'warning',
     },
   ];

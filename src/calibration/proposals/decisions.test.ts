@@ -152,10 +152,15 @@ describe('decisions', () => {
     expect(told()).toBeUndefined();
     shooter.load = { ...shooter.load, muzzleVelocityFps: 2680 };
     expect(told()).toMatch(
-      /: muzzle velocity 2700 fps, now 2680 fps\. If the old value was a mistake, reject/,
+      /: muzzle velocity 2700 fps, now 2680 fps\. If the old value was a mistake, don’t apply/,
     );
     shooter.decide('apply');
     expect(told()).toBeUndefined();
+
+    const isInUse = () => !shooter.card().lines.some(({ text }) => text.startsWith('Not in use any more'));
+    expect(isInUse()).toBe(true);
+    shooter.load = { ...shooter.load, bcG7: 0.31 };
+    expect(isInUse()).toBe(false);
   });
 
   test('a failed candidate can be rejected', () => {

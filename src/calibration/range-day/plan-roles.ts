@@ -1,7 +1,7 @@
 import { countDistances } from '../ledger/distances';
 import type { RangeDayRow } from '../ledger/ledger-types';
 
-type PlannedRole = Pick<RangeDayRow, 'distanceM' | 'evidenceRole'>;
+type PlannedRole = Pick<RangeDayRow, 'distanceM' | 'evidenceRole' | 'purpose'>;
 
 /** Whether the outing is meant to change the calculator, or only to collect DOPE. */
 export function isCalibrationPlan(rows: readonly PlannedRole[]): boolean {
@@ -20,6 +20,12 @@ export function calibrationPlanIssues(rows: readonly PlannedRole[]): string[] {
     [
       rows.some(({ evidenceRole }) => evidenceRole === 'blind_holdout'),
       'Calculator calibration needs a separate BLIND HOLDOUT row.',
+    ],
+    [
+      rows.every(
+        ({ purpose, evidenceRole }) => purpose !== 'scope_tracking' || evidenceRole === 'record_only',
+      ),
+      'SCOPE TRACKING tries the turret, not the load: such a row is RECORD ONLY.',
     ],
   ];
   return needs.filter(([isMet]) => !isMet).map(([, issue]) => issue);

@@ -56,6 +56,10 @@ describe('a plan', () => {
     ],
     ['Calculator calibration needs at least two distinct CALIBRATION FIT distances.', [blindRow(500)]],
     ['Calculator calibration needs a separate BLIND HOLDOUT row.', [fitRow(300), fitRow(400)]],
+    [
+      'SCOPE TRACKING tries the turret, not the load: such a row is RECORD ONLY.',
+      [fitRow(300), fitRow(400), { ...fitRow(450), purpose: 'scope_tracking' }, blindRow(500)],
+    ],
   ])('%s', (sentence, rows) => {
     expect(() => plan(...rows)).toThrow(new Error(sentence));
   });

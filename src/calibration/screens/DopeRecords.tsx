@@ -21,10 +21,12 @@ import { useFold } from '../../ui/use-fold';
 import { proposalCards } from '../proposals/card';
 import { rangeDayView } from '../range-day/controls';
 import type { Outing } from '../range-day/start';
+import { dopeRecordCard } from '../shots/dope-record-texts';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
 import { withMeasuredResult } from '../shots/save-result';
-import { dopeHistory, dopeRecordCard, firedAtText, resultCard } from '../shots/shot-texts';
+import { dopeHistory, firedAtText, resultCard } from '../shots/shot-texts';
+import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
 import { LinkedTarget } from './LinkedTarget';
 import { EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
@@ -145,7 +147,10 @@ interface HistoryProps {
 const History = memo(function History({ document, outing, soughtShotId, place, onCorrect }: HistoryProps) {
   const [isOpen, toggle] = useFold(soughtShotId !== '');
   const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
-  const results = dopeHistory(document.calibration, rifleId, loadId, toldLedger(document));
+  const results = dopeHistory(document.calibration, rifleId, loadId, {
+    told: toldLedger(document),
+    turretTests: turretTests(document),
+  });
   const isSought = ({ shot, isCorrected }: (typeof results)[number]) =>
     shot.id === soughtShotId && !isCorrected;
   const disputed = results.some(({ other }) => other) ? 'two phones differ · ' : '';
@@ -184,12 +189,20 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
           }
         </CardList>
       </DisclosureSection>
-      {confirmed.length > 0 && <ConfirmedRecords records={confirmed} rifle={outing.rifle} />}
+      {confirmed.length > 0 && (
+        <ConfirmedRecords document={document} records={confirmed} rifle={outing.rifle} />
+      )}
     </>
   );
 });
 
-function ConfirmedRecords({ records, rifle }: { records: readonly StoredRecord[]; rifle: RifleProfile }) {
+interface ConfirmedRecordsProps {
+  document: LocalData;
+  records: readonly StoredRecord[];
+  rifle: RifleProfile;
+}
+
+function ConfirmedRecords({ document, records, rifle }: ConfirmedRecordsProps) {
   const [isOpen, toggle] = useFold(false);
   return (
     <DisclosureSection
@@ -199,7 +212,7 @@ function ConfirmedRecords({ records, rifle }: { records: readonly StoredRecord[]
       summary={`${records.length}`}
       title="Confirmed measured-impact DOPE"
     >
-      <CardList cardOf={dopeRecordCard} items={records} rifle={rifle} />
+      <CardList cardOf={(record) => dopeRecordCard(record, document, rifle)} items={records} rifle={rifle} />
     </DisclosureSection>
   );
 }

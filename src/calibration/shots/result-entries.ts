@@ -16,7 +16,7 @@ import {
   textField,
   typedIn,
 } from '../../ui/form/fields';
-import { type Sides, sidedText, withSides } from '../../ui/form/sides';
+import { type Sides, sidedText, toldWithSide, withSides } from '../../ui/form/sides';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ObservationInput, ObservedGroupInput } from './observation';
@@ -190,8 +190,8 @@ const centre = <Key extends keyof ResultEntries>(
   label: string,
   sides: Sides,
   impactKey: 'impactVertical' | 'impactHorizontal',
-) =>
-  withSides(
+) => {
+  const field = withSides(
     {
       ...millimetres(key, label),
       doubt(mm: number | null, seen: SeenResult): Doubt | undefined {
@@ -203,6 +203,31 @@ const centre = <Key extends keyof ResultEntries>(
     },
     sides,
   );
+  return {
+    ...field,
+    doubt: (mm: number | null, seen: SeenResult) =>
+      field.doubt?.(mm, seen) ?? elsewhereDoubt(mm, seen, seen[impactKey], sides),
+  };
+};
+
+/** Whoever measures one place twice is off by less. */
+const SAME_PLACE_MM = 10;
+
+function elsewhereDoubt(
+  mm: number | null,
+  { inspectionState, method, impactUnit }: SeenResult,
+  typed: string,
+  sides: Sides,
+): Doubt | undefined {
+  const impact = readTypedNumber(typed);
+  if (mm === null || impact === null || inspectionState !== 'observed' || method !== 'measured')
+    return undefined;
+  const impactMm = impactUnit === 'mm' ? impact : impact * MM_PER_CM;
+  if (Math.abs(impactMm - mm) <= SAME_PLACE_MM) return undefined;
+  return {
+    message: `The impact above is ${toldWithSide(typed, sides).replace(' ', ` ${impactUnit} `)}, and the group’s centre is the same place. Is this right?`,
+  };
+}
 
 const GEOMETRY = [
   centre('centreVertical', 'Group centre vertical', VERTICAL_SIDES, 'impactVertical'),

@@ -4,7 +4,7 @@ import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { createShooter, taken } from '../testing/outing';
 import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
-import { dopeHistory, dopeRecordCard, recordFacts, resultCard } from './shot-texts';
+import { dopeHistory, resultCard } from './shot-texts';
 
 const { settings } = createDefaultData();
 
@@ -71,33 +71,17 @@ test('what was dialled with another scope is told in clicks of the one that is m
   const [quarters, moa] = told(rifle);
   expect(quarters).toBe(entry!.shot.actualInitialDial.elevationClicks);
   expect(told(inMil)).toEqual([Math.round((moa * 0.2908882) / 0.1), moa]);
-  const record = { id: 'dope-1', elevationMoa: -3.4377, windMoa: 0 };
-  expect(dopeRecordCard(record, settings, inMil).lines[0]).toMatch(/^10 DOWN \/ 0 clicks · -3\.438 MOA/);
 });
 
-test('a record in a list says what would have centred it on both turrets', () => {
-  const { rifle } = createShooter();
-  const record = {
-    rifleId: rifle.id,
-    elevationMoa: 0,
-    windMoa: -3.4377,
-    impactVerticalCm: 0,
-    impactHorizontalCm: 10,
-  };
-  const rifles = [{ ...rifle, ...inMil }];
-  expect(recordFacts(record, { rifles })).toEqual(['10 cm RIGHT', 'centred by 0 / 10 LEFT']);
-});
-
-test('a record of an older release shows what it has', () => {
-  const record = { id: 'dope-1', distanceM: 300, elevationMoa: 'high', windMoa: 0.5, temperatureC: 24 };
-  expect(dopeRecordCard(record, settings, inMil).title).toBe('300 m confirmed');
-  expect(dopeRecordCard({ ...record, confirmed: false }, settings, inMil).title).toBe('300 m not confirmed');
-  expect(dopeRecordCard(record, settings, inMil).lines).toEqual([
-    '— MOA elevation | 0.500 MOA wind',
-    '24 C | — hPa | impact V — cm / H — cm',
-  ]);
-  // Typed as 29.92 inHg and 300 yards.
-  const converted = { ...record, distanceM: 274.32, pressureHpa: 1013.2078880000001, impactVerticalCm: 0.25 };
-  const { title, lines } = dopeRecordCard(converted, settings, inMil);
-  expect([title, lines[1]]).toEqual(['274.3 m confirmed', '24 C | 1013.2 hPa | impact V 0.25 cm / H — cm']);
+test('a shot at a tracking sheet is saved and told without a correction', () => {
+  const shooter = createShooter();
+  const { rifle, load } = shooter;
+  const shot = shooter.fire(100);
+  const turretTests = new Set([shot.targetId]);
+  const entries = { ...FIRST_ENTRIES, impactVertical: '+4' };
+  const saved = taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now(), null, turretTests));
+  const [entry] = dopeHistory(saved.ledger, rifle.id, load.id, { turretTests });
+  const told = [saved.notice!.message, ...resultCard(entry!, settings, rifle).lines].join('\n');
+  expect(told).toMatch(/hit 4 cm HIGH\.\n\nSCOPE TRACKING: .*\n.*\nSCOPE TRACKING: /);
+  expect(told).not.toMatch(/would have centred|Observed correction/);
 });

@@ -3,6 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { storedText } from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { type Measured, withTies } from '../session/apply-doubts';
+import type { FiredCharges } from '../session/fired-charges';
 import { savedBeforeText } from '../session/session-setup';
 import { visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
@@ -13,6 +14,7 @@ export function applyQuestion(
   document: LocalData,
   draft: ChronographImportDraft,
   mode: Exclude<SaveMode, 'record_only'>,
+  firedCharges: Pick<FiredCharges, 'of'>,
 ): Question | null {
   const { targetLoadId, analysis, apparentG7Fit } = draft;
   const load = visibleSetups(document).loads.find(({ id }) => id === targetLoadId);
@@ -26,7 +28,9 @@ export function applyQuestion(
       confirm: 'APPLY',
     };
     const { facts } = draft;
-    return withTies(question, { facts, savedBefore, velocities: analysis }, load, document);
+    const firedGrains = firedCharges.of({ ...draft, ...analysis });
+    const measured = { facts, savedBefore, velocities: analysis, firedGrains };
+    return withTies(question, measured, load, document);
   }
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;
   const question = {

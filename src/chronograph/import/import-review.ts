@@ -3,7 +3,7 @@ import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
-import { measuredVelocityBeside, storedText } from '../../shared/units';
+import { measuredVelocityBeside, measuredVelocityText, storedText } from '../../shared/units';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { fitAlsoHolds, listedFps, otherFiguresLines, spreadFps } from '../left-out';
@@ -54,7 +54,8 @@ export interface ImportReview {
 
 /** A round that the owner can leave out, or count again. */
 export interface ReviewedRound {
-  fps: number;
+  /** In the chosen unit. */
+  velocity: string;
   counts: boolean;
   isMisread: boolean;
 }
@@ -86,7 +87,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
-    rounds: reviewedRounds(draft),
+    rounds: reviewedRounds(draft, document.settings),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
@@ -167,10 +168,13 @@ function velocityLines(
   ];
 }
 
-function reviewedRounds({ analysis, leftOut }: ChronographImportDraft): ReviewedRound[] {
+function reviewedRounds(
+  { analysis, leftOut }: ChronographImportDraft,
+  settings: DocumentSettings,
+): ReviewedRound[] {
   const usual = robustVelocityFilter(analysis.rawVelocitiesFps).accepted;
   return analysis.rawVelocitiesFps.map((fps, place) => ({
-    fps,
+    velocity: measuredVelocityText(fps, settings),
     counts: !leftOut.includes(place),
     isMisread: !usual.includes(fps),
   }));

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
+import { untimedRounds } from '../same-rounds';
 import { importTab } from '../testing/import-tab';
 import { reportFile } from '../testing/labradar-exports';
 
@@ -181,6 +182,29 @@ test('a misread round is asked about, and can be left out before its mean is app
   tab.press('APPLY');
   expect(tab.load().muzzleVelocityFps).toBe(2671.2);
   expect(tab.sessions()[0]).toMatchObject({ rejectedVelocitiesFps: [1372.4], extremeSpreadFps: 9.4 });
+});
+
+const LADDER = [2571.2, 2566.4, 2575.1, 2584.3, 2590.8, 2581, 2602.7, 2597.3, 2611.9, 2618.2];
+const ALIKE = [2611.4, 2598.7, 2605.2, 2620.9, 2602.3, 2609.8, 2615.5, 2596.1, 2607.7, 2612.6];
+
+test.each<[string, number[], (number | null)[], string, string?]>([
+  ['steady rise', LADDER, [], 'Did all rounds have the same charge?', 'rise by 49 fps'],
+  ['several charges', ALIKE, [41, 41, 41.3], 'Is this the mean of several charges?', '41 gr and 41.3 gr'],
+  ['another charge', ALIKE, [40, 40, 40], 'Is this the charge of this load?', '40 gr, and Match load has 41'],
+  ['the load’s own charge', ALIKE, [41, 41, null], 'Apply reviewed mean V0?'],
+  ['nothing but scatter', ALIKE, [], 'Apply reviewed mean V0?'],
+])('before a mean is applied, its rounds tell of %s', async (_, speeds, grains, title, told = '') => {
+  const tab = importTab({ loads: [{ ...exampleLoad, powderChargeGrains: 41, muzzleVelocityFps: 2600 }] });
+  tab.firedCharges.tellBy(() => [{ rounds: untimedRounds(speeds.slice(0, grains.length)), grains }]);
+  await tab.choose('may.csv', ['#,Speed (FPS)', ...speeds.map((fps, i) => `${i + 1},${fps}`)].join('\n'));
+  await tab.importChronograph('garmin');
+  tab.confirmApply('apply_mean_velocity');
+  const asked = { title, message: expect.stringContaining(told) };
+  expect(tab.shown.at(-1)).toMatchObject(asked);
+  tab.press('CANCEL');
+  tab.saveChronographImport();
+  tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'mean_v0');
+  expect(tab.shown.at(-1)).toMatchObject({ ...asked, title: title.replace('reviewed', 'saved reviewed') });
 });
 
 test('the same rounds are saved a second time only when the user says so', async () => {

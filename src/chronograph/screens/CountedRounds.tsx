@@ -1,6 +1,5 @@
 import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
-import { roundTo } from '../../shared/numbers';
 import { LdChip } from '../../ui/strong/LdChip';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
@@ -17,11 +16,11 @@ export function CountedRounds({ rounds }: { rounds: readonly ReviewedRound[] }) 
         Tap a round to leave it out of the figures, or to count it again. All of them stay in the record.
       </Text>
       <View style={styles.rounds}>
-        {rounds.map(({ fps, counts, isMisread }, place) => (
+        {rounds.map(({ velocity, counts, isMisread }, place) => (
           <LdChip
             // biome-ignore lint/suspicious/noArrayIndexKey: rounds never change their places
             key={place}
-            label={`#${place + 1} · ${roundTo(fps, 1)}${counts ? (isMisread ? ' · MISREAD?' : '') : ' · LEFT OUT'}`}
+            label={`#${place + 1} · ${velocity}${counts ? (isMisread ? ' · MISREAD?' : '') : ' · LEFT OUT'}`}
             onPress={() => countRound(place, !counts)}
             selected={counts}
           />

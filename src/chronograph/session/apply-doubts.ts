@@ -1,3 +1,4 @@
+import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { HOT, isAbove } from '../../records/charge-words';
@@ -5,8 +6,10 @@ import { knownCharge } from '../../records/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
+import { summaryOf } from '../../shared/summary';
 import { dayText } from '../../shared/times';
-import { storedText } from '../../shared/units';
+import { bcText, storedText } from '../../shared/units';
+import { listed } from '../../shared/words';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
@@ -15,6 +18,8 @@ import type { SessionFacts } from '../session-facts';
 export interface Measured {
   /** Of a mean: the rounds that it is made of. */
   velocities?: Velocities & { meanFps?: number };
+  /** The charges that these rounds had in load development. */
+  firedGrains?: readonly number[];
   facts: SessionFacts | undefined;
   /** Where the same rounds are in the record already. */
   savedBefore?: string;
@@ -45,6 +50,49 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   return {
     title: 'Is this the velocity of this load?',
     message: `${storedText(meanFps, 'fps')} is far from the ${storedText(knownFps, 'fps')} that ${name} has.`,
+  };
+}
+
+/** How seldom the rounds of one charge may rise so steadily. */
+const BY_CHANCE = 0.0005;
+
+/** By how much velocities rise from the first round to the last; 0 where they only scatter. */
+function steadyRiseFps({ acceptedVelocitiesFps: speeds = [] }: Velocities): number {
+  const { mean = 0, n = 0 } = summaryOf(speeds) ?? {};
+  const sumOf = (value: (fps: number, place: number) => number) =>
+    speeds.reduce((sum, fps, i) => sum + value(fps - mean, i - (n - 1) / 2), 0);
+  const together = sumOf((fps, place) => fps * place);
+  const ofPlaces = sumOf((_, place) => place ** 2);
+  const scattered = 1 - together ** 2 / (ofPlaces * sumOf((fps) => fps ** 2));
+  const isSteady = n > 2 && together > 0 && scattered < BY_CHANCE ** (2 / (n - 2));
+  return isSteady ? (together / ofPlaces) * (n - 1) : 0;
+}
+
+/** Why the mean may be that of a charge ladder, or of another charge than the load's. */
+function chargesDoubt(
+  { velocities, firedGrains = [] }: Measured,
+  { name, powderChargeGrains }: LoadProfile,
+): RoundsDoubt | null {
+  if (!velocities) return null;
+  const charges = firedGrains.map((grains) => `${roundTo(grains, 2)} gr`);
+  const loaded = numberOrNull(powderChargeGrains);
+  if (charges.length > 1) {
+    return {
+      title: 'Is this the mean of several charges?',
+      message: `In load development, these rounds have ${listed(charges)}. Their mean is the velocity of none of them.`,
+    };
+  }
+  if (loaded && firedGrains.some((grains) => Math.abs(grains - loaded) > SAME_CHARGE_GRAINS)) {
+    return {
+      title: 'Is this the charge of this load?',
+      message: `In load development, these rounds have ${charges[0]}, and ${name} has ${roundTo(loaded, 2)} gr.`,
+    };
+  }
+  const riseFps = charges.length > 0 ? 0 : steadyRiseFps(velocities);
+  if (riseFps === 0) return null;
+  return {
+    title: 'Did all rounds have the same charge?',
+    message: `From the first round to the last, their velocities rise by ${storedText(riseFps, 'fps')}, as those of a charge ladder do.`,
   };
 }
 
@@ -112,18 +160,27 @@ function originText({ isOfRounds, foundAt }: AirOrigin): string {
   return foundAt === null ? 'the example values of a new phone' : `the air of ${dayText(foundAt)}`;
 }
 
+/** What a load's own coefficient stands behind, until it gets another one. */
+function endedText(document: Pick<LocalData, 'rifles' | 'calibration'>, load: LoadProfile): string {
+  const bcG7 = calibratedBcG7(document, load);
+  return bcG7 === null
+    ? ''
+    : `Solutions use the calibrated G7 ${bcText(bcG7)} until now. This takes its place.`;
+}
+
 /** The question before a value changes its load, with what it is tied to, and another title where that looks wrong. */
 export function withTies(
   question: Question,
   measured: Measured,
   load: LoadProfile,
-  document: Pick<LocalData, 'rifles' | 'publishedCharges'>,
+  document: Pick<LocalData, 'rifles' | 'calibration' | 'publishedCharges'>,
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
   const rifle = document.rifles.find(({ id }) => id === load.rifleId);
   const { savedBefore } = measured;
   const doubts = [
     meanDoubt(measured, load),
+    chargesDoubt(measured, load),
     roundsDoubt(measured, load, document),
     savedBefore ? { title: 'Save these rounds again?', message: savedBefore } : null,
   ].filter((doubt) => doubt !== null);
@@ -134,6 +191,7 @@ export function withTies(
     ...doubts.map(({ message }) => message),
     tiesText(measured),
     question.message,
+    measured.air && endedText(document, load),
     pair,
   ].filter(Boolean);
   const title = doubts[0]?.title ?? (isOtherAir ? 'Was this the air of the rounds?' : question.title);

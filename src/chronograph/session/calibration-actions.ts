@@ -16,6 +16,7 @@ import {
   revertChronographCalibration,
 } from './calibration-events';
 import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
+import type { FiredCharges } from './fired-charges';
 import {
   attempted,
   findSession,
@@ -72,6 +73,7 @@ export function applyAction(
   document: LocalData,
   sessionId: string,
   metric: CalibrationMetric,
+  firedCharges: Pick<FiredCharges, 'of'>,
 ): (SessionAction & { refusal?: undefined }) | Extract<SessionAttempt, { refusal: object }> {
   const session = findSession(document, sessionId);
   const load = document.loads.find(({ id }) => id === session?.loadId);
@@ -92,7 +94,12 @@ export function applyAction(
     confirm: 'APPLY',
   };
   return {
-    question: withTies(question, measuredBy(session, metric), load, document),
+    question: withTies(
+      question,
+      { ...measuredBy(session, metric), firedGrains: firedCharges.of(session) },
+      load,
+      document,
+    ),
     attempt: attempted(
       'Apply blocked',
       'The calibration could not be applied.',

@@ -112,8 +112,7 @@ export function applyChronographCalibration({
   });
 }
 
-/** Tells the same rounds again, whatever their file is called. */
-export const parsedModelOf = ({
+const parsedModelOf = ({
   labradarImport,
   garminShotViewImport,
 }: Pick<EvidenceSession, 'labradarImport' | 'garminShotViewImport'>): string =>

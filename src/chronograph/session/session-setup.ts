@@ -3,7 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { linkedName } from '../../records/former-records';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { textOf } from '../../shared/stored-values';
-import { parsedModelOf } from './calibration-events';
+import { firedRounds, placesAmong } from '../same-rounds';
 import type { EvidenceSession } from './evidence-session';
 
 type Setups = Pick<LocalData, 'loads' | 'rifles'>;
@@ -28,16 +28,25 @@ export function setupText(session: EvidenceSession, document: LocalData): string
   return [[rifleName, loadName].filter(Boolean).join(' / '), day].filter(Boolean).join(' · ');
 }
 
-/** Says that the rounds of a file are in the record already; empty where they aren't. */
+/** Says that the rounds of a file, or some of them, are in the record already; empty where they aren't. */
 export function savedBeforeText(
-  imported: Pick<EvidenceSession, 'labradarImport' | 'garminShotViewImport'>,
+  {
+    analysis,
+    ...imported
+  }: Pick<EvidenceSession, 'labradarImport' | 'garminShotViewImport' | 'facts'> & {
+    analysis: Pick<EvidenceSession, 'rawVelocitiesFps'>;
+  },
   document: LocalData,
 ): string {
-  const model = parsedModelOf(imported);
-  const sessions = document.chronographSessions as EvidenceSession[];
-  const saved = sessions.filter(
-    (session) => model && parsedModelOf(session) === model && lifecycleOf(session).state !== 'trashed',
-  );
-  const places = saved.map((session) => setupText(session, document));
-  return places.length > 0 ? `These rounds are saved already: ${places.join('; ')}.` : '';
+  const rounds = firedRounds({ ...imported, ...analysis });
+  const known = new Set<number>();
+  const places = (document.chronographSessions as EvidenceSession[]).flatMap((session) => {
+    if (lifecycleOf(session).state === 'trashed') return [];
+    const shared = placesAmong(firedRounds(session), rounds).flatMap((place, i) => (place === null ? [] : i));
+    for (const i of shared) known.add(i);
+    return shared.length > 0 ? setupText(session, document) : [];
+  });
+  if (places.length === 0) return '';
+  const which = known.size < rounds.length ? `${known.size} of these ${rounds.length}` : 'These';
+  return `${which} rounds are saved already: ${places.join('; ')}.`;
 }

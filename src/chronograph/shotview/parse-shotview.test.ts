@@ -69,7 +69,6 @@ test('flags an unusual round and counts it all the same', () => {
 
 test.each([
   ['a round without its speed', ['1,800', '2,'], 'missing_velocity'],
-  ['a speed of no rifle', ['1,800', '2,80'], 'implausible_velocity'],
   ['a round fewer than its summary', ['1,800', 'AVERAGE SPEED,802'], 'summary_mismatch'],
 ])('reads a file with %s, but not for a load', (_, lines, code) => {
   const imported = parseGarminShotViewCsv(session(...lines));

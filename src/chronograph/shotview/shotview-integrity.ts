@@ -1,5 +1,4 @@
 import { readNumber } from '../../shared/numbers';
-import { isPlausibleVelocity } from '../velocity-filter';
 import type {
   GarminShotViewIssue,
   GarminShotViewRound,
@@ -27,15 +26,10 @@ export function integrityIssues(
   statistics: GarminShotViewStatistics,
   summary: GarminShotViewSummary,
 ): GarminShotViewIssue[] {
-  const numbersOf = (isAffected: (round: GarminShotViewRound) => boolean) =>
-    rounds
-      .filter(isAffected)
-      .map(({ shotNumber }) => `#${shotNumber}`)
-      .join(', ');
-  const missing = numbersOf(({ velocityFps }) => velocityFps === null);
-  const implausible = numbersOf(
-    ({ velocityFps }) => velocityFps !== null && !isPlausibleVelocity(velocityFps),
-  );
+  const missing = rounds
+    .filter(({ velocityFps }) => velocityFps === null)
+    .map(({ shotNumber }) => `#${shotNumber}`)
+    .join(', ');
   const isStated = (stated: number | null, ...computed: (number | null)[]) =>
     stated === null || computed.some((value) => value !== null && Math.abs(value - stated) <= ROUNDING);
   const agrees =
@@ -48,7 +42,6 @@ export function integrityIssues(
     );
   const checks: [applies: boolean, code: string, message: string][] = [
     [missing !== '', 'missing_velocity', `No speed is recorded for ${missing}.`],
-    [implausible !== '', 'implausible_velocity', `The speed of ${implausible} can't be a muzzle velocity.`],
     [!agrees, 'summary_mismatch', "The file's own summary doesn't agree with its rounds."],
   ];
   return checks.filter(([applies]) => applies).map(([, code, message]) => ({ code, message }));

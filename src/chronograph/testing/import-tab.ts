@@ -13,6 +13,7 @@ import { utf8Bytes } from '../../shared/sha256';
 import { systemTimers } from '../../shared/timers';
 import { createChronograph } from '../chronograph';
 import type { EvidenceSession } from '../session/evidence-session';
+import { createFiredCharges } from '../session/fired-charges';
 
 const SAMPLES = join(__dirname, '../../../samples');
 
@@ -46,7 +47,9 @@ export function importTab(changes: Partial<LocalData> = {}) {
     return [{ uri, name, mediaType, size: null }];
   }
   const session = createSession(() => '');
+  const firedCharges = createFiredCharges();
   const core = {
+    subject: () => firedCharges,
     documents,
     session,
     platform: {
@@ -61,6 +64,7 @@ export function importTab(changes: Partial<LocalData> = {}) {
   return {
     ...chronograph,
     documents,
+    firedCharges,
     accountSession: session,
     shown,
     files,

@@ -21,7 +21,7 @@ import {
   appendManualDevelopmentIntakeRow,
   moveIntakeRow,
   reviewDevelopmentIntakeRow,
-  seemsKnown,
+  runWithShots,
 } from './review';
 
 const plan = createReadyPlan();
@@ -223,16 +223,16 @@ test('rows of different printed targets are applied', () => {
   expect(results[0]).toMatchObject({ groupSizeMm: 12, captures: [{}, {}] });
 });
 
-test('the same shots out of another file are recognised', () => {
+test.each([
+  ['a part of them', '2700 2710', true],
+  ['one more', '2690 2700 2710 2720', true],
+  ['them in metres per second', '2689.96 2700.13 2709.97', true],
+  ['others', '2700 2720', false],
+])('shots are known again in another file that has %s, whichever run they would go to', (_, fps, isKnown) => {
   const applied = applyReviewedDevelopmentIntake(run, reviewed(intakeOf(velocities('2690 2700 2710'))));
-  const isKnown = (row: ProposedRow) => seemsKnown(applied, intakeOf(row).rows[0]!);
-  const rows = [
-    velocities('2700 2710'),
-    velocities('2690 2700 2710 2720'),
-    velocities('2700 2720'),
-    velocities('2700 2710', 'point-2'),
-  ];
-  expect(rows.map(isKnown)).toEqual([true, true, false, false]);
+  const [row] = intakeOf(velocities(fps, 'point-2')).rows;
+  const runs = [createRun(plan), applied];
+  expect(runWithShots({ runs, dispositions: [] }, row!)).toBe(isKnown ? applied : undefined);
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { hasColumns, type InputFile, readExportTable } from '../../chronograph/e
 import { LONGEST_TABLE, unpackExport } from '../../chronograph/import/read-export';
 import { readLabradarFile } from '../../chronograph/labradar/labradar-files';
 import { holdsSeveralSeries, parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
+import { listedFps } from '../../chronograph/left-out';
 import {
   GarminShotViewParseError,
   parseGarminShotViewCsv,
@@ -144,14 +145,21 @@ function vendorIntake(
       `${LABELS[dialect]} contains one chronograph session but this run has ${results.length} frozen test points. TallowVane will not guess which point owns it. Open it on the IMPORT page instead; then share its rounds out in this run’s results, under ROUNDS FROM THE CHRONOGRAPH.`,
     );
   }
-  const { velocities, notes, warnings } = session;
-  if (velocities.length === 0 || !velocities.every((fps) => fps !== null && isPlausibleVelocity(fps))) {
+  const { velocities, notes } = session;
+  const measured = velocities.filter((fps) => fps !== null);
+  const possible = measured.filter(isPlausibleVelocity);
+  if (possible.length === 0 || measured.length < velocities.length) {
     return refused(`${LABELS[dialect]} has no complete positive physical-round velocity set.`);
   }
-  const velocitiesFps = velocities.map((fps) => roundTo(fps!, 3)).join(' ');
+  const misread = measured.filter((fps) => !isPlausibleVelocity(fps));
+  const warnings = [...(misread.length > 0 ? [leftOutText(misread)] : []), ...session.warnings];
+  const velocitiesFps = possible.map((fps) => roundTo(fps, 3)).join(' ');
   const row = { testPointId: only.testPointId, velocitiesFps, notes, confidence: 1, warnings };
   return proposalOf(file, 'chronograph_file', format(dialect), { proposedRows: [row], warnings });
 }
+
+const leftOutText = (misread: readonly number[]) =>
+  `Left out: ${listedFps(misread)} can’t be a muzzle velocity. The file keeps it.`;
 
 const UNREADABLE: Readonly<Record<Vendor, string>> = {
   garmin_csv: 'SHOTVIEW IMPORT BLOCKED — unsupported or invalid source.',
@@ -196,4 +204,4 @@ const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive
   },
 };
 
-const FLAGGED = 'Statistical flags are review-only; every physical round remains included.';
+const FLAGGED = 'Statistical flags are review-only; no round was left out for them.';

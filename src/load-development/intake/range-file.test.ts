@@ -75,6 +75,12 @@ describe('the files of chronographs', () => {
     expect(row?.proposed.velocitiesFps[0]).toBe(first);
   });
 
+  test('are taken without a reading that no bullet can have', () => {
+    const misread = read('#,Speed (FPS),Clean Bore\n1,2700,\n2,5218.7,\n3,2710,', single);
+    expect(proposed(misread)).toEqual(['point-1: 2700 2710']);
+    expect(warnings(misread)[0]).toContain('5218.7 fps can’t be a muzzle velocity');
+  });
+
   test('are put aside where nobody knows to which test point they belong', () => {
     const intake = read(sample('shotview-session.csv'));
     expect(intake).toMatchObject({ proposalStatus: 'quarantined', rows: [] });

@@ -1,6 +1,8 @@
+import { placesAmong, untimedRounds } from '../../chronograph/same-rounds';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
-import { sourceOf } from '../model/evidence/taken-back';
+import { runWithout, sourceOf, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
 import { isRowStanding } from '../run-editor/without-files';
 import {
@@ -106,10 +108,17 @@ export function rowProblem({ proposed }: IntakeRow): string | undefined {
   return strangeVelocities(proposed.velocitiesFps);
 }
 
-/** Whether shots of the row seem to stand in the run already: a chronograph gives them out in several files, and each grows. */
-export function seemsKnown({ results }: DevelopmentRun, { testPointId, proposed }: IntakeRow): boolean {
-  const shots = results.find((result) => result.testPointId === testPointId)?.shots ?? [];
-  const lists = [shots.map(({ velocityFps }) => velocityFps), proposed.velocitiesFps];
-  const [shorter, longer] = lists.sort((a, b) => a.length - b.length);
-  return shorter!.length > 1 && ` ${longer!.join(' ')} `.includes(` ${shorter!.join(' ')} `);
+/** The run that seems to hold shots of the row already: a chronograph gives them out in several files, and each grows. */
+export function runWithShots(
+  { runs, dispositions }: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
+  { proposed }: Pick<IntakeRow, 'proposed'>,
+): DevelopmentRun | undefined {
+  const takenBack = takenBackShots(dispositions);
+  const rounds = untimedRounds(proposed.velocitiesFps);
+  return runs.find((run) =>
+    runWithout(run, takenBack).results.some(({ shots }) => {
+      const held = untimedRounds(shots.flatMap(({ velocityFps }) => velocityFps ?? []));
+      return placesAmong(held, rounds).some((place) => place !== null);
+    }),
+  );
 }

@@ -42,6 +42,8 @@ export interface DevelopmentChronographImport {
   readonly parsedModelSha256: string;
   readonly completeImport: MeasuredSession;
   readonly mappings: readonly ChronographMapping[];
+  /** How many more were fired at each test point than the chronograph has. */
+  readonly missedRounds?: Readonly<Record<string, number>>;
   readonly importedAt: string;
 }
 
@@ -73,7 +75,7 @@ export const roundIdOf = ({ physicalRoundId, seriesId, shotId }: MeasuredRound):
  * Tells a session from all others, whichever of its files were read, and how far it had gone. A chronograph can give each day's
  * rounds the same ids.
  */
-export function sessionMark({ shots: [first], parserManifest }: MeasuredSession): string {
+function sessionMark({ shots: [first], parserManifest }: MeasuredSession): string {
   if (!first) return parserManifest.sourceSetSha256;
   return [roundIdOf(first), first.date, first.time, first.v0Fps].join('|');
 }
@@ -139,6 +141,7 @@ export function applyDevelopmentChronographImport(
   takenBack = NONE_TAKEN_BACK,
 ): DevelopmentRun {
   assertDevelopmentChronographScope(session.scope, run);
+  const { missedRounds = {} } = session;
   const isOfSession = ({ velocitySourceReference }: DevelopmentShot) =>
     sourceOf(velocitySourceReference) === session.id;
   const held = new Set(
@@ -175,7 +178,11 @@ export function applyDevelopmentChronographImport(
       notes: mapping.note,
     });
     const { shots } = appendDevelopmentShotObservations(result, [shot]);
-    applied = updateDevelopmentPointResult(applied, testPointId, withRounds(result, shots, takenBack));
+    applied = updateDevelopmentPointResult(
+      applied,
+      testPointId,
+      withRounds(result, shots, takenBack, missedRounds[testPointId]),
+    );
   }
   return applied;
 }

@@ -192,11 +192,16 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   }));
   const run = { ...planned, results };
   const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
-  const session = parseLabradarEntries([reportFile(Array.from({ length: 8 }, () => [2700]))]);
-  const { rounds, doubt } = shareOut({ run, step: { firingOrder: 'round_robin' }, snapshot }, session);
+  const share = (length: number) =>
+    shareOut(
+      { run, step: { firingOrder: 'round_robin' }, snapshot },
+      parseLabradarEntries([reportFile(Array.from({ length }, () => [2700]))]),
+    );
+  const { rounds, doubt } = share(8);
   const ids = results.map(({ testPointId }) => testPointId);
   expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe('23123123');
   expect(doubt).toBe('');
+  expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were loaded have no velocity yet');
 });
 
 test('where rounds are missing and nobody knows which, the owner is asked, and the rest follows the answer', () => {
@@ -261,6 +266,29 @@ test('rounds that stood at the wrong charges are taken back, and count where the
   expect(await shared().add()).toBe(true);
   expect(analysed()).toEqual(asAdded);
   expect([point(0), point(1)].map(({ actualShotsFired }) => actualShotsFired)).toEqual([5, 5]);
+});
+
+test.each<[string, FiringOrder, (number | null)[], number[]]>([
+  ['has missed', 'ascending', [2701, 2702, 2703, 2704, 2741, 2742], [5, 2]],
+  ['has missed, in an order of the shooter’s own', 'custom', [2701, 2702, 2703, 2704, 2741, 2742], [5, 2]],
+  ['gives no velocity', 'ascending', [2701, 2702, 2703, 2704, null, 2741, 2742], [5, 2]],
+])('a round was fired that the chronograph %s, and goes with its file', async (_, order, speeds, counts) => {
+  const { workbench } = await openRuns();
+  const place = () => requirePlace('run', workbench.place());
+  const session = parseLabradarEntries([reportFile(speeds.map((fps) => [fps]))]);
+  const [low, high] = place().run.results.map(({ testPointId }) => testPointId);
+  const choices = {
+    [session.shots[0]!.physicalRoundId]: low!,
+    [session.shots[speeds.indexOf(2741)]!.physicalRoundId]: high!,
+  };
+  const shared = shareOut(place(), session, { order, choices });
+  expect(await workbench.do.addRounds(reviewedSession(place().run, shared.session, shared.rounds))).toBe(
+    true,
+  );
+  const fired = () => place().run.results.map(({ actualShotsFired }) => actualShotsFired);
+  expect(fired()).toEqual(counts);
+  expect(await workbench.do.takeBackImport(shared.session.id)).toBe(true);
+  expect(fired()).toEqual([0, 0]);
 });
 
 test('velocities give a hint which round the chronograph missed', () => {

@@ -1,3 +1,4 @@
+import { placesAmong } from '../../chronograph/same-rounds';
 import { compareText } from '../../shared/text-order';
 import { counted as countedOf } from '../../shared/words';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
@@ -13,7 +14,6 @@ import {
   reviewDevelopmentChronographMapping,
   roundIdOf,
   sessionIn,
-  sessionMark,
 } from './chronograph-import';
 import type { RunDraft } from './draft';
 import {
@@ -47,22 +47,42 @@ export interface SharedRound {
   otherCharge: string;
 }
 
-const isOfSession = (session: DevelopmentChronographImport | null, importData: MeasuredSession) =>
-  session !== null && sessionMark(session.completeImport) === sessionMark(importData);
+/** The ids that a file's rounds have in an earlier file, by their own ones; null where that is of other rounds. */
+function idsIn(earlier: DevelopmentChronographImport | null, { shots }: MeasuredSession) {
+  if (!earlier) return null;
+  const known = earlier.completeImport.shots;
+  const pairs = placesAmong(known, shots).flatMap((place, i) =>
+    place === null ? [] : [[roundIdOf(shots[i]!), roundIdOf(known[place]!)] as const],
+  );
+  return pairs.length > 0 ? new Map(pairs) : null;
+}
 
-/** A session as it was reviewed for the run last, or as new to it. It may have gone on since. */
+/** The file with the ids that its rounds have in an earlier one. What was numbered anew may have those of others. */
+function withIdsOf(earlier: DevelopmentChronographImport, importData: MeasuredSession): MeasuredSession {
+  const ids = idsIn(earlier, importData);
+  const taken = new Set(earlier.mappings.map(({ physicalRoundId }) => physicalRoundId));
+  const file = importData.parserManifest.sourceSetSha256.slice(0, 12);
+  const shots = importData.shots.map((shot) => {
+    const own = roundIdOf(shot);
+    const id = ids?.get(own) ?? (taken.has(own) ? `${file}:${own}` : own);
+    return id === own ? shot : { ...shot, physicalRoundId: id };
+  });
+  return { ...importData, shots };
+}
+
+/** A session as it was reviewed for the run last, or as new to it. It may have gone on since, or come in another file. */
 function sessionOfRun(
   run: DevelopmentRun,
   importData: MeasuredSession,
   evidence: readonly EvidenceEnvelope[],
 ): DevelopmentChronographImport {
   const [last] = evidence
-    .filter((each) => each.runId === run.id && isOfSession(sessionIn(each), importData))
+    .filter((each) => each.runId === run.id && idsIn(sessionIn(each), importData))
     .sort((a, b) => compareText(b.createdAt, a.createdAt));
   const known = last && sessionIn(last);
-  if (known?.sourceSetSha256 === importData.parserManifest.sourceSetSha256) return known;
-  const session = createDevelopmentChronographImport({ run, importData });
-  if (!known) return session;
+  if (!known) return createDevelopmentChronographImport({ run, importData });
+  if (known.sourceSetSha256 === importData.parserManifest.sourceSetSha256) return known;
+  const session = createDevelopmentChronographImport({ run, importData: withIdsOf(known, importData) });
   const reviewed = new Map(known.mappings.map((mapping) => [mapping.physicalRoundId, mapping]));
   const mappings = session.mappings.map((mapping) => reviewed.get(mapping.physicalRoundId) ?? mapping);
   return { ...session, id: known.id, mappings };
@@ -77,16 +97,21 @@ function countedRounds(
   { evidence, runs }: Known,
   takenBack: TakenBack,
 ): CountedRounds {
-  const sessions = evidence.map(sessionIn).filter((each) => isOfSession(each, session.completeImport));
-  const ids = new Set([session.id, ...sessions.map((each) => each?.id)]);
+  /** By the name of a file, and a round's id there. */
+  const ids = new Map(session.mappings.map(({ physicalRoundId: id }) => [`${session.id} ${id}`, id]));
+  for (const each of evidence) {
+    const earlier = sessionIn(each);
+    for (const [id, known] of idsIn(earlier, session.completeImport) ?? []) {
+      ids.set(`${earlier!.id} ${known}`, id);
+    }
+  }
   return new Map(
     runs.flatMap((each) =>
       runWithout(each, takenBack).results.flatMap(({ testPointId, shots }) =>
-        shots
-          .filter(({ velocitySourceReference }) => ids.has(sourceOf(velocitySourceReference)))
-          .map(
-            (shot) => [shot.velocitySourceObservationId, each.id === run.id ? testPointId : null] as const,
-          ),
+        shots.flatMap(({ velocitySourceReference, velocitySourceObservationId }) => {
+          const id = ids.get(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`);
+          return id === undefined ? [] : [[id, each.id === run.id ? testPointId : null] as const];
+        }),
       ),
     ),
   );
@@ -194,10 +219,12 @@ export function shareOut(
 ): SharedSession {
   const { run, snapshot, powder = NO_POWDER } = fired;
   const { results } = run;
-  const notes = new Map(importData.shots.map((shot) => [roundIdOf(shot), noteOn(importData, shot)]));
+  const session = sessionOfRun(run, importData, snapshot.evidence);
+  const notes = new Map(
+    importData.shots.map((shot, i) => [session.mappings[i]!.physicalRoundId, noteOn(importData, shot)]),
+  );
   const charges = new Map([...new Set(notes.values())].map((note) => [note, notedCharge(note, powder)]));
   const notedOf = (shot: MeasuredRound) => charges.get(notes.get(roundIdOf(shot)) ?? '');
-  const session = sessionOfRun(run, importData, snapshot.evidence);
   const takenBack = takenBackShots(snapshot.dispositions);
   const counted = countedRounds(run, session, snapshot, takenBack);
   const ofPoints = roundsByPoint(fired, counted, takenBack, typed);
@@ -223,8 +250,8 @@ export function shareOut(
   const noted = shots.filter((shot) => isOfRun(shot) && isToldOf(shot)).length;
   const isTold = noted > 0 && noted === measured;
   const lost = missedBefore(shots);
-  const loaded = sumOf(lacking);
-  const isEachKnown = measured + sumOf(lost) === loaded;
+  const left = sumOf(lacking);
+  const isEachKnown = measured + sumOf(lost) === left;
   const planned = fired.step?.firingOrder ?? 'custom';
   const isSeries = isOneSeries(importData, ofPoints);
   const velocities = shots.flatMap((shot, i) => [
@@ -296,14 +323,28 @@ export function shareOut(
   const isTooMany = rounds.some(({ review }) => review === 'unreviewed');
   const isAsked = !isTold && turns.length > 0 && (isTooMany || next < turns.length);
   const missed = isAsked && !isTooMany ? missedRound(taken, turns) : null;
+  const skipped = turns.filter((_, i) => i < next && !taken.some(({ turn }) => turn === i));
+  const missedRounds = Object.fromEntries(
+    results.map(({ testPointId }, place) => {
+      const own = rounds.filter((round) => round.testPointId === testPointId);
+      // Whoever went on to the next charge had fired all of this one.
+      const isLeft = order === 'custom' && own.length > 0 && place !== begun;
+      const missing = isLeft ? Math.max(0, lacking[place]!) : skipped.filter((each) => each === place).length;
+      return [testPointId, missing + own.filter(({ velocityFps }) => velocityFps === null).length];
+    }),
+  );
   return {
-    session,
+    session: { ...session, missedRounds },
     order,
     otherOrder,
     rounds,
     isTold,
     doubt:
-      strays.length > 0 ? atNoPoint(strays) : isAsked ? (isTooMany ? tooMany : tooFew)(measured, loaded) : '',
+      strays.length > 0
+        ? atNoPoint(strays)
+        : isAsked
+          ? (isTooMany ? tooMany : tooFew)(measured, left, sumOf(ofPoints.map(({ loaded }) => loaded)))
+          : '',
     missed: missed && {
       nextId: missed.nextId,
       testPointId: results[missed.place]!.testPointId,
@@ -319,18 +360,25 @@ const atNoPoint = (strays: readonly string[]) =>
 export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): boolean {
   const { run, snapshot } = fired;
   const isOfRun = snapshot.evidence.some(
-    (each) => each.runId === run.id && isOfSession(sessionIn(each), importData),
+    (each) => each.runId === run.id && idsIn(sessionIn(each), importData),
   );
   if (!isOfRun) return false;
   const { otherOrder, rounds } = shareOut(fired, importData);
   return otherOrder !== null && rounds.every(({ isCounted }) => isCounted);
 }
 
-const tooFew = (measured: number, loaded: number) =>
-  `The chronograph has ${measured} rounds, and ${loaded} were loaded. If it missed one, press the first round after that and choose its test point: those after it follow.`;
+/** Some may have their velocities from elsewhere. */
+function loadedText(left: number, loaded: number, only = ''): string {
+  if (left === loaded) return `${only}${loaded} were loaded`;
+  if (left === 0) return `all ${loaded} that were loaded have a velocity already`;
+  return `${only}${left} of the ${loaded} that were loaded ${left === 1 ? 'has' : 'have'} no velocity yet`;
+}
 
-const tooMany = (measured: number, loaded: number) =>
-  `The chronograph has ${measured} rounds, and only ${loaded} were loaded. Press each one that is not of this run, such as a sighter, and leave it out.`;
+const tooFew = (measured: number, left: number, loaded: number) =>
+  `The chronograph has ${countedOf(measured, 'round')}, and ${loadedText(left, loaded)}. If it missed one, press the first round after that and choose its test point: those after it follow.`;
+
+const tooMany = (measured: number, left: number, loaded: number) =>
+  `The chronograph has ${countedOf(measured, 'round')}, and ${loadedText(left, loaded, 'only ')}. Press each one that is not of this run, such as a sighter, and leave it out.`;
 
 /** The session as it is to be applied. What is counted already stays as it was reviewed then. */
 export const reviewedSession = (

@@ -1,37 +1,89 @@
 import { expect, test } from 'vitest';
 import { parseGarminShotViewCsv } from '../../chronograph/shotview/parse-shotview';
 import type { ChronographSession } from '../../records/chronograph-session';
+import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentRun } from '../model/records/run-types';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
-import { applyDevelopmentChronographImport, sessionMark } from './chronograph-import';
+import { applyDevelopmentChronographImport } from './chronograph-import';
 import { reviewedSession, shareOut } from './chronograph-rounds';
 import { measuredSession } from './measured-sessions';
 
 const SESSION = { id: 'session-1', loadId: 'load-1', source: 'garmin' } as ChronographSession;
+const SPEEDS = [2701.2, 2702.4, 2741.6, 2742.8];
 
-test('a Garmin session is shared out like any other, and known again by its times or its file', () => {
-  const csv = (time: string) =>
-    ['#,Speed (FPS),Time', ...[2701, 2702, 2741, 2742].map((fps, i) => `${i + 1},${fps},${time}`)].join('\n');
-  const plan = createReadyPlan([ladder(['41', '42'], { firingOrder: 'ascending' })]);
-  const run = createRun(plan);
-  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
-  const sessionOf = (time: string, firedOn = '') =>
-    measuredSession({
-      ...SESSION,
-      facts: { firedOn, bulletWeightGrains: null },
-      garminShotViewImport: parseGarminShotViewCsv({ fileName: 'a.csv', text: csv(time) }),
-    })!;
-  const garmin = sessionOf('10:02:11', 'May 01, 2026');
-  const [low, high] = run.results.map(({ testPointId }) => testPointId);
-  const { session, rounds } = shareOut({ run, step: null, snapshot }, garmin, {
-    choices: { 'round-1': low!, 'round-2': low!, 'round-3': high!, 'round-4': high! },
+interface Exported {
+  unit?: 'FPS' | 'MPS';
+  /** The place of the first round in the file. */
+  from?: number;
+  isTimed?: boolean;
+  note?: string;
+}
+
+function exported({ unit = 'FPS', from = 0, isTimed = true, note = '' }: Exported = {}) {
+  const rows = SPEEDS.slice(from).map((fps, i) => {
+    const speed = unit === 'FPS' ? fps : (fps * 0.3048).toFixed(1);
+    return `${i + 1},${speed},${isTimed ? `10:02:1${from + i}` : ''}`;
   });
-  expect(session.source).toBe('garmin');
-  const applied = applyDevelopmentChronographImport(run, reviewedSession(run, session, rounds));
-  expect(applied.results.map(({ shots }) => shots.map(({ velocityFps }) => velocityFps))).toEqual([
-    [2701, 2702],
-    [2741, 2742],
-  ]);
-  expect(sessionMark(sessionOf('10:02:11', 'May 01, 2026'))).toBe(sessionMark(garmin));
-  expect(sessionMark(sessionOf('', ''))).not.toBe(sessionMark(sessionOf(' ', '')));
+  const text = [`#,Speed (${unit}),Time`, ...rows, `SESSION NOTE,${note}`].join('\n');
+  return measuredSession({
+    ...SESSION,
+    facts: { firedOn: isTimed ? 'May 01, 2026' : '', bulletWeightGrains: null },
+    garminShotViewImport: parseGarminShotViewCsv({ fileName: 'a.csv', text }),
+  })!;
+}
+
+const plan = createReadyPlan([ladder(['41', '42'], { firingOrder: 'ascending' })]);
+const velocitiesIn = ({ results }: DevelopmentRun) =>
+  results.map(({ shots }) => shots.map(({ velocityFps }) => velocityFps));
+
+interface Known {
+  run?: DevelopmentRun;
+  evidence: readonly EvidenceEnvelope[];
+}
+
+/** Adds to a run what is no shot yet, and gives it with the evidence of all files. */
+function added(run: DevelopmentRun, file: ReturnType<typeof exported>, known: Known = { evidence: [] }) {
+  const snapshot = {
+    evidence: known.evidence,
+    runs: [run, ...(known.run && known.run.id !== run.id ? [known.run] : [])],
+    dispositions: [],
+    developmentBatches: [],
+  };
+  const [low, high] = run.results.map(({ testPointId }) => testPointId);
+  const open = shareOut({ run, step: null, snapshot }, file);
+  const choices = Object.fromEntries(
+    open.rounds.map(({ id, velocityFps }) => [id, velocityFps! < 2720 ? low! : high!]),
+  );
+  const { session, rounds } = shareOut({ run, step: null, snapshot }, file, { choices });
+  const payload = reviewedSession(run, session, rounds);
+  const evidence = {
+    runId: run.id,
+    kind: 'chronograph_import',
+    createdAt: `${known.evidence.length}`,
+    payload,
+  };
+  return {
+    run: applyDevelopmentChronographImport(run, payload),
+    evidence: [...known.evidence, evidence as unknown as EvidenceEnvelope],
+  };
+}
+
+test.each<[string, Exported, Exported]>([
+  ['in another unit', {}, { unit: 'MPS' }],
+  ['with a note', {}, { note: 'Cold' }],
+  ['in another unit, and without their times', { isTimed: false }, { unit: 'MPS', isTimed: false }],
+  ['in part and numbered anew', {}, { from: 2 }],
+  ['whole, after a part that was numbered anew', { from: 2 }, {}],
+])('the rounds of a Garmin session count once, though they come again %s', (_, first, second) => {
+  const run = createRun(plan);
+  const once = added(run, exported(first));
+  expect(velocitiesIn(once.run).flat()).toEqual(SPEEDS.slice(first.from));
+  const twice = added(once.run, exported(second), once);
+  expect(velocitiesIn(twice.run)).toEqual([SPEEDS.slice(0, 2), SPEEDS.slice(2)]);
+  const inOther = added(createRun(plan), exported(second), once);
+  expect(velocitiesIn(inOther.run).flat()).toEqual(SPEEDS.slice(0, first.from ?? 0));
+});
+
+test('a session without its rounds can’t be shared out', () => {
   expect(measuredSession(SESSION)).toBeNull();
 });

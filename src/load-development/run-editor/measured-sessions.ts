@@ -2,6 +2,7 @@ import type { LabradarParserManifest, LabradarShot } from '../../chronograph/lab
 import { isCompleteLabradarImport } from '../../chronograph/labradar/parse-labradar';
 import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
+import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { weightsIn } from '../../records/weights-in-words';
 import { textOf } from '../../shared/stored-values';
@@ -31,8 +32,14 @@ export function measuredSession(session: ChronographSession): MeasuredSession | 
     : garmin?.rounds?.length && garmin.parserManifest
       ? ofGarmin(garmin, facts?.firedOn ?? '')
       : null;
-  return measured && about ? { ...measured, about } : measured;
+  return (
+    measured && { ...measured, shots: measured.shots.map(withPossibleVelocity), ...(about && { about }) }
+  );
 }
+
+/** The round was fired, and what no bullet can have was misread: its velocity is unknown. */
+const withPossibleVelocity = (shot: MeasuredRound): MeasuredRound =>
+  shot.v0Fps === null || isPlausibleVelocity(shot.v0Fps) ? shot : { ...shot, v0Fps: null };
 
 function ofGarmin({ rounds, parserManifest }: GarminShotViewImport, date: string): MeasuredSession {
   const { sourceSha256, parsedModelSha256 } = parserManifest;

@@ -114,9 +114,9 @@ export function withMovedShots(
   const cleared = run.results.map((result) => {
     const leaving = result.shots.filter(({ id }) => ids.has(id));
     if (leaving.length === 0) return result;
-    const left = { ...result, ...countWithout(result, leaving) };
-    if (result.testPointId === testPointId) return left;
     const staying = result.shots.filter(({ id }) => !gone.has(id));
+    const left = { ...result, ...countWithout(result, leaving, staying) };
+    if (result.testPointId === testPointId) return left;
     const { notes: ownNotes = result.notes, ...own } = measuredWithoutFiles(result, staying);
     const isLeftEmpty = staying.length === 0 && left.actualShotsFired === 0;
     // A file that is taken back only told of the group: what somebody typed of it stays.

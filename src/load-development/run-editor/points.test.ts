@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
-import { chronographSummary } from './points';
+import { typedShot } from '../model/testing/shot-fixture';
+import { chronographSummary, otherThanLoaded } from './points';
 
-const run = createRun(createReadyPlan([ladder(['41'])]));
+const plan = createReadyPlan([ladder(['41'])]);
+const run = createRun(plan);
 const id = run.results[0]!.id;
 const results = [
   { ...run.results[0]!, actualShotsFired: 5, summaryAverageVelocityFps: 2700, summaryEsFps: 25 },
@@ -18,4 +21,22 @@ test.each([
 ])('tells what a chronograph summed up, saved or only typed', (stored, entries, told) => {
   const content = { run: stored, draft: { entries, velocities: {}, cycles: {} } };
   expect(chronographSummary(content, id, 1, { velocityUnit: 'fps' })).toBe(told);
+});
+
+test.each([
+  [
+    'measured by a chronograph',
+    { velocitySourceReference: 'file' },
+    0,
+    '2 shots for a box of 3 rounds. If the',
+  ],
+  ['measured and then counted', { velocitySourceReference: 'file' }, 2, ''],
+  ['typed so far', {}, 0, ''],
+])('fewer shots than rounds are told where they were %s', (_, source, countedShots, told) => {
+  const shots = [2700, 2710].map((fps, i) => ({ ...typedShot(i + 1, fps), ...source }));
+  const result = { ...run.results[0]!, shots, actualShotsFired: 2, countedShots };
+  const [box] = createDevelopmentReloadBatches({ revision: plan.revision, run });
+  const loaded = confirmDevelopmentReloadBatch({ batch: box!, actualRoundsLoaded: 3 });
+  const text = otherThanLoaded(2, result, run.id, [loaded]);
+  expect(text.startsWith(told) && (told !== '' || text === '')).toBe(true);
 });

@@ -68,16 +68,26 @@ export function shotsFired(
   return Math.max(result.actualShotsFired, Math.max(numbered, measured) + more);
 }
 
-/** Whoever sees more shots than rounds has noted some of them twice, maybe on two phones; empty where the box is unknown or held them. */
-export function moreThanLoaded(
-  shots: number,
-  { runId, testPointId }: { runId: string; testPointId: string },
+/**
+ * Whoever sees more shots than rounds has noted some of them twice, maybe on two phones. Fewer are told where a chronograph has counted
+ * them: it may have missed some. Empty where the box is unknown or agrees.
+ */
+export function otherThanLoaded(
+  fired: number,
+  { testPointId, shots, actualShotsFired, countedShots }: DevelopmentPointResult,
+  runId: string,
   boxes: readonly DevelopmentBatch[],
 ): string {
   const box = boxes.find((each) => each.runId === runId && each.testPointId === testPointId);
   const loaded = box?.actualRoundsLoaded ?? 0;
-  return loaded > 0 && shots > loaded
-    ? `${counted(shots, 'shot')} for a box of ${counted(loaded, 'round')}. What was noted twice, maybe on two phones, can be left out in SHOT DISPOSITIONS.`
+  if (loaded === 0 || fired === loaded) return '';
+  const compared = `${counted(fired, 'shot')} for a box of ${counted(loaded, 'round')}.`;
+  if (fired > loaded) {
+    return `${compared} What was noted twice, maybe on two phones, can be left out in SHOT DISPOSITIONS.`;
+  }
+  const isOfFile = shots.some(({ velocitySourceReference }) => velocitySourceReference);
+  return isOfFile && countedShots !== actualShotsFired
+    ? `${compared} If the chronograph has missed one, correct the number of shots fired.`
     : '';
 }
 

@@ -1,5 +1,5 @@
 import { orderedDevelopmentCaptures } from '../model/analysis/captures';
-import { resultWithout, sourceOf, type TakenBack } from '../model/evidence/taken-back';
+import { NONE_TAKEN_BACK, resultWithout, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentPointResult, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
 import { NOTHING_MEASURED } from '../model/runs/runs';
 import { shotsFired } from './points';
@@ -13,24 +13,32 @@ export const isOfFile = ({ velocitySourceReference }: DevelopmentShot): boolean 
 export function withRounds(
   result: DevelopmentPointResult,
   shots: readonly DevelopmentShot[],
-  takenBack?: TakenBack,
+  takenBack: TakenBack = NONE_TAKEN_BACK,
+  /** Fired as well, and not measured. */
+  missed = 0,
 ): Pick<DevelopmentPointResult, 'shots' | 'actualShotsFired' | 'countedShots'> {
-  const standing = takenBack ? resultWithout(result, takenBack) : result;
+  const standing = resultWithout(result, takenBack);
+  const { shots: fired } = resultWithout({ ...result, shots }, takenBack);
+  const measured = fired.filter(({ velocityFps }) => velocityFps !== null).length;
   return {
     shots,
-    actualShotsFired: shotsFired({ ...result, shots }, 0, takenBack),
+    actualShotsFired: Math.max(shotsFired({ ...result, shots }, 0, takenBack), measured + missed),
     countedShots: standing.shots.some(isOfFile) ? result.countedShots : result.actualShotsFired,
   };
 }
 
 /** How many shots there were without these. A count goes along with shots that were typed, and with no file. */
 export function countWithout(
-  { actualShotsFired, countedShots = 0 }: DevelopmentPointResult,
+  { actualShotsFired, countedShots }: DevelopmentPointResult,
   leaving: readonly DevelopmentShot[],
+  staying: readonly DevelopmentShot[],
 ): Pick<DevelopmentPointResult, 'actualShotsFired' | 'countedShots'> {
   const typed = leaving.filter((shot) => !isOfFile(shot)).length;
-  const counted = Math.max(0, Math.min(countedShots, actualShotsFired) - typed);
-  return { actualShotsFired: Math.max(counted, actualShotsFired - leaving.length), countedShots: counted };
+  const counted = Math.max(0, Math.min(countedShots ?? 0, actualShotsFired) - typed);
+  // With its last round, a file takes along those that it has missed.
+  const isCounted = countedShots !== undefined && staying.length === 0;
+  const others = isCounted ? 0 : actualShotsFired - leaving.length;
+  return { actualShotsFired: Math.max(counted, others), countedShots: counted };
 }
 
 /** Notes of a file stand beneath those that the shooter wrote. */

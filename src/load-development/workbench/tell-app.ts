@@ -4,6 +4,7 @@ import type { Core } from '../../core/core';
 import { type AppPlace, onOtherPage } from '../../core/navigation';
 import type { SyncDesk } from './desks/server/sync-desk';
 import { tellCabinet } from './tell-cabinet';
+import { tellChronograph } from './tell-chronograph';
 import type { Workbench } from './workbench';
 
 /** A save that is over sooner is nothing to read about. */
@@ -121,7 +122,9 @@ export function tellRifles({ documents }: Pick<Core, 'documents'>, workbench: Wo
 
 /** What the rest of the app hears of the workbench, until the function that this gives is called. */
 export function tellApp(core: Core, workbench: Workbench): () => void {
-  const stops = [tellBusy, tellProblems, tellRifles, tellCabinet].map((tell) => tell(core, workbench));
+  const stops = [tellBusy, tellProblems, tellRifles, tellCabinet, tellChronograph].map((tell) =>
+    tell(core, workbench),
+  );
   return () => {
     for (const stop of stops) stop();
   };

@@ -103,7 +103,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   formOf: componentFormOf,
   idPrefix: 'component',
   lines: COMPONENT_FIELDS,
-  identity: ['name'],
+  identity: ['name', 'model', 'partNumber'],
   judgedBeside: ({ form, recordId }, { components, publishedCharges }): SeenPart => ({
     ...form,
     title: form.specification,

@@ -114,8 +114,7 @@ export function withOwnScope(rifle: RifleProfile, stored: RifleProfile): RiflePr
   const before = rifleFormOf(stored);
   const { form } = enterRifleText(before, 'scope', rifle.scope);
   const { catalogReferences, componentAttachments } = form;
-  const { clickUnit, clickValue, scopeNominalClickValue } = rifle;
-  const isOtherScope = before.catalogReferences.scope !== catalogReferences.scope;
+  const { clickUnit, clickValue } = rifle;
   const isOwnClick =
     form.scopeAdjustmentSource !== before.scopeAdjustmentSource ||
     clickUnit !== stored.clickUnit ||
@@ -124,11 +123,6 @@ export function withOwnScope(rifle: RifleProfile, stored: RifleProfile): RiflePr
     ...rifle,
     catalogReferences,
     componentAttachments,
-    ...(isOtherScope &&
-      scopeNominalClickValue === stored.scopeNominalClickValue && {
-        scopeNominalClickUnit: undefined,
-        scopeNominalClickValue: undefined,
-      }),
     ...(isOwnClick && {
       scopeAdjustmentSource: 'manual',
       manualClickUnit: clickUnit,

@@ -7,6 +7,7 @@ import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
+import { FormInput } from '../../ui/form/FormInput';
 import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
@@ -21,7 +22,9 @@ import {
   linkChoicesWith,
   SETTING_FIELDS,
   settingSaving,
+  TOOL_OF_SETTING,
 } from '../forms/equipment-form';
+import { toolAmong } from '../tool-words';
 import { ChargeNotice } from './ChargeNotice';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
@@ -37,23 +40,23 @@ export function EquipmentRecords(screen: RecordScreenProps) {
     () => document.reloadingEquipment.filter(isPersonalItemVisible),
     [document.reloadingEquipment],
   );
-  const settingForm = useRecordForm(settingSaving, screen, {
-    emptyForm(previous) {
-      const former = tools.find(({ id }) => id === previous?.equipmentId);
-      return emptySettingForm((former ?? tools[0])?.id, previous?.appliesTo);
-    },
-  });
-  const toolForm = useRecordForm(equipmentSaving, screen, {
-    emptyForm: emptyEquipmentForm,
-    onSaved: (equipmentId) => settingForm.preset({ equipmentId }),
-  });
+  // Of several tools, only the user knows which one a setting is of.
+  const onlyTool = (tools.length === 1 && tools[0]?.id) || '';
+  const emptyForm = () => emptySettingForm(onlyTool);
+  const settingForm = useRecordForm(settingSaving, screen, { emptyForm });
+  const toolForm = useRecordForm(equipmentSaving, screen, { emptyForm: emptyEquipmentForm });
+  const toolField = useMemo(
+    () => ({
+      ...TOOL_OF_SETTING,
+      options: tools.map((each) => ({ value: each.id, label: toolAmong(document.reloadingEquipment, each) })),
+    }),
+    [document.reloadingEquipment, tools],
+  );
   const tool = toolForm.draft;
   const setting = settingForm.draft;
-  // A tool that was put away is no choice any more. A setting that was opened may have lost its own.
-  const hasTool = tools.some(({ id }) => id === setting.form.equipmentId);
   const isToolBegun = !tool.isStored && toolForm.isChanged && tool.form.name.trim() !== '';
   const isBlank = !setting.isStored && !settingForm.isChanged;
-  if (!hasTool && tools[0] && isBlank) settingForm.followUse(emptySettingForm(tools[0].id));
+  if (isBlank && setting.form.equipmentId !== onlyTool) settingForm.followUse(emptyForm());
   return (
     <View style={recordStyles.page}>
       <PageIntro
@@ -110,12 +113,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
         >
           <SaveOutcome anotherLabel="RECORD ANOTHER SETTING" recordForm={settingForm} />
           {tools.length > 0 ? (
-            <ChoiceRow
-              choices={tools.map(({ id, name }) => ({ value: id, label: name }))}
-              label="Equipment"
-              onChange={(equipmentId) => settingForm.change({ ...setting.form, equipmentId })}
-              value={setting.form.equipmentId}
-            />
+            <FormInput field={toolField} />
           ) : (
             <Button label="REGISTER EQUIPMENT FIRST" onPress={() => toolForm.form.guide.goTo('name')} />
           )}

@@ -24,7 +24,7 @@ interface RifleOfLoadProps extends Pick<RecordScreenProps, 'dialogs' | 'document
 /** Says which rifle the load is for, with the ways on where solutions use another one or none. */
 export function RifleOfLoad({ recordForm, dialogs, document, documents, restore }: RifleOfLoadProps) {
   const { draft, isChanged, goOn, startFor, take, takeAlong } = recordForm;
-  const { form, untouched, isStored } = draft;
+  const { form, untouched, entered, isStored } = draft;
   const { rifleId } = form;
   const inUse = activeRifle(document);
   const pinned = pinnedRifle(form, document);
@@ -70,7 +70,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
   function takeAlongFor(rifle: RifleProfile) {
     const goOnWith = (velocity: string) => takeAlong(loadForRifle(form, rifle, velocity));
     // The stored load keeps what was measured for it.
-    if (form.velocity === untouched.velocity) goOnWith('');
+    if (form.velocity === untouched.velocity && !entered.has('velocity')) goOnWith('');
     else withVelocityOf(rifle, goOnWith);
   }
 

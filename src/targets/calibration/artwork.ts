@@ -1,5 +1,6 @@
 import { element } from '../../paper/markup';
 import { line, openPath, type Point, rectangle, text } from '../../paper/shapes';
+import { zeroBulls } from './aim-points';
 import type { PrintableTargetGeometry } from './geometry';
 import type { PrintableTargetMode } from './printable-target';
 import { boldBull, renderBull } from './sheet-marks';
@@ -35,18 +36,10 @@ function grid(left: number, top: number, width: number, height: number): string 
   );
 }
 
-function zeroGroup({ left, top, right, bottom, centerX: x, centerY: y }: Content): string {
-  const dx = Math.min(75, (right - left) * 0.3);
-  const dy = Math.min(95, (bottom - top) * 0.31);
-  return (
-    boldBull(x - dx, y - dy, 'GROUP 1') +
-    boldBull(x + dx, y - dy, 'GROUP 2') +
-    boldBull(x, y, 'PRIMARY ZERO') +
-    boldBull(x - dx, y + dy, 'GROUP 3') +
-    boldBull(x + dx, y + dy, 'GROUP 4') +
-    note('Five independent aim points • outer ring 28 mm', [x, bottom + 5])
-  );
-}
+const zeroGroup = (content: Content): string =>
+  zeroBulls(content)
+    .map(({ x, y, label }) => boldBull(x, y, label))
+    .join('') + note('Five independent aim points • outer ring 28 mm', [content.centerX, content.bottom + 5]);
 
 const BOX_MM = 100;
 

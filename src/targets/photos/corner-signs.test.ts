@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { TARGET_PAGE_SPECS } from '../page-specs';
-import { areBesideSigns } from './corner-signs';
+import { signDoubt } from './corner-signs';
 import { CORNERS, type PixelPoint } from './homography';
 
 /** As a phone sees the sheet that is held at an angle. */
@@ -19,9 +19,9 @@ test.each(Object.values(TARGET_PAGE_SPECS))('on $label, the corners of the paper
         corner.startsWith('top') ? insetMm : heightMm - insetMm,
       ),
     }));
-  const isBeside = (insetMm: number, code: PixelPoint | null = seen(widthMm - 24, 22)) =>
-    areBesideSigns({ mode: 'zero-group', paperSize }, marked(insetMm), code);
-  expect([9, 11, 7, 0].map((insetMm) => isBeside(insetMm))).toEqual([false, false, false, true]);
+  const doubt = (insetMm: number, code: PixelPoint | null = seen(widthMm - 24, 22)) =>
+    signDoubt({ mode: 'zero-group', paperSize }, marked(insetMm), code);
+  expect([9, 11, 7, 0].map((insetMm) => doubt(insetMm))).toEqual([null, null, null, 'beside']);
   // Unread, or another copy's on the same frame.
-  expect([isBeside(0, null), isBeside(0, seen(24, 22))]).toEqual([false, false]);
+  expect([doubt(0, null), doubt(0, seen(24, 22))]).toEqual(['unchecked', 'unchecked']);
 });

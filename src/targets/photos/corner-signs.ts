@@ -13,20 +13,28 @@ const MOST_OFF_MM = 5;
 /** Farther off, it is the code of another copy, or the reader counts its pixels otherwise. */
 const NEARBY_MM = 30;
 
-/** Whether the four marks stand beside the printed signs: then the sheet's code isn't where it was printed. */
-export function areBesideSigns(
+/** The four marks stand beside the printed signs, or nothing tells whether they do. */
+export type SignDoubt = 'beside' | 'unchecked';
+
+/**
+ * Null where the sheet's code lies as it was printed, and until all four are marked. Only the code tells: a photo that is
+ * taken a little from the side changes the sheet's shape more than marks on the corners of the paper do.
+ */
+export function signDoubt(
   target: Pick<TargetLink, 'mode' | 'paperSize'>,
   marks: readonly CornerMark[],
   /** The middle of the code on the photo. */
   code: PixelPoint | null,
-): boolean {
-  if (!code || marks.length !== 4) return false;
+): SignDoubt | null {
+  if (marks.length !== 4) return null;
+  if (!code) return 'unchecked';
   const { left, top, size } = codePlace(getTargetPageSpec(target.paperSize));
   try {
     const seen = mapPhotoPointToTemplateMm(createPhotoToTargetHomography(target, marks), code);
     const offMm = Math.hypot(seen.x - left - size / 2, seen.y - top - size / 2);
-    return offMm > MOST_OFF_MM && offMm < NEARBY_MM;
+    if (offMm >= NEARBY_MM) return 'unchecked';
+    return offMm > MOST_OFF_MM ? 'beside' : null;
   } catch {
-    return false; // Four marks that make no sheet are told of by themselves.
+    return null; // Four marks that make no sheet are told of by themselves.
   }
 }

@@ -1,15 +1,19 @@
-import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { localTimeText } from '../../shared/times';
 import { angleBeside, distanceBeside } from '../../shared/units';
-import { counted, inWords, listed } from '../../shared/words';
-import type { TargetPhotoGroup } from './evidence/group';
+import { counted, inWords } from '../../shared/words';
+import { isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
+import { SIGN_QUESTIONS } from './before-save';
+import type { SignDoubt } from './corner-signs';
+import { effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
-import type { PixelPoint } from './homography';
-import type { OpenReview, ReviewResult } from './open-review';
+import { conditionsOf, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
+import type { PhotoMarks } from './sheet-places';
+import type { TargetLink } from './target-link';
+import { turretTravel } from './turret-travel';
 
 /** With so many decimals, and never "-0.00". */
 const shown = (value: number, decimals: number): string => (roundTo(value, decimals) + 0).toFixed(decimals);
@@ -29,7 +33,42 @@ export interface GroupTexts {
   warning?: string;
 }
 
-export function groupTexts(
+/** What was measured on a photo, in its review and later. */
+export interface Measured {
+  target: TargetLink | undefined;
+  marks: PhotoMarks;
+  group: TargetPhotoGroup;
+  shot: PhotographedShot | undefined;
+}
+
+export const measuredTexts = ({ group, ...measured }: Measured, settings: DocumentSettings): GroupTexts =>
+  measured.target && isTrackingSheet(measured.target)
+    ? trackingTexts({ ...measured, target: measured.target, group })
+    : groupTexts(group, settings);
+
+/** The holes lie where the turret was dialled, so their centre and spread tell nothing. */
+function trackingTexts({ target, marks, group, shot }: Measured & { target: TargetLink }): GroupTexts {
+  const travel = turretTravel(target, marks);
+  const told = (mm: number) => {
+    if (!shot) return `${shown(mm, 1)} mm`;
+    const { distanceM, clickSettings } = conditionsOf(shot);
+    const clickRad = effectiveClickRadians({ ...clickSettings, scopeTrackingScale: 1 });
+    return `${shown(mm, 1)} mm, as far as ${shown(Math.atan2(mm, distanceM * 1000) / clickRad, 1)} clicks should move them`;
+  };
+  return {
+    title: `${group.shotCount} SHOTS · SCOPE TRACKING`,
+    lines: travel
+      ? [
+          `From the lower holes up to 3 and 4: ${told(travel.upMm)}.`,
+          `From 3 across to 4: ${told(travel.acrossMm)}.`,
+          'Compare that with the clicks that you dialled between them.',
+        ]
+      : ['Mark the holes at 1, 2, 3 and 4 to see how far the turret moved them.'],
+    warning: NO_ZERO_FROM_TRACKING,
+  };
+}
+
+function groupTexts(
   { source, shotCount, centre, size }: TargetPhotoGroup,
   settings: DocumentSettings,
 ): GroupTexts {
@@ -65,45 +104,12 @@ export const shotLine = (
 ): string =>
   `${distanceM} m${distanceBeside(distanceM, settings)} · ${rifle.name} / ${load.name} · fired ${localTimeText(madeAt({ id, at: usedAt }))}`;
 
-/** Nearer to each other than this part of the photo, two marks look like one: half a bullet's width on a sheet that fills it. */
-const SAME_SPOT = 0.01;
-
-/** Asked before a group is saved in which a finger that pressed twice may have marked a hole twice; null where none has. */
-export function sameHoleQuestion({
-  draft: { confirmedShotMarkers: shots },
-  original: { pixelWidth, pixelHeight },
-}: Pick<OpenReview, 'draft' | 'original'>): Question | null {
-  const reach = SAME_SPOT * Math.max(pixelWidth, pixelHeight);
-  const isSame = (a: PixelPoint, b: PixelPoint) => Math.hypot(a.x - b.x, a.y - b.y) < reach;
-  const again = shots.flatMap(({ pixel }, i) => {
-    const first = shots.findIndex((other) => isSame(other.pixel, pixel));
-    return first < i ? [`SHOT ${i + 1} lies on SHOT ${first + 1}`] : [];
-  });
-  if (again.length === 0) return null;
-  return {
-    title: 'Two bullets through one hole?',
-    message: `${listed(again)}. Each mark counts as a shot and moves the centre: if a finger pressed twice, remove the second one in step 2 first.`,
-    confirm: 'YES, COUNT BOTH',
-    cancel: 'LOOK AGAIN',
-    isCancelFirst: true,
-  };
-}
-
-/** What to mark, for whoever has never heard of a fiducial. */
-export const CORNER_SIGNS =
-  'The four fiducials are small signs that are printed near the corners: a circle with a dot (TL), a triangle (TR), a cross (BL) and a square within a square (BR). Mark the middle of each sign, not the corner of the paper.';
-
-/** Asked before a group is saved that was measured from other points than the printed signs. */
-export const BESIDE_SIGNS: Question = {
-  title: 'Are these the printed signs?',
-  message: `By your four corner marks, the code of this sheet isn’t where it was printed, so the group is measured wrongly. ${CORNER_SIGNS}`,
-  confirm: 'SAVE IT ANYWAY',
-  cancel: 'LOOK AGAIN',
-  isCancelFirst: true,
-};
-
 /** Why a photo can be a candidate while no calibration is fitted to its shot. */
-export function roleNote({ evidenceRole }: Pick<PhotographedShot, 'evidenceRole'>): string | undefined {
+export function roleNote(
+  { evidenceRole }: Pick<PhotographedShot, 'evidenceRole'>,
+  target: TargetLink | undefined,
+): string | undefined {
+  if (target && isTrackingSheet(target)) return undefined;
   if (evidenceRole === 'record_only') {
     return 'This shot was fired as RECORD ONLY: its photo gives DOPE, but no calibration is fitted to it.';
   }
@@ -121,24 +127,25 @@ const REMEDIES: Partial<Record<ReviewBlocker, string>> = {
     'The four corners don’t make a sheet, or a mark lies outside the photo. Mark the corners again.',
 };
 
-export function eligibilityTexts(
-  result: ReviewResult,
-  isBesideSigns: boolean,
-): {
+interface EligibilityTexts {
   isEligible: boolean;
   text: string;
+  /** What to do, or to look at. */
   remedy?: string;
-} {
+}
+
+export function eligibilityTexts(result: ReviewResult, signs: SignDoubt | null): EligibilityTexts {
   const blockers = 'failure' in result ? [] : result.eligibility.blockers;
-  if (isBesideSigns) {
+  const doubt = signs ? SIGN_QUESTIONS[signs].message : undefined;
+  if (signs === 'beside') {
     return {
       isEligible: false,
       text: 'RECORD ONLY · CORNER MARKS ARE BESIDE THE PRINTED SIGNS',
-      remedy: BESIDE_SIGNS.message,
+      remedy: doubt,
     };
   }
   if (!('failure' in result) && result.eligibility.calibrationEligible) {
-    return { isEligible: true, text: 'CALIBRATION-CANDIDATE GEOMETRY PASSED' };
+    return { isEligible: true, text: 'CALIBRATION-CANDIDATE GEOMETRY PASSED', remedy: doubt };
   }
   return {
     isEligible: false,

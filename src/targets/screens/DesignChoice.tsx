@@ -10,6 +10,7 @@ import type { LibraryPartProps } from './library-part';
 export function DesignChoice({ choices, disabled, onChange }: LibraryPartProps) {
   return (
     <LdSection eyebrow="1 · DESIGN" title="Choose an aiming pattern">
+      <Text style={common.muted}>Each design sets its own printed size. Change that below, afterwards.</Text>
       {GENERIC_TARGET_DESIGNS.map((design) => {
         const { id, label, description } = design;
         const selected = id === choices.designId;

@@ -77,6 +77,21 @@ test('a press on a button arrives before the page moves for what is wrong with t
   await screen.findByRole('alert');
 });
 
+test('a field that was emptied says what is missing after the save, though the press was the way out of it', async () => {
+  render(<Batch name="batch" onSave={() => {}} />);
+  const button = screen.getByRole('button', { name: 'SAVE batch' });
+  act(() => input('Rounds').focus());
+  type('Rounds', '50');
+  type('Rounds', '');
+  fireEvent.mouseDown(button);
+  act(() => input('Rounds').blur());
+  expect(screen.queryByRole('alert')).toBeNull();
+  fireEvent.mouseUp(button);
+  fireEvent.click(button);
+  await act(() => new Promise<void>(onceDrawn));
+  screen.getByText('Rounds must be a valid number.');
+});
+
 test('tells a mistyped number once its field is left, not while it is typed', () => {
   render(<Batch name="batch" onSave={() => {}} />);
   fireEvent.focus(input('Rounds'));

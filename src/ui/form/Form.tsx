@@ -180,7 +180,8 @@ function formState(
       return problems.length === 0;
     },
     leave(field) {
-      guide.tell(field.key, access.textOf(field).trim() ? judged(field) : undefined);
+      // Whoever only passes an empty field isn't told; what a save has said of it stays.
+      if (access.textOf(field).trim()) guide.tell(field.key, judged(field));
       review();
     },
   };

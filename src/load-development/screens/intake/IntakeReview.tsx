@@ -23,10 +23,10 @@ import {
   rowNotesDoubt,
   rowSizeDoubt,
 } from '../../intake/fields';
-import { isInRun, seemsKnown } from '../../intake/review';
+import { isInRun, runWithShots } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { rowsToApply } from '../../workbench/desks/files/intake-desk';
-import { useBench, useWorkbench } from '../bench-context';
+import { useBench, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
@@ -54,6 +54,7 @@ const noticeOf = ({ sourceRowNumber, reason, raw }: QuarantineItem): string =>
 export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps) {
   const labelOf = usePointLabels(run);
   const { intakeDesk } = useBench();
+  const snapshot = useWorkbenchState((state) => state.snapshot);
   const units = useChosenUnits();
   const { velocityUnit: unit } = units;
   const { rows, quarantine, source } = intake;
@@ -172,7 +173,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
             <IntakeRowPart
               isInRun={isInRun(run, intake, row)}
               isOpen={row.id === openId}
-              isKnown={seemsKnown(run, row)}
+              heldBy={runWithShots(snapshot, row)?.label}
               key={row.id}
               label={labelOf(row.testPointId)}
               onApprove={() => {

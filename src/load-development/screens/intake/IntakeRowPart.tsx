@@ -19,8 +19,8 @@ import { ListedPart } from '../runs/ListedPart';
 const CLOSED =
   'This row is in the run. To leave a shot out, or to move it to another test point, open the run and use SHOT DISPOSITIONS.';
 
-const KNOWN =
-  'This test point holds these velocities already, or some of them. If they are the same shots, take them out of this row, or reject it.';
+const knownText = (run: string) =>
+  `“${run}” holds these velocities already, or some of them. If they are the same shots, take them out of this row, or reject it.`;
 
 interface IntakeRowPartProps {
   row: IntakeRow;
@@ -29,8 +29,8 @@ interface IntakeRowPartProps {
   /** From 1. */
   place: number;
   isInRun: boolean;
-  /** Its velocities, or some of them, stand at the test point already. */
-  isKnown: boolean;
+  /** The run that has its velocities already, or some of them. */
+  heldBy?: string;
   isOpen: boolean;
   onToggle: () => void;
   onApprove: () => void;
@@ -51,7 +51,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
     label,
     place,
     isInRun,
-    isKnown,
+    heldBy,
     children,
     isOpen,
     onToggle,
@@ -84,7 +84,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
         <Text style={common.text}>{CLOSED}</Text>
       ) : (
         <>
-          {[...(isKnown ? [KNOWN] : []), ...warnings].map((warning) => (
+          {[...(heldBy !== undefined ? [knownText(heldBy)] : []), ...warnings].map((warning) => (
             <Text key={warning} style={common.warning}>
               {warning}
             </Text>

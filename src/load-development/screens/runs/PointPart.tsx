@@ -11,7 +11,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
-import { chronographSummary, moreThanLoaded, pointSummary, shotsFired } from '../../run-editor/points';
+import { chronographSummary, otherThanLoaded, pointSummary, shotsFired } from '../../run-editor/points';
 import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
 import { typedVelocities } from '../../run-editor/velocities';
 import { usePlace } from '../bench-context';
@@ -97,12 +97,11 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
   const fired = useRunContent(({ draft, takenBack }) =>
     shotsFired(result, typedVelocities(draft.velocities[id]).length, takenBack),
   );
-  const { testPointId } = result;
-  const tooMany = moreThanLoaded(fired, { runId: run?.id ?? '', testPointId }, snapshot.developmentBatches);
+  const miscounted = otherThanLoaded(fired, result, run?.id ?? '', snapshot.developmentBatches);
 
   return (
     <>
-      {tooMany !== '' && <LdNotice warning>{tooMany}</LdNotice>}
+      {miscounted !== '' && <LdNotice warning>{miscounted}</LdNotice>}
       {recorded.length > 0 && (
         <Text
           style={common.muted}

@@ -4,6 +4,7 @@ import {
   CORNER_STEPS,
   conditions,
   evidenceOf,
+  holes,
   mm,
   photoOf,
   REVIEW_STEPS,
@@ -21,8 +22,6 @@ const scale = (measuredHorizontalMm: number): ReviewStep => ({
   measuredVerticalMm: 100,
 });
 const aim: ReviewStep = { type: 'confirm_aim_point', pixel: mm(105, 148.5) };
-const holes = (...places: [x: number, y: number][]): ReviewStep[] =>
-  places.map(([x, y], i) => ({ type: 'add_shot_marker', id: `hole-${i}`, pixel: mm(x, y) }));
 const turned = (rotationDeg: 0 | 90 | 180 | 270, mirrored = false): ReviewStep => ({
   type: 'confirm_orientation',
   rotationDeg,

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '../../../ui/styles/text';
 import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors } from '../../../ui/theme';
-import { CORNER_SIGNS } from '../review-texts';
+import { CORNER_SIGNS } from '../before-save';
 import { MARK_COLORS } from './mark-colors';
 
 const ROWS = [

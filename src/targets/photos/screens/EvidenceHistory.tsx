@@ -7,7 +7,7 @@ import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { hasBecomeResult } from '../evidence/dope-observation';
 import type { PhotographedShot } from '../photographed-shot';
-import { groupTexts, roleNote, shotLine } from '../review-texts';
+import { measuredTexts, roleNote, shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 
@@ -19,7 +19,8 @@ const NOT_THE_RESULT =
 const STILL_WAITS =
   'The photo alone was saved: its shot still waits for a result. To save this one, review the original again, take over the marks and press FINALIZE CALIBRATION CANDIDATE.';
 
-interface EvidenceHistoryProps extends Pick<TargetPhotoWorkspace, 'evidenceRecords'> {
+interface EvidenceHistoryProps {
+  workspace: TargetPhotoWorkspace;
   onReopened: () => void;
 }
 
@@ -29,13 +30,19 @@ export const evidenceTitle = ({ targetId, evidenceUse }: Evidence): string =>
   `${targetId} · ${inWords(evidenceUse)}`;
 
 /** The newest evidence, and the way to another look at its photo. */
-export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistoryProps) {
+export function EvidenceHistory({
+  workspace: { evidenceRecords, originals },
+  onReopened,
+}: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
   const settings = useDocument((document) => document.settings);
   const { shotEvents, dopeObservations } = useDocument(({ calibration }) => calibration);
+  const targetOf = ({ photoId }: Evidence) => originals.find(({ id }) => id === photoId)?.target;
   const noteOf = (evidence: Evidence, shot: PhotographedShot) => {
     if (evidence.evidenceUse === 'calibration_candidate') {
-      return hasBecomeResult(evidence, dopeObservations) ? roleNote(shot) : NOT_THE_RESULT;
+      return hasBecomeResult(evidence, dopeObservations)
+        ? roleNote(shot, targetOf(evidence))
+        : NOT_THE_RESULT;
     }
     const isWaiting = !dopeObservations.some(({ shotEventId }) => shotEventId === shot.id);
     return isWaiting && evidence.eligibility.calibrationEligible ? STILL_WAITS : undefined;
@@ -56,6 +63,9 @@ export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistory
         .map((evidence) => {
           const shot = shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
           const note = shot && noteOf(evidence, shot);
+          const target = targetOf(evidence);
+          const { group, annotations: marks } = evidence;
+          const texts = group && measuredTexts({ target, marks, group, shot }, settings);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>
               <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
@@ -63,12 +73,12 @@ export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistory
               <Text style={textStyles.cardMeta}>
                 {evidence.group?.shotCount ?? 0} shots · {localTimeText(evidence.finalizedAt)}
               </Text>
-              {evidence.group &&
-                groupTexts(evidence.group, settings).lines.map((line) => (
-                  <Text key={line} style={textStyles.cardMeta}>
-                    {line}
-                  </Text>
-                ))}
+              {texts?.lines.map((line) => (
+                <Text key={line} style={textStyles.cardMeta}>
+                  {line}
+                </Text>
+              ))}
+              {texts?.warning && <Text style={textStyles.smallMuted}>{texts.warning}</Text>}
               {note && <Text style={textStyles.smallMuted}>{note}</Text>}
               <Button
                 label="REVIEW ORIGINAL AGAIN"

@@ -7,9 +7,10 @@ import { Button } from '../../../ui/Button';
 import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { textStyles } from '../../../ui/styles/text';
+import { SIGN_QUESTIONS } from '../before-save';
+import type { SignDoubt } from '../corner-signs';
 import type { OpenReview } from '../open-review';
 import type { TargetPhotoReviewDraft } from '../review/draft';
-import { BESIDE_SIGNS } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import { type AnnotationTool, TOOL_CHOICES } from '../tools';
 import { AnnotationSurface } from './AnnotationSurface';
@@ -22,8 +23,7 @@ type MarkedPhoto = Pick<OpenReview, 'draft' | 'original'>;
 const MAGNIFIER =
   'Hold your finger on the photo: a magnifier opens. Slide until its red cross stands on the point, then let go. A mark that is off can be dragged the same way.';
 
-/** `isBesideSigns`: the corners are marked, but not on the printed signs. */
-export function MarksStep({ draft, original, isBesideSigns }: MarkedPhoto & { isBesideSigns: boolean }) {
+export function MarksStep({ draft, original, signs }: MarkedPhoto & { signs: SignDoubt | null }) {
   const address = useShownPhoto(original.originalUri);
   const page = useFormPage();
   const tools = useRef<View>(null);
@@ -53,9 +53,9 @@ export function MarksStep({ draft, original, isBesideSigns }: MarkedPhoto & { is
           confirmed here.
         </Text>
       )}
-      {isBesideSigns && (
+      {signs === 'beside' && (
         <Text accessibilityRole="alert" style={recordStyles.warning}>
-          {BESIDE_SIGNS.message}
+          {SIGN_QUESTIONS.beside.message}
         </Text>
       )}
       <ShotRows draft={draft} isPhotoHere={!!address} onToolTaken={showPhoto} />

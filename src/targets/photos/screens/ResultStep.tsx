@@ -1,17 +1,18 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { ask } from '../../../core/asking';
+import { isConfirmed } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { recordStyles } from '../../../records/screens/styles';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
+import { questionsBeforeSave } from '../before-save';
+import type { SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
-import type { TargetPhotoGroup } from '../evidence/group';
 import type { TakeResult } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
-import { BESIDE_SIGNS, eligibilityTexts, groupTexts, roleNote, sameHoleQuestion } from '../review-texts';
+import { eligibilityTexts, type Measured, measuredTexts, roleNote } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import { Step } from './Step';
 
@@ -36,29 +37,31 @@ export function ResultStep({
   takeResult,
   onFinished,
   hasResult,
-  isBesideSigns,
-}: ResultStepProps & { hasResult: boolean; isBesideSigns: boolean }) {
+  signs,
+}: ResultStepProps & { hasResult: boolean; signs: SignDoubt | null }) {
   const { dialogs } = useCore().platform;
   const photos = useSubject(createTargetPhotos);
   const [confidence, setConfidence] = useState<string>('medium');
   const { draft, original, shot } = open;
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
-  const { isEligible, text, remedy } = eligibilityTexts(result, isBesideSigns);
-  const note = roleNote(shot);
-  function finalize(use: EvidenceUse) {
-    const save = () => {
-      if (photos.finalize(use, confidence as EvidenceConfidence, takeResult)) onFinished();
-    };
-    const question = isBesideSigns ? BESIDE_SIGNS : sameHoleQuestion(open);
-    if (question) ask(dialogs, question, save);
-    else save();
+  const { isEligible, text, remedy } = eligibilityTexts(result, signs);
+  const note = roleNote(shot, original.target);
+  async function finalize(use: EvidenceUse) {
+    for (const question of questionsBeforeSave(open, signs)) {
+      if (!(await isConfirmed(dialogs, question))) return;
+    }
+    if (photos.finalize(use, confidence as EvidenceConfidence, takeResult)) onFinished();
   }
   return (
     <Step title="4 · REVIEW DETERMINISTIC RESULT">
       {'failure' in result ? (
         <Text style={recordStyles.warning}>{result.failure}</Text>
       ) : (
-        !isBesideSigns && <Group group={result.group} />
+        signs !== 'beside' && (
+          <Group
+            measured={result.group && { target: original.target, marks: draft, group: result.group, shot }}
+          />
+        )
       )}
       <Text aria-live="polite" style={isEligible ? cardStyles.accepted : recordStyles.warning}>
         {text}
@@ -75,14 +78,14 @@ export function ResultStep({
       <View style={buttonStyles.buttonRow}>
         <Button
           label="FINALIZE RECORD ONLY"
-          onPress={() => finalize('record_only')}
+          onPress={() => void finalize('record_only')}
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />
         <Button
           disabled={!isEligible}
           label="FINALIZE CALIBRATION CANDIDATE"
-          onPress={() => finalize('calibration_candidate')}
+          onPress={() => void finalize('calibration_candidate')}
           style={buttonStyles.buttonGrow}
         />
       </View>
@@ -90,10 +93,10 @@ export function ResultStep({
   );
 }
 
-function Group({ group }: { group: TargetPhotoGroup | null }) {
+function Group({ measured }: { measured: Measured | null }) {
   const settings = useDocument((document) => document.settings);
-  if (!group) return <Text style={recordStyles.warning}>No confirmed group result yet.</Text>;
-  const { title, lines, warning } = groupTexts(group, settings);
+  if (!measured) return <Text style={recordStyles.warning}>No confirmed group result yet.</Text>;
+  const { title, lines, warning } = measuredTexts(measured, settings);
   return (
     <View style={cardStyles.recordCard}>
       <Text style={textStyles.cardTitle}>{title}</Text>

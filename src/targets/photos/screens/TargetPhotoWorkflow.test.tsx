@@ -6,10 +6,13 @@ import { useDocument } from '../../../core/core-context';
 import { renderIn } from '../../../testing/render-in';
 import { signedInApp } from '../../../testing/signed-in-app';
 import type { FiducialCorner } from '../../calibration/geometry';
+import type { PrintableTargetMode } from '../../calibration/printable-target';
 import type { ReviewStep } from '../review/reduce';
 import { createTargetPhotos } from '../target-photos';
 import {
+  CODE,
   CORNER_STEPS,
+  holes,
   mm,
   photoOf,
   REVIEW_STEPS,
@@ -32,14 +35,22 @@ const press = (name: string) => act(async () => void fireEvent.click(screen.getB
 const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 
-test('without its photo a review goes on with what was measured on the paper', async () => {
+/** The review of a shot at 300 m, of which this much is done. */
+function openReview(steps: readonly ReviewStep[], mode?: PrintableTargetMode) {
   const shooter = createShooter();
-  const photo = photoOf(shooter.fire(300));
-  const { core, shown, answer } = signedInApp({
+  const photo = photoOf(shooter.fire(300), undefined, mode);
+  const device = signedInApp({
     calibration: shooter.ledger,
-    targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review()] }),
+    targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review(steps)] }),
   });
-  renderIn(core, <Page />);
+  device.platform.codeScanner.findCode = async () => CODE;
+  const evidence = () => device.core.documents.latest().targetPhotoWorkspace.evidenceRecords;
+  return { ...device, photo, evidence, open: () => act(async () => void renderIn(device.core, <Page />)) };
+}
+
+test('without its photo a review goes on with what was measured on the paper', async () => {
+  const { photo, open, shown, answer } = openReview(REVIEW_STEPS);
+  await open();
   await screen.findByText(/This photo is not on this phone/);
   expect(screen.queryByLabelText('Target photo annotation surface')).toBeNull();
   expect(screen.getByRole('button', { name: 'MOVE SHOT 1' })).toHaveProperty('ariaDisabled', 'true');
@@ -67,17 +78,14 @@ test('without its photo a review goes on with what was measured on the paper', a
 });
 
 test('a hole that was marked twice is asked about, and corrected later without marking all anew', async () => {
-  const shooter = createShooter();
-  const photo = photoOf(shooter.fire(300));
-  const twice = review([...REVIEW_STEPS, { type: 'add_shot_marker', id: 'hole-2', pixel: mm(111, 144) }]);
-  const { core, answer } = signedInApp({
-    calibration: shooter.ledger,
-    targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [twice] }),
-  });
-  renderIn(core, <Page />);
+  const { core, open, evidence, answer } = openReview([
+    ...REVIEW_STEPS,
+    { type: 'add_shot_marker', id: 'hole-2', pixel: mm(111, 144) },
+  ]);
+  await open();
   await press('FINALIZE RECORD ONLY');
   await act(async () => answer('LOOK AGAIN'));
-  expect(core.documents.latest().targetPhotoWorkspace.evidenceRecords).toEqual([]);
+  expect(evidence()).toEqual([]);
   await press('FINALIZE RECORD ONLY');
   await act(async () => answer('YES, COUNT BOTH'));
   screen.getByText(/its shot still waits for a result/);
@@ -94,21 +102,12 @@ test('a hole that was marked twice is asked about, and corrected later without m
 });
 
 test('marks on the corners of the paper measure nothing', async () => {
-  const shooter = createShooter();
-  const photo = photoOf(shooter.fire(300));
   const corners = { 'top-left': mm(0, 0), 'top-right': mm(210, 0), 'bottom-left': mm(0, 297) };
   const beside = Object.entries({ ...corners, 'bottom-right': mm(210, 297) }).map(
     ([corner, pixel]): ReviewStep => ({ type: 'set_fiducial', corner: corner as FiducialCorner, pixel }),
   );
-  const { core, platform, answer } = signedInApp({
-    calibration: shooter.ledger,
-    targetPhotoWorkspace: workspaceWith({
-      originals: [photo],
-      drafts: [review([...REVIEW_STEPS, ...beside])],
-    }),
-  });
-  platform.codeScanner.findCode = async () => mm(186, 22);
-  renderIn(core, <Page />);
+  const { core, open, evidence, answer } = openReview([...REVIEW_STEPS, ...beside]);
+  await open();
   await screen.findByText(/CORNER MARKS ARE BESIDE THE PRINTED SIGNS/);
   expect(screen.queryByText(/^Correction/)).toBeNull();
   expect(screen.getByRole('button', { name: 'FINALIZE CALIBRATION CANDIDATE' })).toHaveProperty(
@@ -117,10 +116,67 @@ test('marks on the corners of the paper measure nothing', async () => {
   );
   await press('FINALIZE RECORD ONLY');
   await act(async () => answer('LOOK AGAIN'));
-  expect(core.documents.latest().targetPhotoWorkspace.evidenceRecords).toEqual([]);
+  expect(evidence()).toEqual([]);
 
   for (const step of CORNER_STEPS) act(() => core.subject(createTargetPhotos).review(step));
   screen.getByText('CALIBRATION-CANDIDATE GEOMETRY PASSED');
+});
+
+test('where the code can’t be found, the user says whether the corner marks are right', async () => {
+  const { platform, open, evidence, answer } = openReview(REVIEW_STEPS);
+  platform.codeScanner.findCode = async () => null;
+  await open();
+  screen.getByText(/can’t check the four corner marks/);
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  await act(async () => answer('LOOK AGAIN'));
+  expect(evidence()).toEqual([]);
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  await act(async () => answer('YES, ON THE SIGNS'));
+  expect(evidence()).toHaveLength(1);
+});
+
+const withoutHoles = REVIEW_STEPS.filter(({ type }) => type !== 'add_shot_marker');
+
+test.each([
+  [
+    'two bulls',
+    [
+      [101, 148],
+      [106, 150],
+      [52, 87],
+      [47, 85],
+    ],
+    /^SHOT 3 and SHOT 4 lie nearer to GROUP 1 .* remove them/,
+  ],
+  ['another bull', [[52, 87]], /^SHOT 1 lies nearer to GROUP 1 .* put AIM on it/],
+] as const)('holes at %s are no group of the marked aim without a question', async (_, places, message) => {
+  const { open, evidence, shown, answer } = openReview([...withoutHoles, ...holes(...places)]);
+  await open();
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  expect(shown).toMatchObject([{ message: expect.stringMatching(message) }]);
+  expect(evidence()).toEqual([]);
+  await act(async () => answer('YES, AT MY AIM ONLY'));
+  expect(evidence()).toHaveLength(1);
+});
+
+test('a tracking sheet tells how far the turret moves, and corrects no zero', async () => {
+  // The zero is 4 mm low and 30 mm right of the aim, and the turret moves 2 % too far.
+  const box = [
+    [130, 209],
+    [181, 209],
+    [181, 107],
+    [79, 107],
+    [130.4, 209.2],
+  ] as const;
+  const { open, shown } = openReview([...withoutHoles, ...holes(...box)], 'scope-tracking');
+  await open();
+  screen.getByText(/^From the lower holes up to 3 and 4: 102\.1 mm, as far as 4\.7 clicks/);
+  screen.getByText(/^From 3 across to 4: 102\.0 mm/);
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  expect(shown).toEqual([]);
+  screen.getByText(/^From 3 across to 4: 102\.0 mm/);
+  screen.getByText(/No correction follows/);
+  expect(screen.queryByText(/^Correction/)).toBeNull();
 });
 
 test('a shot that was fired at none of our sheets asks for no photo', () => {

@@ -13,7 +13,7 @@ import { useFormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { createTargets } from '../../targets';
-import { areBesideSigns } from '../corner-signs';
+import { signDoubt } from '../corner-signs';
 import { type TakeResult, WAY_TO_CORRECT } from '../finish-review';
 import { earlierMarks, openDraft, openReview } from '../open-review';
 import { NO_SHEET } from '../photo-tie';
@@ -71,7 +71,7 @@ export function TargetPhotoWorkflow({ document, selectedShot, takeResult }: Targ
       {draft && (
         <Button label="DELETE THIS REVIEW" onPress={() => photos.deleteReview(showOutcome)} variant="ghost" />
       )}
-      <EvidenceHistory evidenceRecords={workspace.evidenceRecords} onReopened={showOutcome} />
+      <EvidenceHistory onReopened={showOutcome} workspace={workspace} />
     </DisclosureSection>
   );
 }
@@ -149,7 +149,7 @@ function Review(props: ResultStepProps) {
     dopeObservations.some(({ shotEventId }) => shotEventId === shot.id),
   );
   const code = useSheetCode(original);
-  const isBesideSigns = areBesideSigns(original.target, draft.fiducials, code);
+  const signs = signDoubt(original.target, draft.fiducials, code);
   return (
     <>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -169,10 +169,10 @@ function Review(props: ResultStepProps) {
         </Text>
       )}
       <OrientationStep draft={draft} key={`top ${draft.id}`} />
-      <MarksStep draft={draft} isBesideSigns={isBesideSigns} original={original} />
+      <MarksStep draft={draft} original={original} signs={signs} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
       <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
-      <ResultStep {...props} hasResult={hasResult} isBesideSigns={isBesideSigns} />
+      <ResultStep {...props} hasResult={hasResult} signs={signs} />
     </>
   );
 }

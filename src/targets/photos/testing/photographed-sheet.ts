@@ -1,3 +1,4 @@
+import type { PrintableTargetMode } from '../../calibration/printable-target';
 import { type EvidenceUse, finalizeTargetPhotoEvidence } from '../evidence/evidence';
 import type { ShotConditions } from '../evidence/view-model';
 import type { PixelPoint } from '../homography';
@@ -31,8 +32,9 @@ export const shot: PhotographedShot = {
 export function photoOf(
   { id: shotEventId, targetId }: Pick<PhotographedShot, 'id' | 'targetId'> = shot,
   id = 'photo-1',
+  mode: PrintableTargetMode = 'zero-group',
 ): TargetPhotoOriginal {
-  const target = createTargetPhotoTargetLink({ targetId, mode: 'zero-group', paperSize: 'a4' });
+  const target = createTargetPhotoTargetLink({ targetId, mode, paperSize: 'a4' });
   const lookup = resolveTargetQrPayload(target.qrPayload, [target]);
   if (lookup.status !== 'resolved') throw new Error('The sheet does not know its own code.');
   return createTargetPhotoOriginal({
@@ -57,6 +59,12 @@ export const CORNER_STEPS: readonly ReviewStep[] = [
   { type: 'set_fiducial', corner: 'bottom-right', pixel: mm(201, 288) },
   { type: 'set_fiducial', corner: 'bottom-left', pixel: mm(9, 288) },
 ];
+
+/** Where the photo shows the middle of the sheet's code. */
+export const CODE = mm(186, 22);
+
+export const holes = (...places: readonly (readonly [x: number, y: number])[]): ReviewStep[] =>
+  places.map(([x, y], i) => ({ type: 'add_shot_marker', id: `hole-${i}`, pixel: mm(x, y) }));
 
 /** Everything that a review of one shot 5 mm high and 5 mm right takes. */
 export const REVIEW_STEPS: readonly ReviewStep[] = [

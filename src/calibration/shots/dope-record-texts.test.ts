@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { createDefaultData } from '../../document/defaults';
+import { joinCalibrationLedgers } from '../ledger/ledger-merge';
+import { createShooter, taken } from '../testing/outing';
+import { dopeRecordCard, recordFacts } from './dope-record-texts';
+import { FIRST_ENTRIES } from './result-entries';
+import { saveShotResult } from './save-result';
+
+const document = createDefaultData();
+const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;
+
+test('a record gives clicks only where its result counts, and the zero was shot', () => {
+  const shooter = createShooter();
+  const { rifle } = shooter;
+  const shot = shooter.fire(100);
+  const finish = (impactVertical: string) =>
+    taken(saveShotResult(shooter.ledger, shot.id, { ...FIRST_ENTRIES, impactVertical }, shooter.now()));
+  const [first, second] = [finish('-2'), finish('-3')];
+  const beside = {
+    ...document,
+    rifles: [rifle],
+    calibration: joinCalibrationLedgers(second.ledger, first.ledger),
+  };
+  const told = (data: typeof beside) =>
+    [first, second].map(({ dopeRecord }) => [
+      dopeRecordCard(dopeRecord!, data, rifle).title,
+      recordFacts(dopeRecord!, data).join(' · '),
+    ]);
+  const counts = ['100 m confirmed', expect.stringMatching(/^\d cm LOW · centred by [\d.]+ UP/)];
+  const isOther = ['100 m doesn’t count', expect.stringMatching(/^doesn’t count · \d cm LOW$/)];
+  expect(told(beside)).toEqual([counts, isOther]);
+
+  const sheet = { targetId: shot.targetId, mode: 'scope-tracking' as const, paperSize: 'a4' as const };
+  const printedTargets = [{ ...sheet, templateVersion: '1', templateChecksum: '', qrPayload: '' }];
+  const tracked = { ...beside, targetPhotoWorkspace: { ...document.targetPhotoWorkspace, printedTargets } };
+  expect(told(tracked)[0]).toEqual(['100 m scope tracking', 'scope tracking · 2 cm LOW']);
+});
+
+test('a record in a list says what would have centred it on both turrets', () => {
+  const { rifle } = createShooter();
+  const record = {
+    rifleId: rifle.id,
+    elevationMoa: 0,
+    windMoa: -3.4377,
+    impactVerticalCm: 0,
+    impactHorizontalCm: 10,
+  };
+  const rifles = [{ ...rifle, ...inMil }];
+  expect(recordFacts(record, { ...document, rifles })).toEqual(['10 cm RIGHT', 'centred by 0 / 10 LEFT']);
+});
+
+test('a record of an older release shows what it has', () => {
+  const record = { id: 'dope-1', distanceM: 300, elevationMoa: 'high', windMoa: 0.5, temperatureC: 24 };
+  expect(dopeRecordCard(record, document, inMil).title).toBe('300 m confirmed');
+  expect(dopeRecordCard({ ...record, confirmed: false }, document, inMil).title).toBe('300 m not confirmed');
+  expect(dopeRecordCard(record, document, inMil).lines).toEqual([
+    '— MOA elevation | 0.500 MOA wind',
+    '24 C | — hPa | impact V — cm / H — cm',
+  ]);
+  // Typed as 29.92 inHg and 300 yards.
+  const converted = { ...record, distanceM: 274.32, pressureHpa: 1013.2078880000001, impactVerticalCm: 0.25 };
+  const { title, lines } = dopeRecordCard(converted, document, inMil);
+  expect([title, lines[1]]).toEqual(['274.3 m confirmed', '24 C | 1013.2 hPa | impact V 0.25 cm / H — cm']);
+});

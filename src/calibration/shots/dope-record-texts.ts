@@ -1,0 +1,87 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
+import { roundTo } from '../../shared/numbers';
+import { rememberedFor } from '../../shared/remembered';
+import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
+import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '../../shared/units';
+import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
+import { contradictedResults } from '../ledger/shot-results';
+import { dopeRecordId } from './save-result';
+import { clicksFirst, dialText, impactText, type ListCard, type Turret } from './shot-texts';
+import { turretTests } from './turret-tests';
+
+/** Why a flat record gives no clicks, in a word or two and whole. */
+interface Exception {
+  brief: string;
+  text: string;
+}
+
+type Results = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
+
+const DISPUTED: Exception = {
+  brief: 'doesn’t count',
+  text: 'Two phones finished the result of this shot, and the other one counts. IMMUTABLE DOPE HISTORY tells of it.',
+};
+const TURRET_TEST: Exception = { brief: 'scope tracking', text: NO_ZERO_FROM_TRACKING };
+
+/** By the record's id: lists of years ask for each of theirs. */
+const exceptionsIn = rememberedFor(
+  ['calibration', 'targetPhotoWorkspace'],
+  (document: Results): ReadonlyMap<string, Exception> => {
+    const { shotEvents, dopeObservations, legacyEvidence } = document.calibration;
+    const tests = turretTests(document);
+    const tried = new Set(shotEvents.filter(({ targetId }) => tests.has(targetId)).map(({ id }) => id));
+    const ofTurret = dopeObservations.filter(({ shotEventId }) => tried.has(shotEventId));
+    return new Map([
+      ...ofTurret.map(({ id }) => [dopeRecordId(id), TURRET_TEST] as const),
+      ...contradictedResults(legacyEvidence).map(({ id }) => [dopeRecordId(id), DISPUTED] as const),
+    ]);
+  },
+);
+
+/** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
+export function recordFacts(record: Stored, document: Results & Pick<LocalData, 'rifles'>): string[] {
+  // One that came from a spoken note holds 0 for what nobody has measured.
+  if (record.confirmed === false) return ['not confirmed'];
+  const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
+  const rifle = document.rifles.find(({ id }) => id === record.rifleId);
+  const clicksOf = (angleMoa: unknown) =>
+    rifle ? (numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA) / clickRadians(rifle) : Number.NaN;
+  const [up, right] = [clicksOf(record.elevationMoa), clicksOf(record.windMoa)];
+  const exception = exceptionsIn(document).get(textOf(record.id));
+  return [
+    exception?.brief ?? [],
+    vertical == null || horizontal == null ? [] : impactText(vertical, horizontal),
+    !exception && Number.isFinite(up + right) ? `centred by ${dialText(up, right)}` : [],
+  ].flat();
+}
+
+type Beside = (value: number | number[], settings: DocumentSettings) => string;
+
+/** A flat record, which an older release or an imported profile may have left without some of its numbers. */
+export function dopeRecordCard(
+  record: StoredRecord,
+  document: Results & Pick<LocalData, 'settings'>,
+  turret: Turret,
+): ListCard {
+  const { settings } = document;
+  const exception = exceptionsIn(document).get(record.id);
+  // One that came from a spoken note holds 0 for a correction that nobody has measured.
+  const standing = exception?.brief ?? (record.confirmed === false ? 'not confirmed' : 'confirmed');
+  const radians = (angleMoa: unknown) => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
+  const clicks = clicksFirst(turret, radians(record.elevationMoa), radians(record.windMoa));
+  const told = (value: unknown, unit: string, beside: Beside) =>
+    `${textOf(value) || '—'} ${unit}${beside(numberOrNull(value) ?? [], settings)}`;
+  const rounded = (value: unknown, decimals = 1) =>
+    typeof value === 'number' ? roundTo(value, decimals) : value;
+  const moa = (value: unknown) => told(numberOrNull(value)?.toFixed(3), 'MOA', angleBeside);
+  const shown = (value: unknown) => textOf(rounded(value, 2)) || '—';
+  return {
+    id: record.id,
+    title: `${told(rounded(record.distanceM), 'm', distanceBeside)} ${standing}`,
+    lines: [
+      exception?.text ?? `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind`,
+      `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
+    ],
+  };
+}

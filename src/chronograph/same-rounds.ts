@@ -1,0 +1,85 @@
+import { remembered } from '../shared/remembered';
+import { textOf } from '../shared/stored-values';
+import type { LabradarShot } from './labradar/labradar-types';
+import type { EvidenceSession } from './session/evidence-session';
+
+// One session leaves its chronograph in many files: in another unit, with a note, or only a part of it. What was measured tells its
+// rounds, not the text around them.
+
+/** Day and time are as the device writes them, or empty. */
+export type FiredRound = Pick<LabradarShot, 'date' | 'time' | 'v0Fps'>;
+
+type Rounds = readonly FiredRound[];
+
+/** Where only velocities are known. */
+export const untimedRounds = (velocitiesFps: readonly number[]): Rounds =>
+  velocitiesFps.map((v0Fps) => ({ date: '', time: '', v0Fps }));
+
+/** All of a session's rounds; of an unknown chronograph's, only the velocities. */
+export function firedRounds({
+  labradarImport,
+  garminShotViewImport,
+  facts,
+  rawVelocitiesFps = [],
+}: Pick<EvidenceSession, 'labradarImport' | 'garminShotViewImport' | 'facts' | 'rawVelocitiesFps'>): Rounds {
+  if (labradarImport?.shots) return labradarImport.shots;
+  const date = textOf(facts?.firedOn);
+  return (
+    garminShotViewImport?.rounds?.map(({ time, velocityFps: v0Fps }) => ({ date, time, v0Fps })) ??
+    untimedRounds(rawVelocitiesFps)
+  );
+}
+
+/** One file has whole feet, and the other one tenths of a metre. */
+const ROUNDED_BY_FPS = 0.7;
+/** Without times, only velocities to the tenth tell some rounds from others. */
+const TENTHS_ROUNDED_BY_FPS = 0.25;
+
+const isAlike = ({ v0Fps: a }: FiredRound, { v0Fps: b }: FiredRound, roundedBy: number): boolean =>
+  a === null || b === null || Math.abs(a - b) <= roundedBy;
+
+const isTimed = ([first]: Rounds): boolean => Boolean(first?.date && first.time);
+
+const momentOf = ({ date, time }: FiredRound): string => `${date} ${time}`;
+
+const placesByMoment = remembered((rounds: Rounds): ReadonlyMap<string, readonly number[]> => {
+  const places = new Map<string, number[]>();
+  for (const [place, round] of rounds.entries()) {
+    const moment = momentOf(round);
+    places.set(moment, [...(places.get(moment) ?? []), place]);
+  }
+  return places;
+});
+
+/** Where the shorter series of velocities begins in the longer one; -1 where it doesn't stand there. */
+function seriesIn(longer: Rounds, shorter: Rounds): number {
+  // One velocity alone is soon like another one.
+  const isOne = shorter.length === 1;
+  if (shorter.length === 0 || (isOne && longer.length > 1)) return -1;
+  const roundedBy = isOne ? 0 : TENTHS_ROUNDED_BY_FPS;
+  const starts = Array.from({ length: longer.length - shorter.length + 1 }, (_, start) => start);
+  return (
+    starts.find((start) => shorter.every((round, i) => isAlike(round, longer[start + i]!, roundedBy))) ?? -1
+  );
+}
+
+/** Which of the others each round is; null for one that isn't among them. */
+export function placesAmong(others: Rounds, rounds: Rounds): (number | null)[] {
+  if (isTimed(others) && isTimed(rounds)) {
+    const taken = new Set<number>();
+    return rounds.map((round) => {
+      const place = placesByMoment(others)
+        .get(momentOf(round))
+        ?.find((each) => !taken.has(each) && isAlike(round, others[each]!, ROUNDED_BY_FPS));
+      if (place === undefined) return null;
+      taken.add(place);
+      return place;
+    });
+  }
+  const isPart = rounds.length <= others.length;
+  const start = isPart ? seriesIn(others, rounds) : seriesIn(rounds, others);
+  return rounds.map((_, i) => {
+    const place = isPart ? i + start : i - start;
+    return start >= 0 && place >= 0 && place < others.length ? place : null;
+  });
+}

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { normalizeRifles } from '../repair/rifle';
+import { memoryDocuments } from '../testing/memory-documents';
+import { componentSaving, emptyComponentForm } from './component-form';
+import { emptyEquipmentForm, emptySettingForm, equipmentSaving, settingSaving } from './equipment-form';
+import { emptyLoadForm } from './load-form';
+import { loadSaving } from './load-saving';
+import { asNewRecord, isOtherRecord, measuredElsewhere } from './next-record';
+import { draftOf, draftOfRecord, saveDraft, withEntries } from './record-form';
+
+test('a load may be completed or renamed, but the next one doesn’t take its place unasked', () => {
+  const rifles = normalizeRifles([{ id: 'r', name: 'Tikka', caliber: '308' }]);
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r' });
+  const saved = saveDraft(draftOf({ ...emptyLoadForm(rifles[0]), name: 'Match' }), loadSaving, documents);
+  const completed = { ...saved, form: { ...saved.form, bullet: 'Karoo' } };
+  expect(isOtherRecord(completed, loadSaving)).toBe(false);
+  const again = saveDraft(completed, loadSaving, documents);
+  expect(isOtherRecord({ ...again, form: { ...again.form, bullet: 'Hunter' } }, loadSaving)).toBe(true);
+
+  const opened = draftOfRecord(documents.latest().loads[0]!, loadSaving);
+  const isOther = (entries: object) =>
+    isOtherRecord({ ...opened, form: { ...opened.form, ...entries } }, loadSaving);
+  expect(isOther({ name: 'Match 2' })).toBe(false);
+  expect(isOther({ bullet: 'Hunter' })).toBe(false);
+  expect(isOther({ name: 'Match 2', charge: '41.9' })).toBe(true);
+});
+
+test.each([
+  ['another charge', { name: 'Hotter', charge: '42' }, ['a muzzle velocity of 2650\u00a0fps']],
+  ['a velocity that was measured again', { charge: '42', velocity: '2710' }, []],
+  ['the same velocity again', { charge: '42', velocity: '2650' }, []],
+  ['a plain copy', { name: 'Copy' }, []],
+])('a new load with %s is asked about what nobody has measured for it', (_, entries, told) => {
+  const rifles = normalizeRifles([{ id: 'r', name: 'Tikka', caliber: '308' }]);
+  const stored = { ...emptyLoadForm(rifles[0]), name: 'Match', charge: '41', velocity: '2650' };
+  const typed = Object.entries(entries).reduce(
+    (draft, [key, text]) => {
+      const emptied = withEntries(draft, { ...draft.form, [key]: '' });
+      return withEntries(emptied, { ...emptied.form, [key]: text });
+    },
+    draftOf(stored, 'l'),
+  );
+  const measured = measuredElsewhere(typed, loadSaving, memoryDocuments().latest());
+  expect(measured.map((value) => value.told)).toEqual(told);
+  const velocity = told.length > 0 ? '' : typed.form.velocity;
+  expect(asNewRecord(typed, stored, loadSaving, measured).form).toMatchObject({ ...entries, velocity });
+});
+
+const scale = { ...emptyEquipmentForm(), name: 'Scale', serialNumber: '111', notes: 'old' };
+const trim = { ...emptySettingForm('e'), title: 'Trim length', value: '51.00', notes: '308' };
+
+test.each([
+  [equipmentSaving, scale, { serialNumber: '222' }, true],
+  [equipmentSaving, scale, { notes: 'new', makeModel: 'Beam' }, false],
+  [settingSaving, trim, { value: '48.70', notes: '6.5 Creedmoor' }, true],
+  [settingSaving, trim, { value: '50.90', recordedAt: '2026-05-02', notes: '' }, false],
+  [componentSaving, { ...emptyComponentForm(), name: 'N140', model: 'Lot A' }, { model: 'Lot B' }, true],
+])(
+  'the next record of the same name, typed over a saved one, is asked about, and a correction isn’t',
+  (saving, form, entries, isOther) => {
+    const typed = { ...draftOf<object>(form, 'x'), form: { ...form, ...entries }, hasStayed: true };
+    // biome-ignore lint/suspicious/noExplicitAny: each kind has a form of its own.
+    expect(isOtherRecord(typed, saving as any)).toBe(isOther);
+  },
+);

@@ -1,0 +1,99 @@
+import { changedFields, type FieldsByMember } from '../../document/items/fields';
+import type { PersonalRecord } from '../../document/items/kinds';
+import type { LocalData } from '../../document/local-data';
+import type { Dialogs } from '../../platform/dialogs';
+import { textOf } from '../../shared/stored-values';
+import { listed } from '../../shared/words';
+import { draftOf, type Measured, nameOfForm, type RecordDraft, type RecordSaving } from './record-form';
+
+// What is typed over a stored record may be the next one: whether it is, and what goes along with it.
+
+/** Whether nobody could tell the entries from the stored record, were they a new one. */
+export const isNamesake = <Form, Item extends PersonalRecord>(
+  { form, untouched }: RecordDraft<Form>,
+  { identity, toldApartBy = identity[0] }: RecordSaving<Form, Item>,
+): boolean => [...identity, toldApartBy].every((key) => form[key] === untouched[key]);
+
+/**
+ * Whether the record would give way to what seems to be another one. Whoever opened the record may give it another name,
+ * or correct the rest; with both, it may as well be the next one. Whoever finds it still there after a save corrects one
+ * thing at a time.
+ */
+export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
+  { form, untouched, isStored, hasStayed = false }: RecordDraft<Form>,
+  { fields, identity }: RecordSaving<Form, Item>,
+): boolean {
+  if (!isStored) return false;
+  const replaced = Object.entries(form).filter(([key, now]) => {
+    const [before, text] = [untouched[key as keyof Form], now].map((value) => textOf(value).trim());
+    return before && text && before !== text;
+  });
+  const isReplaced = (member: string) => replaced.some(([key]) => key === member);
+  if (!hasStayed) return isReplaced(identity[0]) && changedFields(fields, untouched, form).size > 1;
+  const others = { ...untouched, ...Object.fromEntries(replaced) };
+  return identity.some(isReplaced) || changedFields(fields, untouched, others).size > 1;
+}
+
+/** The fields in which the user has entered something, also where that is what stood there. */
+export function enteredFields<Form extends object>(
+  { form, untouched, entered }: RecordDraft<Form>,
+  fields: FieldsByMember,
+): Set<string> {
+  const isLeft = ([member, before]: [string, unknown]) =>
+    !entered.has(member) || textOf(before).trim() === '';
+  return changedFields(fields, Object.fromEntries(Object.entries(untouched).filter(isLeft)), form);
+}
+
+/** What stands in the form only because it was measured for the stored record, were the entries another one. */
+export function measuredElsewhere<Form extends object, Item extends PersonalRecord>(
+  { form, untouched, entered, outcome }: RecordDraft<Form>,
+  { measured }: RecordSaving<Form, Item>,
+  document: LocalData,
+): readonly Measured<Form>[] {
+  // One that was deleted meanwhile is made again.
+  if (outcome?.saved === false) return [];
+  const isLeft = (member: keyof Form & string) => !entered.has(member) && form[member] === untouched[member];
+  return (measured?.(form, untouched, document) ?? []).filter(
+    ({ members: [member] }) => member && textOf(form[member]).trim() !== '' && isLeft(member),
+  );
+}
+
+/** The same entries for a new record, without these. One that was deleted meanwhile is made again. */
+export const asNewRecord = <Form extends object, Item extends PersonalRecord>(
+  { form, untouched, outcome }: RecordDraft<Form>,
+  blank: Form,
+  { ofAnother }: Pick<RecordSaving<Form, Item>, 'ofAnother'>,
+  without: readonly Measured<Form>[] = [],
+): RecordDraft<Form> => ({
+  ...draftOf(blank),
+  form: {
+    ...((outcome?.saved !== false && ofAnother?.(form, untouched)) || form),
+    ...Object.fromEntries(without.flatMap(({ members }) => members.map((member) => [member, '']))),
+  },
+});
+
+/** Makes a new record of the entries, once the owner has said whether it has the same zero, or its charge the same velocity. */
+export function settleMeasured<Form extends object, Item extends PersonalRecord>(
+  draft: RecordDraft<Form>,
+  blank: Form,
+  saving: RecordSaving<Form, Item>,
+  { dialogs, document }: { dialogs: Pick<Dialogs, 'show'>; document: LocalData },
+  goOnWith: (asNew: RecordDraft<Form>) => void,
+): void {
+  const measured = measuredElsewhere(draft, saving, document);
+  const goOn = (without: typeof measured) => goOnWith(asNewRecord(draft, blank, saving, without));
+  if (measured.length === 0) {
+    goOn([]);
+    return;
+  }
+  const values = listed(measured.map(({ told }) => told));
+  dialogs.show({
+    title: 'The same for the new one?',
+    message: `You entered ${values} for “${nameOfForm(draft.untouched, saving)}”. Is that true of the new one, too? If not, it would give wrong clicks.`,
+    dismissable: true,
+    buttons: [
+      { label: 'NO, LEAVE IT EMPTY', onPress: () => goOn(measured) },
+      { label: 'YES, KEEP IT', onPress: () => goOn([]) },
+    ],
+  });
+}

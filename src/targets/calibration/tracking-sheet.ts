@@ -1,0 +1,9 @@
+import type { PrintableTarget } from './printable-target';
+
+/** Whether the sheet is there to try the turret: its holes lie where that was dialled, and nobody means to hit the centre. */
+export const isTrackingSheet = ({ mode }: Pick<PrintableTarget, 'mode'>): boolean =>
+  mode === 'scope-tracking';
+
+/** Said of every result of such a sheet, wherever others have a correction. */
+export const NO_ZERO_FROM_TRACKING =
+  'SCOPE TRACKING: these holes show how far the turret moves, not where the zero is. No correction follows from their centre.';

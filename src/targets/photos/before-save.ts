@@ -1,0 +1,94 @@
+import type { Question } from '../../core/asking';
+import { listed } from '../../shared/words';
+import { zeroBulls } from '../calibration/aim-points';
+import { createPrintableTargetGeometry } from '../calibration/geometry';
+import { isTrackingSheet } from '../calibration/tracking-sheet';
+import type { SignDoubt } from './corner-signs';
+import type { PixelPoint, PlanePoint } from './homography';
+import type { OpenReview } from './open-review';
+import { placesOnSheet } from './sheet-places';
+
+type Marked = Pick<OpenReview, 'draft' | 'original'>;
+
+/** What to mark, for whoever has never heard of a fiducial. */
+export const CORNER_SIGNS =
+  'The four fiducials are small signs that are printed near the corners: a circle with a dot (TL), a triangle (TR), a cross (BL) and a square within a square (BR). Mark the middle of each sign, not the corner of the paper.';
+
+/** The way back is the main one: each of these groups is probably measured wrongly. */
+const LOOK_AGAIN = { cancel: 'LOOK AGAIN', isCancelFirst: true };
+
+export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
+  beside: {
+    title: 'Are these the printed signs?',
+    message: `By your four corner marks, the code of this sheet isn’t where it was printed, so the group is measured wrongly. ${CORNER_SIGNS}`,
+    confirm: 'SAVE IT ANYWAY',
+    ...LOOK_AGAIN,
+  },
+  unchecked: {
+    title: 'Are the corner marks on the signs?',
+    message:
+      'The code of this sheet wasn’t found on the photo, so TallowVane can’t check the four corner marks. Look at each: it must lie on its printed sign, 9 mm in from both edges of the paper. Measured from the corners of the paper itself, a group comes out too small.',
+    confirm: 'YES, ON THE SIGNS',
+    ...LOOK_AGAIN,
+  },
+};
+
+/** All that is asked before a group is saved, one after the other. */
+export const questionsBeforeSave = (open: Marked, signs: SignDoubt | null): Question[] =>
+  [signs && SIGN_QUESTIONS[signs], otherBullQuestion(open), sameHoleQuestion(open)].filter(
+    (question) => question !== null,
+  );
+
+const shotNames = (indexes: readonly number[]) => listed(indexes.map((i) => `SHOT ${i + 1}`));
+
+/** One photo measures from one aim, while a zero sheet has five bulls: holes at another one are another group. */
+function otherBullQuestion({ draft, original: { target } }: Marked): Question | null {
+  const { aim, holes } = placesOnSheet(target, draft) ?? { holes: [] };
+  if (!aim || target.mode !== 'zero-group') return null;
+  const distance = (a: PlanePoint, b: PlanePoint) => Math.hypot(a.x - b.x, a.y - b.y);
+  const nearestTo = <Place extends PlanePoint>(place: PlanePoint, among: readonly Place[]) =>
+    among.reduce((nearest, other) => (distance(other, place) < distance(nearest, place) ? other : nearest));
+  const bulls = zeroBulls(createPrintableTargetGeometry(target.mode, target.paperSize).content);
+  const own = nearestTo(aim, bulls);
+  const others = bulls.filter((bull) => bull !== own);
+  const strays = holes.flatMap((hole, i) => {
+    const bull = nearestTo(hole, others);
+    return distance(hole, bull) < distance(hole, aim) ? [{ i, label: bull.label }] : [];
+  });
+  if (strays.length === 0) return null;
+  const labels = listed([...new Set(strays.map(({ label }) => label))]);
+  const wayOut =
+    strays.length === holes.length
+      ? 'If you aimed there, put AIM on it in step 2.'
+      : 'If you aimed there, they are a group of their own: remove them in step 2. Then record a shot for them on the Solution tab, and choose this photo again.';
+  return {
+    title: 'Did you aim at one bull only?',
+    message: `${shotNames(strays.map(({ i }) => i))} ${strays.length === 1 ? 'lies' : 'lie'} nearer to ${labels} than to your AIM at ${own.label}. ${wayOut}`,
+    confirm: 'YES, AT MY AIM ONLY',
+    ...LOOK_AGAIN,
+  };
+}
+
+/** Nearer to each other than this part of the photo, two marks look like one: half a bullet's width on a sheet that fills it. */
+const SAME_SPOT = 0.01;
+
+/** A finger that pressed twice may have marked a hole twice. At a tracking sheet the last shot belongs where the first one is. */
+function sameHoleQuestion({
+  draft: { confirmedShotMarkers: shots },
+  original: { pixelWidth, pixelHeight, target },
+}: Marked): Question | null {
+  if (isTrackingSheet(target)) return null;
+  const reach = SAME_SPOT * Math.max(pixelWidth, pixelHeight);
+  const isSame = (a: PixelPoint, b: PixelPoint) => Math.hypot(a.x - b.x, a.y - b.y) < reach;
+  const again = shots.flatMap(({ pixel }, i) => {
+    const first = shots.findIndex((other) => isSame(other.pixel, pixel));
+    return first < i ? [`SHOT ${i + 1} lies on SHOT ${first + 1}`] : [];
+  });
+  if (again.length === 0) return null;
+  return {
+    title: 'Two bullets through one hole?',
+    message: `${listed(again)}. Each mark counts as a shot and moves the centre: if a finger pressed twice, remove the second one in step 2 first.`,
+    confirm: 'YES, COUNT BOTH',
+    ...LOOK_AGAIN,
+  };
+}
