@@ -69,22 +69,31 @@ const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefine
   inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
 const EXTRA = `(?:${MORE}|(?:add|another|up|extra|hotter|drauf|zus[aä]tzlich)(?!${LETTER}))`;
-const ADDED = `(${DIGITS}[\\s.-]*${UNIT})`;
+const ADDED = `(${DIGITS}[\\s.-]*(?:${UNIT}|%))`;
 const TO_WHAT = `(?:(?:\\s+${LETTER}+)?\\s+(${DIGITS})(?![.,]?\\d|\\s*(?!${UNIT})${LETTER}))?`;
 const SOME_MORE = new RegExp(`${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}|${ADDED}\\s*${EXTRA}${TO_WHAT}`, 'giu');
 
 /** "One grain more" is written in words, and so is "a grain over 42". */
 const ONE = /(?<!\p{L})(?:an?|one|ein|een|une?|uno|en)(?=\s+gr)/giu;
 
-/** "+1.5 gr" and "1.5 gr more", where that makes too much of what the rounds have, and "half a grain over 42". */
-const tooMuchMore = (words: string, most: number, { loaded = 0 }: Beside): string | undefined =>
-  [...inDecimals(words).replace(ONE, '1').matchAll(SOME_MORE)]
-    .find((found) => {
-      const base = decimal(found[5] ?? '') || loaded;
-      const added = Math.min(...weightsIn(found[1] ?? found[3] ?? '').map(({ grains }) => grains));
+/** What so much more is in grains. "10 % more" may be of anything: the other words have to name the powder. */
+function addedTo(base: number, added: string, others: string): number {
+  if (!added.endsWith('%')) return Math.min(...weightsIn(added).map(({ grains }) => grains));
+  const isOfPowder = numberNamed(others) === 'charge' || !/\p{L}/u.test(others);
+  return isOfPowder ? (base * decimal(added.match(DIGITS)![0])) / 100 : Number.NaN;
+}
+
+/** "+1.5 gr", "1.5 gr more" and "10 % more", where that makes too much of what the rounds have, and "half a grain over 42". */
+function tooMuchMore(words: string, most: number, { loaded = 0 }: Beside): string | undefined {
+  const plain = inDecimals(words).replace(ONE, '1');
+  return [...plain.matchAll(SOME_MORE)]
+    .find(([shown, before, , after, , toWhat = '']) => {
+      const base = decimal(toWhat) || loaded;
+      const added = addedTo(base, before ?? after ?? '', plain.replace(shown, ' '));
       return base > 0 && isAbove(base + added, most, HOT);
     })?.[0]
     .trim();
+}
 
 /** The numbers that may mean more powder than this. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] =>

@@ -349,18 +349,14 @@ const writtenBeside = (charge: string | undefined, compared: string): Doubt | un
 const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
   writtenBeside(charge, `this load has ${weighed(ofLoad)}`);
 
-/** Why words look as if the rounds held more than their record says, or than is published. */
+/** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
-  if (ofLoad > 0 && !(published && ofLoad >= published.mostGrains)) {
-    return besideOwn(readAbove(words, ofLoad, known), ofLoad);
-  }
-  return published
-    ? writtenBeside(
-        readAbove(words, published.mostGrains, known),
-        `${weighed(published.mostGrains)} is the most that is published`,
-      )
-    : undefined;
+  const most = `${weighed(published?.mostGrains ?? 0)} is the most that is published`;
+  return (
+    writtenBeside(writtenAbove([words], known), most) ??
+    (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined)
+  );
 }
 
 /** The same of a name, also where it says less: whoever takes a box by its name goes by that. */

@@ -1,10 +1,13 @@
+import { isPersonalItemVisible } from '../document/items/lifecycle';
 import { roundTo } from '../shared/numbers';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
+import { isOneBullet } from './bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
 import { normalizeChambering } from './chambering';
 import { doubtOf } from './plausible';
+import type { LoadProfile } from './record-types';
 import { weightsIn } from './weights-in-words';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
@@ -163,6 +166,29 @@ export function bulletDoubt(bullet: string, load: OfBullet): Doubt | undefined {
     ? {
         message: `“${told[0].shown}” is written here, and this bullet weighs ${weightGrains} gr. Is it right?`,
       }
+    : undefined;
+}
+
+/** The same for one whose name tells no diameter: all other loads with this bullet are for rifles that take another one. */
+export function bulletElsewhereDoubt(
+  bullet: string,
+  { cartridge, weightGrains: bulletWeightGrains, diameterInches }: LoadValues,
+  loads: readonly LoadProfile[],
+  loadId: unknown,
+): Doubt | undefined {
+  if (!bullet.trim() || diameterInches || sizeInBullet(bullet)) return undefined;
+  const alike = loads.filter(
+    (other) =>
+      other.id !== loadId &&
+      isPersonalItemVisible(other) &&
+      isOneBullet(other, { bullet, bulletWeightGrains }),
+  );
+  const fitting = bulletsOfCartridge(cartridge);
+  const [first] = alike;
+  return first && alike.every((other) => !mayBeOfSize(bulletsOfCartridge(other.cartridge), fitting))
+    ? ofAnotherRifle(
+        `“${first.name}” has this bullet in ${first.cartridge}, and a ${cartridge} takes another diameter.`,
+      )
     : undefined;
 }
 

@@ -7,6 +7,7 @@ import { doubtOf, type Measure } from './plausible';
 import { clickDoubt, clickWithUnit } from './plausible-click';
 import {
   bulletDoubt,
+  bulletElsewhereDoubt,
   chargeDoubt,
   diameterDoubt,
   g7Doubt,
@@ -15,6 +16,7 @@ import {
   weightDoubt,
 } from './plausible-load';
 import { stringDoubt } from './plausible-string';
+import type { LoadProfile } from './record-types';
 
 test.each<[Measure, number, string, string | undefined]>([
   ['muzzleVelocityFps', 835, '835 fps is slower than any rifle load. Metres per second?', '2740'],
@@ -226,6 +228,29 @@ test.each([
   ['', '8 mm 180 gr'],
 ])('nobody is asked where a size isn’t known: %s, %s', (cartridge, bullet) => {
   expect(bulletDoubt(bullet, { cartridge, diameterInches: 0 })).toBeUndefined();
+});
+
+test.each<[string, told: boolean, Partial<LoadValues>, ...string[]]>([
+  ['Fielding 175 HPBT', true, {}, '.308 Win', '30-06'],
+  ['175 HPBT', true, { weightGrains: 0 }, '.308 Win'],
+  ['Fielding 175 HPBT', false, {}, '.308 Win', '6.5x55'],
+  ['Fielding 175 HPBT', false, {}, '260 Remington'],
+  ['Fielding 175 HPBT', false, {}, 'My own wildcat'],
+  ['Fielding 175 HPBT', false, { diameterInches: 0.264 }, '.308 Win'],
+  ['Fielding 140 HPBT', false, { weightGrains: 140 }, '.308 Win'],
+  ['', false, {}, '.308 Win'],
+])('“%s” in a 6.5 Creedmoor is asked about: %s', (bullet, isAsked, values, ...cartridges) => {
+  const others = cartridges.map((cartridge, i) => ({
+    ...{ id: `l${i}`, name: 'Final', cartridge, bullet: 'Fielding 175 HPBT', bulletWeightGrains: 175 },
+  }));
+  const itself = { ...others[0], id: 'own', cartridge: '6.5 Creedmoor' };
+  const load = { ...CREEDMOOR, weightGrains: 175, diameterInches: 0, ...values };
+  const doubt = bulletElsewhereDoubt(bullet, load, [itself, ...others] as LoadProfile[], 'own');
+  expect(doubt?.message).toBe(
+    isAsked
+      ? '“Final” has this bullet in .308 Win, and a 6.5 Creedmoor takes another diameter. Is it for another rifle?'
+      : undefined,
+  );
 });
 
 test.each([

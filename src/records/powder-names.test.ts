@@ -38,6 +38,9 @@ test.each<[string, string[], string[]]>([
   ['Measure, lot 168 Harrier', ['Bushveld 16'], []],
   ['Scale, check weight 50 g', ['Harrier'], []],
   ['Press for the get-together', ['Harrier'], []],
+  ['43,6 gr in de “N7”-lading', ['Kestrel N 7', 'Harrier 9'], ['Kestrel N 7']],
+  ['N7-lading 43,6 gr', ['Kestrel N 7', 'Harrier 9'], ['Kestrel N 7']],
+  ['G7 0.243, 9 shots, N70', ['Kestrel N7', 'Viking 7', 'Harrier 9'], []],
   // Powders of one maker.
   ['Kestrel N 140', ['Kestrel N 150', 'Kestrel N 140', MERLIN], ['Kestrel N 140']],
   ['Kestrel Merlin 43 gr', ['Kestrel N 150', MERLIN], [MERLIN]],

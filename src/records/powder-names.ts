@@ -7,8 +7,7 @@ export type PowderKinship = 'same' | 'alike' | 'other';
 /** "Kestrel N 150", "N 150" and "N150 lot 7" are one powder. One that isn't named may be the same. */
 function isSame(one: string, other: string): boolean {
   const [short, long] = one.length < other.length ? [one, other] : [other, one];
-  const rest = long.split(short).at(-1)!;
-  return short === '' || (long.includes(short) && !/^\d/.test(rest));
+  return short === '' || (long.includes(short) && !/^\d/.test(long.split(short).at(-1)!));
 }
 
 /** Powders are told apart by their numbers, and a label is easily misread: "S34l" is S341. */
@@ -55,6 +54,8 @@ const wordsIn = (name: string): string[] => name.toLowerCase().match(/\p{L}+|\d+
 
 /** A maker or a series may be written by its initials: "KT N150" is Kestrel N 150, "BL-16" is Bushveld 16. */
 function isAbbreviated(one: string, other: string): boolean {
+  // Notes are long, and few of their words have this number.
+  if (!other.match(/\d+/g)?.some((number) => one.includes(number))) return false;
   const words = wordsIn(one);
   const others = wordsIn(other);
   const left = words.filter((word) => !others.includes(word));
@@ -108,27 +109,53 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
 /** Shorter words stand in other powders' names, too. */
 const FEWEST_LETTERS = 4;
 
-/** What in words that tell of more than the powder, such as "168 SMK, Varget 43.5 gr", reads like its name. */
-function namesOf(powder: string, text: string): string[] {
-  const words = text.split(/[\s,;:()/]+/).filter(Boolean);
-  const longest = powder.trim().split(/\s+/).length + 1;
-  const names = words.flatMap((_, from) =>
-    Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1).join(' ')),
-  );
-  // Other numbers than the powder's are weights, lots and distances.
-  return names.filter(
-    (name) =>
-      bareName(name).length >= FEWEST_LETTERS &&
-      (mayBeSamePowder(name, powder) || isSlip(bareName(name), bareName(powder))),
-  );
+/** Unless they have a number: "N7" is all that many write of a Kestrel N7. */
+const isTelling = (name: string, powder: string): boolean =>
+  name.length >= FEWEST_LETTERS ||
+  (/^\p{L}+\d+$/u.test(name) &&
+    powder.split(/\s+/).some((_, at, words) => bareName(words.slice(at).join('')).startsWith(name)));
+
+/** Words that stand side by side, and may be a powder's name. */
+interface Phrase {
+  phrase: string;
+  bare: string;
+  length: number;
 }
+
+function phrasesIn(text: string, longest: number): Phrase[] {
+  const words = text.split(/[^\p{L}\d.-]+|-(?=\p{L}{2})/u).filter(Boolean);
+  const phrases = words.flatMap((_, from) =>
+    Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1)),
+  );
+  const lengths = new Map(phrases.map((phrase) => [withoutLot(phrase.join(' ')), phrase.length]));
+  return [...lengths].map(([phrase, length]) => ({ phrase, length, bare: bareName(phrase) }));
+}
+
+/** What in words that tell of more than the powder, such as "168 SMK, Varget 43.5 gr", reads like its name. */
+function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
+  const name = withoutLot(powder);
+  const bare = bareName(name);
+  const longest = wordCount(powder) + 1;
+  // Other numbers than the powder's are weights, lots and distances.
+  return phrases
+    .filter(
+      (each) =>
+        each.length <= longest &&
+        isTelling(each.bare, name) &&
+        (isSame(each.bare, bare) || isAbbreviated(each.phrase, name) || isSlip(each.bare, bare)),
+    )
+    .map(({ phrase }) => phrase);
+}
+
+const wordCount = (name: string): number => name.trim().split(/\s+/).length;
 
 /**
  * Which of these powders the words name. A maker's name tells of all of its powders, but "Kestrel N 140" of no N 150.
  */
 export function powdersNamedIn(text: string, powders: readonly string[]): string[] {
-  const found = [...new Set(powders)]
-    .map((powder) => ({ powder, names: namesOf(powder, text) }))
+  const phrases = phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1);
+  const found = [...new Set(powders.filter(Boolean))]
+    .map((powder) => ({ powder, names: namesOf(powder, phrases) }))
     .filter(({ names }) => names.length > 0);
   const telling = found.filter(({ powder, names }) => {
     const others = found.filter((other) => powderKinship(other.powder, powder) !== 'same');
@@ -136,4 +163,22 @@ export function powdersNamedIn(text: string, powders: readonly string[]): string
     return names.some((name) => others.every((other) => !mayBeSamePowder(name, other.powder)));
   });
   return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
+}
+
+/** Where somebody may go on to another powder. The comma of a number is none. */
+const CLAUSE = /(?<=[;·|/\n]|[.,](?!\d)|\s(?:and|or|en|of|und|oder|et|ou|y|o|och|eller)\s)/iu;
+
+/** What words say of one powder after the other: "41 gr N 150, 44 gr N 160". */
+export function saidOfPowders(text: string, powders: readonly string[]): { said: string; named: string[] }[] {
+  const named = powdersNamedIn(text, powders);
+  if (named.length < 2) return [{ said: text, named }];
+  const parts: { said: string; named: string[] }[] = [];
+  for (const said of text.split(CLAUSE)) {
+    const here = powdersNamedIn(said, named);
+    const last = parts.at(-1);
+    const isOther = here.length > 0 && last?.named.length && here.join() !== last.named.join();
+    if (!last || isOther) parts.push({ said, named: here });
+    else parts.splice(-1, 1, { said: last.said + said, named: here.length > 0 ? here : last.named });
+  }
+  return parts;
 }

@@ -1,6 +1,8 @@
+import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
+import { partKind } from './catalog/categories';
 import { comparisonOf, loadNotice } from './known-charge';
 import { bulletMisfit, valuesOfLoad } from './plausible-load';
 import type { LoadProfile } from './record-types';
@@ -12,18 +14,30 @@ type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'>;
 
 const titleOf = ({ name }: Stored): Subject => ({ title: textOf(name) });
 
-/** Of a bullet, a weight is told, and no charge. */
+const wordsIn = (text: string): string => ` ${(text.toLowerCase().match(/[\p{L}\d]+/gu) ?? []).join(' ')} `;
+
+/** The load that a title names, such as "Drop for Winter match". The steps of a ladder share a name: the greatest charge may stand. */
+const loadNamedIn = (title: string, loads: readonly LoadProfile[]): LoadProfile | undefined =>
+  loads
+    .filter(
+      (load) =>
+        isPersonalItemVisible(load) && load.name.trim() && wordsIn(title).includes(wordsIn(load.name)),
+    )
+    .sort((a, b) => b.name.length - a.name.length || b.powderChargeGrains - a.powderChargeGrains)[0];
+
 export const ABOUT = {
   rifle: ({ id, name, caliber }: Stored): Subject => ({
     rifle: { id: textOf(id), caliber: textOf(caliber) },
     title: textOf(name),
   }),
-  component: (part: Stored): Subject | undefined =>
-    part.categoryCode === 'projectile' ? undefined : titleOf(part),
+  component: (part: Stored): Subject => ({
+    ...titleOf(part),
+    isBullet: partKind(textOf(part.categoryCode)) === 'projectile',
+  }),
   equipment: titleOf,
   equipmentSetting: ({ title, rifleId, loadId }: Stored, { rifles, loads }: Held): Subject => ({
     title: textOf(title),
-    load: loads.find(({ id }) => id === loadId),
+    load: loads.find(({ id }) => id === loadId) ?? loadNamedIn(textOf(title), loads),
     rifle: rifles.find(({ id }) => id === rifleId),
     isSetting: true,
   }),
@@ -62,8 +76,7 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
     return [wrong && `${wrong} Do not load or fire it.`, above].filter(Boolean).join(' ');
   }
   const stored = membersOf(item);
-  const about = ABOUT[kind](stored, document);
-  return about ? writtenNotice(WORDS[kind](stored).map(textOf), about, publishedCharges) : '';
+  return writtenNotice(WORDS[kind](stored).map(textOf), ABOUT[kind](stored, document), publishedCharges);
 }
 
 const noticesOf = (kind: NoticedKind) =>

@@ -2,6 +2,7 @@ import type { Question } from '../core/asking';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt, FormField } from '../ui/form/fields';
+import { isOneBullet } from './bullet-names';
 import { normalizeChambering } from './chambering';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
@@ -14,7 +15,7 @@ import {
   notesDoubt,
   type Recipe,
 } from './known-charge';
-import { powdersNamedIn } from './powder-names';
+import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { RifleProfile } from './record-types';
 import { weightsIn } from './weights-in-words';
@@ -27,6 +28,8 @@ export interface Subject {
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
   /** Rounds are made by it. A tool is set to bare numbers; elsewhere only a weight with its unit is taken for a charge. */
   isSetting?: boolean;
+  /** Weights at a bullet are its own: only one beside a powder is a charge. */
+  isBullet?: boolean;
   /** It may name the powder. */
   title: string;
 }
@@ -37,27 +40,71 @@ function namedIn<Said>(said: readonly Said[], isNamed: (each: Said) => boolean):
   return named.length > 0 ? named : said;
 }
 
+/** What is published for these powders. Of several, the lowest is told. */
 function heldTo(
+  powders: readonly string[],
   words: string,
-  { load, rifle, isSetting = false }: Subject,
+  { rifle, isSetting = false, isBullet = false, title }: Subject,
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge[] {
-  if (load) return [knownCharge(load, publishedCharges)];
-  const named = powdersNamedIn(
-    words,
-    publishedCharges.map(({ powder }) => powder),
-  );
-  const isPowderNamed = ({ powder }: PublishedCharge) => named.includes(powder);
+  // A plan that names no powder may mean this one.
+  const isPowderNamed = ({ powder }: PublishedCharge) => (powder ? powders.includes(powder) : !isBullet);
   const plain = (text: string) => bareName(normalizeChambering(text));
   const isCartridgeNamed = ({ cartridge }: PublishedCharge) =>
     cartridge !== '' && plain(words).includes(plain(cartridge));
+  const isItself = (said: PublishedCharge) =>
+    isBullet && isOneBullet(said, { bullet: title, bulletWeightGrains: 0 });
   const held = rifle
-    ? namedIn(publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)), isPowderNamed)
-    : namedIn(publishedCharges.filter(isPowderNamed), isCartridgeNamed);
+    ? namedIn(publishedCharges, isPowderNamed)
+    : namedIn(namedIn(publishedCharges.filter(isPowderNamed), isCartridgeNamed), isItself);
+  // No powder takes more than the greatest maximum, whichever a tool is set for.
+  if (held.length === 0 && isSetting && !rifle) return heldToGreatest(publishedCharges);
   const onlyWithUnit = !rifle || !isSetting;
-  // Of several, the lowest is told.
-  const lowestFirst = [...held].sort((a, b) => a.mostGrains - b.mostGrains);
-  return lowestFirst.map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit }));
+  return [...held]
+    .sort((a, b) => a.mostGrains - b.mostGrains)
+    .map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit }));
+}
+
+const heldToGreatest = (publishedCharges: readonly PublishedCharge[]): KnownCharge[] =>
+  [...publishedCharges]
+    .sort((a, b) => b.mostGrains - a.mostGrains)
+    .slice(0, 1)
+    .map((published) => ({ published, ofLoad: 0, onlyWithUnit: true }));
+
+/** What a bullet's name says that it weighs, which is more than its powder does: that has a lone weight beside it. */
+function weightNamed(title: string, powders: readonly string[]): number {
+  const weights = new Set(weightsIn(title).map(({ grains }) => grains));
+  return weights.size > 1 || powdersNamedIn(title, powders).length === 0 ? Math.max(0, ...weights) : 0;
+}
+
+/** What texts say of each powder, and what that is held to. Where a text names none, its title and the other texts may. */
+function toldIn(
+  texts: readonly string[],
+  subject: Subject,
+  publishedCharges: readonly PublishedCharge[],
+): { said: string; known: KnownCharge }[] {
+  const { load, title, isBullet = false } = subject;
+  if (load) {
+    const known = knownCharge(load, publishedCharges);
+    return texts.map((said) => ({ said, known }));
+  }
+  const all = [title, ...texts].join(' ');
+  const namedAnywhere = powdersNamedIn(
+    all,
+    publishedCharges.map(({ powder }) => powder),
+  );
+  const { rifle } = subject;
+  const ofRifle = rifle ? publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)) : publishedCharges;
+  const ownGrains = isBullet ? weightNamed(title, namedAnywhere) : 0;
+  return texts
+    .flatMap((text) => saidOfPowders(text, namedAnywhere))
+    .flatMap(({ said, named }) => {
+      const powders = named.length > 0 || isBullet ? named : namedAnywhere;
+      return heldTo(powders, all, subject, ofRifle).map((known) => ({
+        said,
+        known: { ...known, bulletWeightGrains: ownGrains || known.bulletWeightGrains },
+      }));
+    });
 }
 
 /**
@@ -70,17 +117,10 @@ export function writtenDoubt(
   publishedCharges: readonly PublishedCharge[],
 ): Doubt | undefined {
   const judge = weightsIn(words).length > 0 ? moreWrittenDoubt : notesDoubt;
-  const held = heldTo(`${subject.title} ${words}`, subject, publishedCharges);
-  // No powder takes more than the greatest maximum, whichever a tool is set for.
-  const isOpen = held.length === 0 && subject.isSetting === true && !subject.rifle;
-  return (isOpen ? heldToGreatest(publishedCharges) : held).map((known) => judge(words, known)).find(Boolean);
+  return toldIn([words], subject, publishedCharges)
+    .map(({ said, known }) => judge(said, known))
+    .find(Boolean);
 }
-
-const heldToGreatest = (publishedCharges: readonly PublishedCharge[]): KnownCharge[] =>
-  [...publishedCharges]
-    .sort((a, b) => b.mostGrains - a.mostGrains)
-    .slice(0, 1)
-    .map((published) => ({ published, ofLoad: 0, onlyWithUnit: true }));
 
 /** Most parts and tools tell of no weight at all. That is soon seen, and which powder they name is not. */
 const isAboutWeights = (words: readonly string[], { load, isSetting = false }: Subject): boolean =>
@@ -95,10 +135,10 @@ export function writtenNotice(
   publishedCharges: readonly PublishedCharge[],
 ): string {
   if (!isAboutWeights(words, subject)) return '';
-  const held = heldTo([subject.title, ...words].join(' '), subject, publishedCharges);
-  return (
-    held.map((known) => maximumNotice(0, known, words)).find(Boolean) ?? unlikeItsLoad(words, subject.load)
-  );
+  const above = toldIn(words, subject, publishedCharges)
+    .map(({ said, known }) => maximumNotice(0, known, [said]))
+    .find(Boolean);
+  return above ?? unlikeItsLoad(words, subject.load);
 }
 
 /** A tool that was set for a load keeps saying so when the load gets another charge. */

@@ -18,6 +18,7 @@ import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
 import {
   bulletDoubt,
+  bulletElsewhereDoubt,
   chargeDoubt,
   diameterDoubt,
   g7Doubt,
@@ -145,8 +146,10 @@ const besideItsLoad = besidePublished(({ loadId }, { loads }) => ({
 }));
 
 /** Of a load's other texts, nobody expects a charge. */
-const weightDoubtBeside: typeof moreWrittenDoubt = (words, known) =>
-  moreWrittenDoubt(words, { ...known, onlyWithUnit: true });
+const besideLoad = besideCharge(
+  (words, known) => moreWrittenDoubt(words, { ...known, onlyWithUnit: true }),
+  knownOfLoad,
+);
 
 export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   rifle: {
@@ -216,7 +219,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   load: {
     title: 'Edit load',
-    wordsDoubt: besideCharge(weightDoubtBeside, knownOfLoad),
+    wordsDoubt: besideLoad,
     context: {
       label: 'Rifle',
       value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId),
@@ -235,6 +238,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         required: true,
         namedAnew: withBullet,
         doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
+        doubtAmong: (bullet, load, document) =>
+          bulletElsewhereDoubt(textOf(bullet), valuesOfLoad(load), document.loads, load.id) ??
+          besideLoad(bullet, load, document),
       }),
       [
         ofLoad(measure('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),

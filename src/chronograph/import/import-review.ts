@@ -79,7 +79,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
       label,
     })),
     destination: load
-      ? destinationLines(draft, load, rifle)
+      ? destinationLines(load, rifle, roundsDoubt(measuredIn(draft), load, document))
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
     canSave: load !== undefined,
@@ -101,11 +101,10 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
 }
 
 function destinationLines(
-  draft: ChronographImportDraft,
   load: LoadProfile,
   rifle: RifleProfile | undefined,
+  doubt: ReturnType<typeof roundsDoubt>,
 ): StatusLine[] {
-  const doubt = roundsDoubt(measuredIn(draft), load);
   return [
     success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`),
     ...(doubt ? [failure(doubt.message)] : []),

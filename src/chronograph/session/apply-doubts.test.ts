@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { roundsDoubt } from './apply-doubts';
 
-test.each([
+test.each<[string, number[], message?: string, charge?: number]>([
   ['another charge', [43.5], '“43.5 gr” is written in the file, and Match load has 41 gr.'],
   ['a weaker one', [140, 39], '“39 gr” is written in the file, and Match load has 41 gr.'],
   [
@@ -13,8 +13,16 @@ test.each([
   ['the load’s own charge and a weaker one', [40, 41], undefined],
   ['the load’s own charge and bullet', [41, 140], undefined],
   ['nothing', [], undefined],
-])('a file that tells of %s is held against its load', (_, writtenGrains, message) => {
+  [
+    'more than is published',
+    [46.5],
+    '“46.5 gr” is written in the file, and 45 gr is the most that is published for Match load.',
+    0,
+  ],
+  ['a charge below that', [44.5, 140], undefined, 0],
+])('a file that tells of %s is held against its load', (_, writtenGrains, message, charge = 41) => {
   const facts = { firedOn: '', bulletWeightGrains: null, writtenGrains };
-  const load = { ...exampleLoad, bulletWeightGrains: 140, powderChargeGrains: 41 };
-  expect(roundsDoubt({ facts }, load)?.message).toBe(message);
+  const load = { ...exampleLoad, powder: 'N 150', bulletWeightGrains: 140, powderChargeGrains: charge };
+  const published = { ...load, planId: 'plan-1', plan: 'Winter', mostGrains: 45 };
+  expect(roundsDoubt({ facts }, load, { publishedCharges: [published] })?.message).toBe(message);
 });

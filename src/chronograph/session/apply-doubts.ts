@@ -2,6 +2,7 @@ import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { HOT, isAbove } from '../../records/charge-words';
+import { knownCharge } from '../../records/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
@@ -101,7 +102,11 @@ interface RoundsDoubt {
 }
 
 /** Why a measured value may not be this load's; null when nothing speaks against it. */
-export function roundsDoubt({ facts }: Partial<Measured>, load: LoadProfile): RoundsDoubt | null {
+export function roundsDoubt(
+  { facts }: Partial<Measured>,
+  load: LoadProfile,
+  { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
+): RoundsDoubt | null {
   const fired = facts?.bulletWeightGrains;
   const loaded = numberOrNull(load.bulletWeightGrains);
   if (fired && loaded && Math.abs(fired - loaded) > SAME_WEIGHT_GRAINS) {
@@ -110,22 +115,34 @@ export function roundsDoubt({ facts }: Partial<Measured>, load: LoadProfile): Ro
       message: `The file is of ${fired} gr bullets, and ${load.name} has ${loaded} gr.`,
     };
   }
-  const charge = numberOrNull(load.powderChargeGrains);
-  // No case holds twice a charge: other weights are those of bullets.
-  const written = (charge ? (facts?.writtenGrains ?? []) : []).filter(
-    (grains) =>
-      grains > charge! / 2 && grains < charge! * 2 && Math.abs(grains - (loaded ?? 0)) > SAME_WEIGHT_GRAINS,
+  const written = (facts?.writtenGrains ?? []).filter(
+    (grains) => Math.abs(grains - (loaded ?? 0)) > SAME_WEIGHT_GRAINS,
   );
-  const isNamed = written.some((grains) => Math.abs(grains - charge!) <= SAME_CHARGE_GRAINS);
-  // Beside the load's own charge, a lower weight may be anything. More powder is in none of its rounds.
-  const others = isNamed
-    ? written.filter((grains) => isAbove(grains, charge! + SAME_CHARGE_GRAINS, HOT))
-    : written;
-  if (others.length === 0) return null;
+  if (written.length === 0) return null;
+  const most = knownCharge(load, publishedCharges).published?.mostGrains;
+  const aboveMost = written.filter((grains) => most && isAbove(grains, most + SAME_CHARGE_GRAINS, HOT));
+  const told = aboveMost.length > 0 ? aboveMost : otherCharges(written, load);
+  if (told.length === 0) return null;
+  const compared =
+    aboveMost.length > 0
+      ? `${roundTo(most!, 2)} gr is the most that is published for ${load.name}`
+      : `${load.name} has ${roundTo(load.powderChargeGrains, 2)} gr`;
   return {
     title: 'Is this the charge of this load?',
-    message: `“${others.map((grains) => `${roundTo(grains, 2)} gr`).join(', ')}” is written in the file, and ${load.name} has ${roundTo(charge!, 2)} gr.`,
+    message: `“${told.map((grains) => `${roundTo(grains, 2)} gr`).join(', ')}” is written in the file, and ${compared}.`,
   };
+}
+
+/** Which of the weights in a file may be charges that aren't the load's. */
+function otherCharges(written: readonly number[], load: LoadProfile): number[] {
+  const charge = numberOrNull(load.powderChargeGrains);
+  if (!charge) return [];
+  const isNamed = written.some((grains) => Math.abs(grains - charge) <= SAME_CHARGE_GRAINS);
+  // No case holds twice a charge: other weights are those of bullets.
+  return written.filter((grains) =>
+    // Beside the load's own charge, a lower weight may be anything. More powder is in none of its rounds.
+    isNamed ? isAbove(grains, charge + SAME_CHARGE_GRAINS, HOT) : grains > charge / 2 && grains < charge * 2,
+  );
 }
 
 /** "The rounds were fired on 01-05-2026; the fit took 24 °C and 900 hPa, the air of 25 December." */
@@ -156,7 +173,7 @@ export function withTies(
   question: Question,
   measured: Measured,
   load: LoadProfile,
-  document: Pick<LocalData, 'rifles' | 'calibration'>,
+  document: Pick<LocalData, 'rifles' | 'calibration' | 'publishedCharges'>,
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
   const rifle = document.rifles.find(({ id }) => id === load.rifleId);
@@ -164,7 +181,7 @@ export function withTies(
   const doubts = [
     meanDoubt(measured, load),
     chargesDoubt(measured, load),
-    roundsDoubt(measured, load),
+    roundsDoubt(measured, load, document),
     savedBefore ? { title: 'Save these rounds again?', message: savedBefore } : null,
   ].filter((doubt) => doubt !== null);
   const isOtherAir = measured.air?.origin.isOfRounds === false;

@@ -45,9 +45,17 @@ const cards = new WeakMap<EvidenceSession, { drawnFrom: unknown[]; card: Session
 
 /** The very same card until something that it shows has changed. */
 export function sessionCard(session: EvidenceSession, document: LocalData): SessionCard {
-  const { calibration, targetPhotoWorkspace, loads, rifles, settings } = document;
+  const { calibration, targetPhotoWorkspace, loads, rifles, publishedCharges, settings } = document;
   const generatedBy = calibrationActorId(document);
-  const drawnFrom = [calibration, targetPhotoWorkspace, loads, rifles, generatedBy, settings.velocityUnit];
+  const drawnFrom = [
+    calibration,
+    targetPhotoWorkspace,
+    loads,
+    rifles,
+    publishedCharges,
+    generatedBy,
+    settings.velocityUnit,
+  ];
   const known = cards.get(session);
   if (known?.drawnFrom.every((part, i) => part === drawnFrom[i])) return known.card;
   const card = createCard(session, document, generatedBy);
@@ -58,7 +66,7 @@ export function sessionCard(session: EvidenceSession, document: LocalData): Sess
 function createCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
   const { source, garminShotViewImport: garmin } = session;
   const { load, rifle } = setupOf(session, document);
-  const otherRounds = load && roundsDoubt(session, load);
+  const otherRounds = load && roundsDoubt(session, load, document);
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
   const fps = (member: keyof EvidenceSession) => {

@@ -107,19 +107,30 @@ test.each([
   },
 );
 
-test.each([
+test.each<[appliesTo: string, value: string, unit: string, message?: string, title?: string]>([
   ['load:l1', '44.5', 'gr', '“44.5 gr” is written here, and this load has 41 gr. Is it right?'],
   ['load:l1', '41', 'gr', undefined],
   ['load:l1', '44.5', '', '“44.5 gr” is written here, and this load has 41 gr. Is it right?'],
   ['load:l1', '44.5', 'clicks', undefined],
   ['general', '44.5', 'gr', undefined],
-])('a setting for %s of %s %s is held against the load’s charge', (appliesTo, value, unit, message) => {
-  const documents = memoryDocuments({ rifles, loads: [{ ...loads[0]!, powderChargeGrains: 41 }] });
-  const form = { ...emptySettingForm('press', appliesTo), title: 'Powder drop', value, unit };
-  const subject = settingSaving.judgedBeside?.({ form, recordId: '' }, documents.latest());
-  const field = SETTING_FIELDS.find(({ key }) => key === 'value')!;
-  expect(judgeField(field, value, subject, false)?.message).toBe(message);
-});
+  [
+    'general',
+    '44.5',
+    'gr',
+    '“44.5 gr” is written here, and this load has 41 gr. Is it right?',
+    'Drop for 140 Match',
+  ],
+  ['general', '44.5', 'gr', undefined, 'Drop for 140 matches'],
+])(
+  'a setting for %s of %s %s is held against the load’s charge',
+  (appliesTo, value, unit, message, title = 'Powder drop') => {
+    const documents = memoryDocuments({ rifles, loads: [{ ...loads[0]!, powderChargeGrains: 41 }] });
+    const form = { ...emptySettingForm('press', appliesTo), title, value, unit };
+    const subject = settingSaving.judgedBeside?.({ form, recordId: '' }, documents.latest());
+    const field = SETTING_FIELDS.find(({ key }) => key === 'value')!;
+    expect(judgeField(field, value, subject, false)?.message).toBe(message);
+  },
+);
 
 test.each([
   ['Kruit', '46', '', '46 gr'],

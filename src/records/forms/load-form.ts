@@ -26,6 +26,7 @@ import {
 import { plausible } from '../plausible';
 import {
   bulletDoubt,
+  bulletElsewhereDoubt,
   chargeDoubt,
   diameterDoubt,
   g7Doubt,
@@ -118,6 +119,7 @@ interface RecipeTexts extends JudgedTexts {
 export interface SeenLoad extends RecipeTexts {
   /** The load as it is stored. */
   stored: LoadProfile | undefined;
+  loads: readonly LoadProfile[];
   publishedCharges: readonly PublishedCharge[];
 }
 
@@ -138,7 +140,9 @@ const knownWhileTyped = (form: SeenLoad): KnownCharge =>
 export const LOAD_VALUES = [
   {
     ...text('bullet', 'Bullet'),
-    doubt: (bullet: string, form: JudgedTexts) => bulletDoubt(bullet, enteredValues(form)),
+    doubt: (bullet: string, form: SeenLoad) =>
+      bulletDoubt(bullet, enteredValues(form)) ??
+      bulletElsewhereDoubt(bullet, enteredValues(form), form.loads, form.stored?.id),
   },
   line('bulletWeightGrains', { ...measure('weight', 'Bullet weight', 'gr'), ...judged(weightDoubt) }),
   line('bulletLengthInches', {

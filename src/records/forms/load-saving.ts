@@ -65,6 +65,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     ...form,
     cartridge: cartridgeOf(form, document),
     stored: document.loads.find(({ id }) => id === recordId),
+    loads: document.loads,
     publishedCharges: document.publishedCharges,
   }),
   refusal: loadRefusal,

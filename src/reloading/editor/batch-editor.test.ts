@@ -182,16 +182,18 @@ test('a measurement of one’s own is asked about where it reads like another ch
     return editor.judge(input)?.message;
   };
   const doubts = inputs.flatMap((input) => ['42', '44'].map((typed) => doubtOn(input, typed)));
-  const asked = (charge: string) => `“${charge}” is written here, and this load has 41.5 gr. Is it right?`;
-  expect(doubts).toEqual([asked('42 gr'), asked('44 gr'), undefined, undefined]);
-  const { raw } = reviewValueInputs(coalField, FIRST);
-  expect(['71.2', '44 gr'].map((typed) => doubtOn(raw, typed))).toEqual([
+  const aboveMost = '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?';
+  expect(doubts).toEqual([
+    '“42 gr” is written here, and this load has 41.5 gr. Is it right?',
+    aboveMost,
     undefined,
-    '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?',
+    undefined,
   ]);
+  const { raw } = reviewValueInputs(coalField, FIRST);
+  expect(['71.2', '44 gr'].map((typed) => doubtOn(raw, typed))).toEqual([undefined, aboveMost]);
   expect(['44', '44 gr'].map((typed) => doubtOn(ENTRY_REFERENCES.ofRound(FIRST), typed))).toEqual([
     undefined,
-    asked('44 gr'),
+    aboveMost,
   ]);
 
   editor.type(inputs[0]!, '42');

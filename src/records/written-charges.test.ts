@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import type { PublishedCharge } from './published-charges';
+import type { Subject } from './written-charges';
+import { writtenDoubt, writtenNotice } from './written-charges';
+
+const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
+  planId: powder,
+  plan: 'Winter',
+  rifleId: 'rifle-1',
+  cartridge: '.308 Win',
+  bullet: '175 HPBT',
+  bulletWeightGrains: 175,
+  ...{ powder, mostGrains, ...members },
+});
+const PUBLISHED = [
+  of('Kestrel N7', 41.5),
+  of('Harrier 9', 45),
+  of('Kestrel N7', 47, {
+    rifleId: 'rifle-2',
+    cartridge: '6.5 PRC',
+    bullet: 'Hybrid',
+    bulletWeightGrains: 140,
+  }),
+];
+
+const TOOL = { title: 'Powder measure' };
+const BULLET = { title: 'Fielding 175 HPBT', isBullet: true };
+const LIGHT = { title: 'Varmint 55 gr', isBullet: true };
+const SETTING = { title: 'Drop', isSetting: true };
+const RIFLE = { title: 'Tikka', rifle: { id: 'rifle-1', caliber: '.308 Win' } };
+
+test.each<[about: Subject, words: string, told: string | null]>([
+  [{ ...SETTING, title: 'N7 drop' }, '44.9 gr', '“44.9 gr” is written here, and 41.5 gr'],
+  [{ ...SETTING, title: 'Harrier drop' }, '44.9 gr', null],
+  [SETTING, '44.9 gr', null],
+  [TOOL, 'N7 43,5 gr voor .308', '“43,5 gr” is written here, and 41.5 gr'],
+  [TOOL, 'geladen met 43,5 gr N7', '“43,5 gr” is written here, and 41.5 gr'],
+  [TOOL, 'RCBX 43,6 gr N7', '“43,6 gr” is written here, and 41.5 gr'],
+  [TOOL, 'RCBX 43,6 gr N70', null],
+  [TOOL, 'N7: check weight 20 g, trigger 900 gr, 41 gr', null],
+  // Each powder has its own maximum.
+  [RIFLE, '43,6 gr N7 is wedstrijdlading', '“43,6 gr” is written here, and 41.5 gr'],
+  [RIFLE, '44 gr Harrier 9, 41 gr N7', null],
+  [RIFLE, 'N7 41 gr or Harrier 9 44 gr', null],
+  [RIFLE, '43.6 gr N7 and 44 gr Harrier 9', '“43.6 gr” is written here, and 41.5 gr'],
+  [RIFLE, 'Harrier 9 40 gr. N7 41 gr is too weak, use 44', '“44” is written here, and 41.5 gr'],
+  // Most weights at a bullet are its own.
+  [BULLET, '43,7 gr Kestrel N7 erachter', '“43,7 gr” is written here, and 41.5 gr'],
+  [BULLET, 'Fielding 175 HPBT bij 48,7 gr Kestrel N7', '“48,7 gr” is written here, and 41.5 gr'],
+  [BULLET, 'Fielding 175 HPBT, 41 gr N7', null],
+  [{ ...BULLET, title: 'Karoo 140 Hybrid' }, '46 gr N7', null],
+  [{ ...LIGHT, title: 'HPBT bij 43,6 gr N7' }, 'HPBT bij 43,6 gr N7', '“43,6 gr” is'],
+  [LIGHT, 'Varmint 55 gr', null],
+  [{ ...LIGHT, title: 'Varmint for N7' }, '55 gr', null],
+  [LIGHT, 'Varmint 55 gr bij 38 gr N7', null],
+  [LIGHT, '38 gr N7 behind its 55 gr', null],
+  [LIGHT, 'Varmint 55 gr bij 43,6 gr N7', '“43,6 gr” is'],
+])('%j: “%s”', (about, words, told) => {
+  expect(writtenDoubt(words, about, PUBLISHED)?.message ?? '').toEqual(
+    told ? expect.stringContaining(told) : '',
+  );
+  expect(writtenNotice([about.title, words], about, PUBLISHED) !== '').toBe(told !== null);
+});
+
+test('a plan that names no powder may mean any but a bullet’s own weight', () => {
+  const published = [of('', 40), ...PUBLISHED];
+  const told = (about: Subject, words: string) => writtenDoubt(words, about, published)?.message ?? '';
+  expect(told(TOOL, 'thrown for 41 gr')).toContain('40 gr is the most');
+  expect(told(RIFLE, 'Harrier 9 39 gr. N7 39.5 gr is too weak, use 42')).toContain(
+    '“42” is written here, and 40 gr',
+  );
+  expect(told(LIGHT, 'Varmint 45 gr')).toBe('');
+});
