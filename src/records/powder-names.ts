@@ -127,13 +127,13 @@ function phrasesIn(text: string, longest: number): Phrase[] {
   const phrases = words.flatMap((_, from) =>
     Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1)),
   );
-  const lengths = new Map(phrases.map((phrase) => [withoutLot(phrase.join(' ')), phrase.length]));
+  const lengths = new Map(phrases.map((phrase) => [plainName(phrase.join(' ')), phrase.length]));
   return [...lengths].map(([phrase, length]) => ({ phrase, length, bare: bareName(phrase) }));
 }
 
-/** What in words that tell of more than the powder, such as "168 SMK, Varget 43.5 gr", reads like its name. */
+/** What in words that tell of more than the powder, such as "168 HPBT, Harrier 43.5 gr", reads like its name. */
 function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
-  const name = withoutLot(powder);
+  const name = plainName(powder);
   const bare = bareName(name);
   const longest = wordCount(powder) + 1;
   // Other numbers than the powder's are weights, lots and distances.
