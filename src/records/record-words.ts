@@ -67,13 +67,18 @@ type NoticedKind = WrittenKind | 'load';
 
 export const hasNotice = (kind: string): kind is NoticedKind => kind === 'load' || kind in ABOUT;
 
+/** What stands at a load whose bullet its barrel can't take, whoever said that it is right. */
+export function misfitNotice(load: LoadProfile): string {
+  const wrong = bulletMisfit(textOf(load.bullet), valuesOfLoad({ ...load }));
+  return wrong ? `${wrong} Do not load or fire it.` : '';
+}
+
 function noticeOf(kind: NoticedKind, item: object, document: Held): string {
   const { publishedCharges } = document;
   if (kind === 'load') {
     const load = item as LoadProfile;
-    const wrong = bulletMisfit(textOf(load.bullet), valuesOfLoad({ ...load }));
     const above = loadNotice(load, publishedCharges) || comparisonOf(load, publishedCharges)?.message;
-    return [wrong && `${wrong} Do not load or fire it.`, above].filter(Boolean).join(' ');
+    return [misfitNotice(load), above].filter(Boolean).join(' ');
   }
   const stored = membersOf(item);
   return writtenNotice(WORDS[kind](stored).map(textOf), ABOUT[kind](stored, document), publishedCharges);

@@ -25,7 +25,7 @@ function now(): string {
 }
 
 /** A shooter with two loads for one rifle, which is zeroed at 100 m. */
-function withTwoLoads(conditions: Partial<Environment> = {}) {
+function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, HUNTING]) {
   const shooter = createShooter({ load: MATCH, now, conditions });
   let { zeroings } = createDefaultData();
   const recordWith = (load: typeof MATCH, distanceM = 400): LocalData => {
@@ -33,7 +33,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}) {
     return {
       ...createDefaultData(),
       rifles: [shooter.rifle],
-      loads: [MATCH, HUNTING].map((each) => (each.id === load.id ? load : each)),
+      loads: ownLoads.map((each) => (each.id === load.id ? load : each)),
       activeRifleId: shooter.rifle.id,
       activeLoadId: load.id,
       calibration: shooter.ledger,
@@ -190,6 +190,15 @@ test('a load that was proven with another scope is none that this one is zeroed 
   shoot(HUNTING, 400, '0');
   edit({ scope: 'Other 5-25' });
   expect(besideClicks({ ...HUNTING, verified: true })[0]).toMatch(/not confirmed with Hunting load\.$/);
+});
+
+test('a rifle’s only load needs no word, until the scope is another one', () => {
+  const { besideClicks, shoot, edit } = withTwoLoads({}, [MATCH]);
+  edit({ scope: 'Long scope' });
+  expect(besideClicks(MATCH)).toEqual(['']);
+  shoot(MATCH, 400, '0');
+  edit({ scope: 'Other 5-25' });
+  expect(besideClicks(MATCH)).toEqual(['The 100 m zero is not confirmed with Match load.']);
 });
 
 test('a load that is proven at a distance needs no word, until the scope is zeroed with another one', () => {

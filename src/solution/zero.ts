@@ -36,7 +36,8 @@ export function zeroOfLoad(document: LocalData, solution: BallisticSolution): Ze
   );
   const isThis = ({ id }: LoadProfile) => id === solution.loadId;
   const others = ofRifle.filter((load) => !isThis(load));
-  const isProven = others.length === 0 || (since === '' && ofRifle.find(isThis)?.verified);
+  // With another scope, even the only load hits elsewhere.
+  const isProven = since === '' && (others.length === 0 || ofRifle.find(isThis)?.verified);
   if (isProven && !known) return null;
   return { state: 'unknown', hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits') };
 }

@@ -2,8 +2,12 @@ import { useMemo } from 'react';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
 import { comparisonOf, knownCharge, maximumNotice } from '../../records/known-charge';
+import { misfitNotice } from '../../records/record-words';
 import { firingContext } from '../firing-context';
 import { CautionLine } from './CautionLine';
+
+/** In one line, and what the load's card says of it; empty where there is nothing to say. */
+type Caution = [text: string, message: string];
 
 /** Says in one line that the load in use is not to be fired; what its card says of it stands behind that. */
 export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ onStrong?: boolean }) {
@@ -11,16 +15,24 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
   const { open } = useSubject(createFormRequests);
   const load = useDocument((document) => firingContext(document).activeLoad);
   const published = useDocument((document) => document.publishedCharges);
-  const [ofCharge, ofWords, toCompare] = useMemo(() => {
+  const cautions = useMemo((): Caution[] => {
     if (!load) return [];
     const known = knownCharge(load, published);
-    const notices = [[], [load.name, load.notes]].map((words) =>
+    const [ofCharge = '', ofWords = ''] = [[], [load.name, load.notes]].map((words) =>
       maximumNotice(load.powderChargeGrains, known, words),
     );
-    return [...notices, comparisonOf(load, published)?.message];
+    return [
+      ['Its bullet does not fit this barrel.', misfitNotice(load)],
+      ['Charge above the published maximum.', ofCharge],
+      ['Its name or notes tell of a charge above the published maximum.', ofWords],
+      [
+        'Compare its charge with what is published for a similar powder.',
+        comparisonOf(load, published)?.message ?? '',
+      ],
+    ];
   }, [load, published]);
-  const message = ofCharge || ofWords || toCompare;
-  if (!load || !message) return null;
+  const [text, message] = cautions.find(([, told]) => told) ?? [];
+  if (!load || !text) return null;
   const check = () =>
     platform.dialogs.show({
       title: load.name,
@@ -31,10 +43,5 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
         { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
       ],
     });
-  const text = ofCharge
-    ? 'Charge above the published maximum.'
-    : ofWords
-      ? 'Its name or notes tell of a charge above the published maximum.'
-      : 'Compare its charge with what is published for a similar powder.';
   return <CautionLine onPress={check} onStrong={onStrong} text={text} />;
 }

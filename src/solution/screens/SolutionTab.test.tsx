@@ -875,6 +875,12 @@ test('a load above its published maximum is not named without that, and the way 
   expect(shown.at(-1)?.message).toContain('“43.0 gr” is written here');
 });
 
+test('a load whose bullet its barrel can’t take is not named without that', async () => {
+  const { shown } = openTab({ ...PAIR, loads: [{ ...exampleLoad, bulletDiameterInches: 0.308 }] });
+  await press(/^Its bullet does not fit this barrel/);
+  expect(shown.at(-1)?.message).toMatch(/Do not load or fire it\.$/);
+});
+
 test('what a load doesn’t say is told as neither 0 nor entered', async () => {
   openTab({ ...PAIR, loads: [{ ...exampleLoad, muzzleVelocityFps: 0 }] });
   await press(/Show active firing profile details/);
