@@ -29,6 +29,8 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   const counts = ['100 m confirmed', expect.stringMatching(/^\d cm LOW · centred by [\d.]+ UP/)];
   const isOther = ['100 m doesn’t count', expect.stringMatching(/^doesn’t count · \d cm LOW$/)];
   expect(told(beside)).toEqual([counts, isOther]);
+  const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };
+  expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0, from the 100 m zero of that day$/);
 
   const sheet = { targetId: shot.targetId, mode: 'scope-tracking' as const, paperSize: 'a4' as const };
   const printedTargets = [{ ...sheet, templateVersion: '1', templateChecksum: '', qrPayload: '' }];

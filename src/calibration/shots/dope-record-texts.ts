@@ -1,13 +1,14 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
-import { rememberedFor } from '../../shared/remembered';
+import { remembered, rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '../../shared/units';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
+import { findShot } from '../ledger/ledger-lookup';
 import { contradictedResults } from '../ledger/shot-results';
 import { dopeRecordId } from './save-result';
-import { clicksFirst, dialText, impactText, type ListCard, type Turret } from './shot-texts';
+import { clicksFirst, dialText, formerZeroText, impactText, type ListCard, type Turret } from './shot-texts';
 import { turretTests } from './turret-tests';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
@@ -39,6 +40,17 @@ const exceptionsIn = rememberedFor(
   },
 );
 
+/** From which zero the clicks of each flat record count. */
+const zerosIn = remembered(
+  (calibration: LocalData['calibration']): ReadonlyMap<string, number> =>
+    new Map(
+      calibration.dopeObservations.flatMap(({ id, shotEventId }) => {
+        const shot = findShot(calibration, shotEventId);
+        return shot ? [[dopeRecordId(id), shot.snapshot.calculation.inputs.zeroDistanceM] as const] : [];
+      }),
+    ),
+);
+
 /** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
 export function recordFacts(record: Stored, document: Results & Pick<LocalData, 'rifles'>): string[] {
   // One that came from a spoken note holds 0 for what nobody has measured.
@@ -48,11 +60,13 @@ export function recordFacts(record: Stored, document: Results & Pick<LocalData, 
   const clicksOf = (angleMoa: unknown) =>
     rifle ? (numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA) / clickRadians(rifle) : Number.NaN;
   const [up, right] = [clicksOf(record.elevationMoa), clicksOf(record.windMoa)];
-  const exception = exceptionsIn(document).get(textOf(record.id));
+  const id = textOf(record.id);
+  const exception = exceptionsIn(document).get(id);
+  const formerZero = rifle ? formerZeroText(zerosIn(document.calibration).get(id), rifle) : '';
   return [
     exception?.brief ?? [],
     vertical == null || horizontal == null ? [] : impactText(vertical, horizontal),
-    !exception && Number.isFinite(up + right) ? `centred by ${dialText(up, right)}` : [],
+    !exception && Number.isFinite(up + right) ? `centred by ${dialText(up, right)}${formerZero}` : [],
   ].flat();
 }
 
@@ -80,7 +94,8 @@ export function dopeRecordCard(
     id: record.id,
     title: `${told(rounded(record.distanceM), 'm', distanceBeside)} ${standing}`,
     lines: [
-      exception?.text ?? `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind`,
+      exception?.text ??
+        `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroText(zerosIn(document.calibration).get(record.id), turret)}`,
       `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
     ],
   };

@@ -82,7 +82,17 @@ export function impactText(verticalCm: number, horizontalCm: number): string {
 export const dialText = (elevationClicks: number, windClicks: number): string =>
   `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
 
-export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
+export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'> &
+  Partial<Pick<RifleProfile, 'zeroDistanceM'>>;
+
+/** Clicks that count from another zero than the rifle has now are none to dial. */
+export const formerZeroText = (
+  thenM: number | undefined,
+  { zeroDistanceM }: Partial<Pick<RifleProfile, 'zeroDistanceM'>>,
+): string =>
+  thenM && zeroDistanceM && thenM !== zeroDistanceM
+    ? `, from the ${roundTo(thenM, 1)} m zero of that day`
+    : '';
 
 /** What to dial on the turret that is mounted now, which the shot may not have known. Empty where an angle is missing. */
 export function clicksFirst(turret: Turret, elevationRad: number, windRad: number): string {
@@ -222,7 +232,7 @@ export function resultCard(
   const corrected =
     elevation &&
     wind &&
-    `Observed correction: ${clicksFirst(turret, dialled(elevation), dialled(wind))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind`;
+    `Observed correction: ${clicksFirst(turret, dialled(elevation), dialled(wind))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(shot.snapshot.calculation.inputs.zeroDistanceM, turret)}`;
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount ?? 'no'} shots`,
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
