@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { createShooter, taken } from '../testing/outing';
 import { nextPlannedDistance, rangeDayView } from './controls';
 import { offerRangeDayReplacement, replaceRangeDay } from './replace';
@@ -13,6 +14,18 @@ test('a day whose fit was refused can be ended, and another one started', () => 
   expect(endEarly?.message).toBe('Not fired, and no longer to be fired on this day: 500 m · BLIND HOLDOUT.');
   shooter.completeDay();
   expect(shooter.startDay({ 600: 'record_only' }).rows).toHaveLength(1);
+});
+
+test('of two days that phones have begun without each other, one waits and is named', () => {
+  const [here, there] = [createShooter(), createShooter()];
+  here.startDay({ 300: 'record_only' });
+  there.startDay({ 500: 'record_only' });
+  here.ledger = joinCalibrationLedgers(here.ledger, there.ledger);
+  expect(rangeDayView(here.ledger)?.waiting).toMatch(
+    /^500 m .* was begun on another phone, too, and waits here/,
+  );
+  here.completeDay();
+  expect(rangeDayView(here.ledger)).toMatchObject({ waiting: null, rows: [{ row: { distanceM: 500 } }] });
 });
 
 test('the question before an early end tells what can still be added and what is lost', () => {

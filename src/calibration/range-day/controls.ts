@@ -10,6 +10,7 @@ import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-ty
 import { otherResultOf } from '../ledger/shot-results';
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import {
+  begunRangeDays,
   calibrationRangeDayStatus,
   completeCalibrationRangeDay,
   type RangeDayStatus,
@@ -31,6 +32,8 @@ export interface RangeDayView {
   day: CalibrationRangeDay;
   status: RangeDayStatus;
   heading: string;
+  /** What another phone has begun beside it. */
+  waiting: string | null;
   rows: readonly PlannedRowView[];
   /** Null once the candidate is frozen. */
   propose: { isEnabled: boolean } | null;
@@ -43,7 +46,7 @@ export interface RangeDayView {
 }
 
 export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView | null => {
-  const day = rangeDayInUse(ledger);
+  const [day, ...others] = begunRangeDays(ledger);
   if (!day) return null;
   const status = calibrationRangeDayStatus(day);
   const rows = listRangeDayResultRows(day, ledger);
@@ -53,6 +56,10 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
     day,
     status,
     heading: `${day.name} · ${inWords(status)}`,
+    waiting:
+      others.length > 0
+        ? `${listed(others.map(({ name }) => name))} was begun on another phone, too, and waits here with all that was shot on it until this day has ended.`
+        : null,
     rows: rows.map((result) => ({
       ...result,
       ...rowTexts(result),

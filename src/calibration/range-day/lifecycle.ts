@@ -20,12 +20,13 @@ export function calibrationRangeDayStatus({ events }: CalibrationRangeDay): Rang
   return furthest?.[1] ?? 'planned';
 }
 
-/** One outing at a time: the first that was started and not completed, whichever rifle it is for. */
-export function rangeDayInUse({ rangeDays }: CalibrationLedger): CalibrationRangeDay | null {
-  const isInUse = (day: CalibrationRangeDay) =>
-    ['active', 'candidate_frozen'].includes(calibrationRangeDayStatus(day));
-  return rangeDays.find(isInUse) ?? null;
-}
+/** Started and not completed: two phones without reception may each have begun one. */
+export const begunRangeDays = ({ rangeDays }: CalibrationLedger): CalibrationRangeDay[] =>
+  rangeDays.filter((day) => ['active', 'candidate_frozen'].includes(calibrationRangeDayStatus(day)));
+
+/** One outing at a time: the first of those, whichever rifle it is for. */
+export const rangeDayInUse = (ledger: CalibrationLedger): CalibrationRangeDay | null =>
+  begunRangeDays(ledger)[0] ?? null;
 
 /** Who took a step of the calibration, and when. */
 export interface StepInput {

@@ -37,7 +37,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
 }: RunningRangeDayProps) {
   const { printPlannedRangeTarget, setNextRangeDayDistance, completeRangeDay, endRangeDayEarly } =
     useSubject(createCalibration);
-  const { day, heading, rows, blindNote, canComplete, endEarly, propose } = view;
+  const { day, heading, waiting, rows, blindNote, canComplete, endEarly, propose } = view;
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
   const canShootOn = !nextPlannedDistance(document.calibration).refusal;
   const isUnshot = rows.every(({ state }) => state === 'awaiting_solution');
@@ -46,6 +46,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
       <Text accessibilityRole="header" style={cardStyles.accepted}>
         {withChosenUnits(heading, document.settings)}
       </Text>
+      {waiting && <Text style={recordStyles.warning}>{waiting}</Text>}
       {isLeftOpen(document.calibration, day) && (
         <Text style={recordStyles.warning}>
           Nothing was shot on this Range Day today. If it is over, end it: then today’s can be planned.
