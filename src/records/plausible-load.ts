@@ -5,6 +5,7 @@ import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
+import { caseCapacityOf } from './case-capacities';
 import { normalizeChambering } from './chambering';
 import { doubtOf } from './plausible';
 import type { LoadProfile } from './record-types';
@@ -79,7 +80,18 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
 }
 
 export const chargeDoubt = (chargeGrains: number, load: LoadValues): Doubt | undefined =>
-  doubtOf('powderChargeGrains', chargeGrains) ?? tooLittleDoubt(chargeGrains, load);
+  doubtOf('powderChargeGrains', chargeGrains) ??
+  overfullDoubt(chargeGrains, load) ??
+  tooLittleDoubt(chargeGrains, load);
+
+function overfullDoubt(chargeGrains: number, { cartridge }: LoadValues): Doubt | undefined {
+  const waterGrains = caseCapacityOf(cartridge);
+  return waterGrains && chargeGrains > waterGrains
+    ? {
+        message: `${chargeGrains} gr of powder is more than a ${cartridge} holds: its case is full with about ${waterGrains} gr of water. Is it right?`,
+      }
+    : undefined;
+}
 
 /** A scale may show grams. */
 export function tooLittleDoubt(
@@ -108,7 +120,9 @@ export function tooLittleDoubt(
 const LEAST_POWDER = 1 / 45;
 
 /** The most that a bullet can do better than the standard G7 one, and worse. A G1 value looks twice as good. */
-const FORM_FACTOR = { least: 0.74, most: 4 };
+const FORM_FACTOR = { least: 0.78, leastOfLarge: 0.74, most: 4 };
+/** Turned bullets of these calibres fly better than any others. */
+const LARGE_INCHES = 0.35;
 
 export function g7Doubt(
   bcG7: number,
@@ -125,7 +139,7 @@ export function g7Doubt(
       instead: String(Number((bcG7 * 10).toPrecision(6))),
     };
   }
-  return formFactor < FORM_FACTOR.least
+  return formFactor < (diameter < LARGE_INCHES ? FORM_FACTOR.least : FORM_FACTOR.leastOfLarge)
     ? {
         message: `${bcG7} is more than a bullet of this weight and diameter can have. The maker’s G7 is about half its G1. Is it a G1 value?`,
         // Half of it would be a guess. Empty, the field waits for the true one, or leaves it to the published.

@@ -297,9 +297,13 @@ test('values that can’t belong together are asked about, though each could sta
     message: '2.7 gr of powder is too little for 2700 fps. Grams?',
     instead: '41.7',
   });
+  expect(chargeDoubt(60, { ...CREEDMOOR, cartridge: '308 Win' })?.message).toBe(
+    '60 gr of powder is more than a 308 Win holds: its case is full with about 58 gr of water. Is it right?',
+  );
+  expect(chargeDoubt(60, { ...CREEDMOOR, cartridge: '7mm wildcat' })).toBeUndefined();
   expect(g7Doubt(0.62, CREEDMOOR)?.message).toContain('Is it a G1 value?');
   const softPoint = { ...CREEDMOOR, cartridge: '.308 Win', diameterInches: 0, weightGrains: 150 };
-  expect(g7Doubt(0.313, softPoint)?.message).toContain('Is it a G1 value?');
+  expect(g7Doubt(0.294, softPoint)?.message).toContain('Is it a G1 value?');
   expect(g7Doubt(0.157, softPoint)).toBeUndefined();
   expect(g7Doubt(0.0218, softPoint)?.instead).toBe('0.218');
 });

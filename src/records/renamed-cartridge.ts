@@ -2,6 +2,7 @@ import type { DocumentChange } from '../document/document-store';
 import type { Dialogs } from '../platform/dialogs';
 import { nowAfter } from '../shared/times';
 import { counted } from '../shared/words';
+import { bulletsOfCartridge, mayBeOfSize } from './bullet-sizes';
 import { assessChamberingCompatibility } from './chambering';
 import type { CartridgeAnswer, LoadProfile, RifleProfile } from './record-types';
 import { knownCaliber } from './repair/rifle';
@@ -83,10 +84,12 @@ export function settleLoads(
       const answer = withCartridgeAnswer(rifle.id, { names: [former, caliber], isSame });
       return answer(takeAlong(renamed, isMeant)(document));
     });
+  // One of the names may have been a slip.
+  const takesOthers = !mayBeOfSize(bulletsOfCartridge(former), bulletsOfCartridge(caliber));
   const made = [inDoubt > 0 && counted(inDoubt, 'load'), arePlansInDoubt && 'development plans'];
   dialogs.show({
     title: 'The same cartridge?',
-    message: `This rifle has ${made.filter(Boolean).join(' and ')} for “${former}”. If “${caliber}” is only another name for that, you go on as before. If the rifle has another barrel now, what you loaded and planned for the former one stays as it is, but can’t be chosen for this rifle any more.`,
+    message: `This rifle has ${made.filter(Boolean).join(' and ')} for “${former}”. ${takesOthers ? `A “${caliber}” takes bullets of another diameter. ` : ''}If “${caliber}” is only another name for that, you go on as before. If the rifle has another barrel now, what you loaded and planned for the former one stays as it is, but can’t be chosen for this rifle any more.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       { label: SAME_OR_OTHER.other, onPress: settle(false) },
