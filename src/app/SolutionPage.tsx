@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { proposalDestination } from '../cabinet/proposals/proposals';
 import { useCore, useSubject } from '../core/core-context';
 import { SolutionTab } from '../solution/screens/SolutionTab';
@@ -13,6 +14,13 @@ export function SolutionPage() {
   const { documents, navigation } = useCore();
   const voice = useSubject(createAppVoice);
   const { restore } = useSubject(createWorkspace);
+  // Elsewhere, nothing shows that the microphone is on.
+  useEffect(
+    () => () => {
+      if (voice.state.getState().listening) void voice.cancelVoiceCapture();
+    },
+    [voice],
+  );
 
   function openProposal() {
     const proposal = pendingVoiceProposal(documents.latest());

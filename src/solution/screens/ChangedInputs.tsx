@@ -8,7 +8,7 @@ import { changesSinceSeen, clicksOf } from '../seen-clicks';
 import { createSolution } from '../solution';
 
 /** As long as it takes to read them: the second tap of a double one brings others. */
-const SEEN_AFTER_MS = 3000;
+const SEEN_AFTER_MS = 1500;
 
 /** What rifle, load or angle has become since somebody last looked at clicks, whoever changed it. */
 export function ChangedInputs({ solution, isCurrent }: { solution: BallisticSolution; isCurrent: boolean }) {
