@@ -4,6 +4,7 @@ import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
 import { RECORD_FIELDS } from '../records/record-fields';
+import { settleResult } from '../records/settle-result';
 import { droppedSessions } from './ledger/dropped-sessions';
 import {
   checkedLedger,
@@ -21,6 +22,7 @@ const normalizeDopeRecords = personalListNormalizer((stored) => withId(stored, '
 export const dopeRecords = fieldwiseListPart(
   (stored) => normalizeDopeRecords(stored),
   RECORD_FIELDS.dopeRecord,
+  settleResult,
 );
 
 /** Its history is never repaired by guessing: a ledger that breaks one of its rules is refused. */

@@ -68,6 +68,10 @@ test('a copy is independent of the sender’s records and becomes the active pai
   const [rifle] = document.rifles.slice(-1);
   const [load] = document.loads.slice(-1);
   expect([rifle?.name, load?.name]).toEqual(['My 6.5 Creedmoor (imported)', '140 (imported)']);
+  for (const next of [2, 3]) {
+    receiver.update(personalProfileCopy(fileText).addTo);
+    expect(receiver.latest().rifles.at(-1)?.name).toBe(`My 6.5 Creedmoor (imported ${next})`);
+  }
   expect([document.activeRifleId, document.activeLoadId]).toEqual([rifle?.id, load?.id]);
   expect(load?.rifleId).toBe(rifle?.id);
   expect(document.dopeRecords[0]).toMatchObject({ rifleId: rifle?.id, loadId: load?.id, distanceM: 600 });

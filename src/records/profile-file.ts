@@ -215,8 +215,8 @@ export function personalProfileCopy(
       ...document,
       activeRifleId: rifleId,
       activeLoadId: loadId,
-      rifles: [...document.rifles, ...added.rifles],
-      loads: [...document.loads, ...added.loads],
+      rifles: [...document.rifles, ...withFreeNames(added.rifles, document.rifles)],
+      loads: [...document.loads, ...withFreeNames(added.loads, document.loads)],
       components: [...document.components, ...added.components],
       reloadingEquipment: [...document.reloadingEquipment, ...added.reloadingEquipment],
       equipmentSettings: [...document.equipmentSettings, ...added.equipmentSettings],
@@ -224,6 +224,16 @@ export function personalProfileCopy(
     }),
   };
 }
+
+/** Whoever gets a profile again must be able to tell the new copy from the old one. */
+const withFreeNames = <Item extends { name: string }>(
+  items: readonly Item[],
+  known: readonly { name: string }[],
+): Item[] =>
+  items.map((item) => {
+    const copies = known.filter(({ name }) => name.replace(/ \d+\)$/, ')') === item.name).length;
+    return copies > 0 ? { ...item, name: item.name.replace(/\)$/, ` ${copies + 1})`) } : item;
+  });
 
 /** A charge that can't be read would be one that nobody knows of. */
 function requireNumbers(load: FileRecord): void {

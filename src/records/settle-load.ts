@@ -1,4 +1,3 @@
-import type { PersonalItemKind, PersonalRecord } from '../document/items/kinds';
 import type { SettleChoices } from '../document/join/join-fields';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
@@ -51,7 +50,3 @@ const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
 /** What two phones changed in one load, without making a round of it that nobody has. */
 export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote) =>
   withOwnSize(withLowerCharge(choices, local, remote), local, remote);
-
-/** None for a kind whose fields each go by themselves. */
-export const settleOfKind = (kind: PersonalItemKind): SettleChoices<PersonalRecord> | undefined =>
-  kind === 'load' ? (settleLoad as SettleChoices<PersonalRecord>) : undefined;

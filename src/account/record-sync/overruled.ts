@@ -15,7 +15,7 @@ import type { LocalData } from '../../document/local-data';
 import { formerRecord } from '../../records/former-records';
 import { fieldsOfKind } from '../../records/record-fields';
 import { replacedValues } from '../../records/replaced-values';
-import { settleOfKind } from '../../records/settle-load';
+import { settleOfKind } from '../../records/settle-fields';
 import { putAwayUnseen } from './put-away-unseen';
 
 /** The joined record as it would be had every choice between the two copies fallen the other way. */

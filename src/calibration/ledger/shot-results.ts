@@ -32,13 +32,14 @@ export const contradictedResults = remembered((legacyEvidence: CalibrationLedger
 
 const isResult = (snapshot: object): boolean => 'shotEventId' in snapshot && 'rawEvidence' in snapshot;
 
-/** What another phone says of a shot whose result counts as it was entered first; null once somebody has corrected it. */
+/** What another phone said in place of this result, be it the first or a correction; null once somebody has corrected that. */
 export function otherResultOf(
   { legacyEvidence }: CalibrationLedger,
-  { shotEventId, supersedesObservationId }: DopeObservation,
+  { shotEventId, supersedesObservationId: corrected }: DopeObservation,
 ): DopeObservation | null {
-  if (supersedesObservationId) return null;
-  return contradictedResults(legacyEvidence).findLast((other) => other.shotEventId === shotEventId) ?? null;
+  const isInItsPlace = (other: DopeObservation) =>
+    other.shotEventId === shotEventId && (other.supersedesObservationId ?? null) === (corrected ?? null);
+  return contradictedResults(legacyEvidence).findLast(isInItsPlace) ?? null;
 }
 
 /** The shots that still wait for a result, the latest first. */

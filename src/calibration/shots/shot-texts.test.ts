@@ -85,3 +85,19 @@ test('a shot at a tracking sheet is saved and told without a correction', () => 
   expect(told).toMatch(/hit 4 cm HIGH\.\n\nSCOPE TRACKING: .*\n.*\nSCOPE TRACKING: /);
   expect(told).not.toMatch(/would have centred|Observed correction/);
 });
+
+test('of two phones’ corrections of one result, the one that doesn’t count is told beside the other', () => {
+  const shooter = createShooter();
+  const { rifle, load } = shooter;
+  const shot = shooter.fire(400);
+  shooter.enterResult(shot, { impactVertical: '+5' });
+  const wrongId = shooter.ledger.dopeObservations[0]!.id;
+  const correct = (impactVertical: string) => {
+    const entries = { ...FIRST_ENTRIES, impactVertical };
+    return taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now(), wrongId)).ledger;
+  };
+  const joined = joinCalibrationLedgers(correct('+4'), correct('+9'));
+  const [counting] = dopeHistory(joined, rifle.id, load.id);
+  expect(counting?.observation.group.centre?.verticalMm).toBe(90);
+  expect(counting?.other?.group.centre?.verticalMm).toBe(40);
+});
