@@ -4,7 +4,11 @@ import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
-import { setManualReloadBatchValue, setManualReloadRoundValue } from '../batch/manual-entry';
+import {
+  appendManualReloadRoundsPage,
+  setManualReloadBatchValue,
+  setManualReloadRoundValue,
+} from '../batch/manual-entry';
 import { batchRows, findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
@@ -255,6 +259,26 @@ test('a value far from those of the other rounds is asked about, until it is con
   expect(editor.judge(slip)).toBeDefined();
   await editor.save();
   expect(editor.judge(slip)).toBeUndefined();
+});
+
+test('on a page that was just added, a slip is asked about before the first save, as everywhere', async () => {
+  const { editor } = open();
+  const rounds = ['71.2', '71.3', '71.2'].map((typed, rowIndex) => {
+    const input = entryValueInput(coalField, { pageIndex: 1, rowIndex });
+    editor.type(input, typed);
+    return input;
+  });
+  await editor.save();
+  editor.change((batch) => appendManualReloadRoundsPage(batch));
+  const [added, empty] = [0, 1].map((rowIndex) => entryValueInput(coalField, { pageIndex: 2, rowIndex }));
+  const reference = ENTRY_REFERENCES.ofPage({ pageIndex: 2 });
+  editor.type(added!, '712,5');
+  editor.type(reference, '47 gr');
+  const unsaved = editor.unsaved([...rounds, added!, empty!, reference]);
+  expect(unsaved.map((input) => [input.key, editor.judge(input)?.message])).toEqual([
+    [added!.key, expect.stringContaining('712.5 mm is far from the usual')],
+    [reference.key, expect.stringContaining('“47 gr” is written here')],
+  ]);
 });
 
 test('rounds that are longer than the others, or than their load was tested with, are asked about', () => {

@@ -113,12 +113,12 @@ export function createBatchEditor(
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
   const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
-  /** Also of "41,5" where 41.5 is stored. */
+  /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is. */
   function isAsStored(input: BatchInput): boolean {
     const stored = storedBatch();
-    const text = inputText(store.getState(), input);
-    if (!stored || fieldProblem(input, text, stored)) return false;
-    return input.load(input.enter(stored, text)) === input.load(stored);
+    const state = store.getState();
+    if (!stored || fieldProblem(input, inputText(state, input), stored)) return false;
+    return input.load(state.batch) === input.load(stored);
   }
 
   /** Worked out once for all values of a form. */
