@@ -3,8 +3,10 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nowIso } from '../../shared/times';
 import { normalizeReloadWorksheetTemplate, type ReloadWorksheetTemplate } from '../worksheet/template';
+import { measuredMean } from './aggregate';
 import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch-types';
+import { FLAT_MEASUREMENTS, type FlatMeasurement } from './flat-values';
 import { type LoadedWith, loadedWith } from './loaded-with';
 import { normalizeReloadRecordBatch } from './repair-batch';
 
@@ -24,6 +26,12 @@ export const worksheetOf = ({ recordV2 }: ReloadBatchRow): ReloadWorksheetTempla
 /** The whole batch of a row; null for a row that no repair could make sense of. */
 export const recordBatchOf = (row: ReloadBatchRow | undefined): ReloadRecordBatch | null =>
   normalizeReloadRecordBatch(row?.recordV2);
+
+/** A measurement as cards tell it: rounds that were measured know better than whoever spoke of the whole batch. */
+export function toldMeasurement(row: ReloadBatchRow, name: FlatMeasurement): number | null {
+  const batch = recordBatchOf(row);
+  return (batch && measuredMean(batch, FLAT_MEASUREMENTS[name])) ?? row[name] ?? null;
+}
 
 export const findRecordBatch = (document: LocalData, id: string | null): ReloadRecordBatch | null =>
   recordBatchOf(findBatchRow(document, id));

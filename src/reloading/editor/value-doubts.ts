@@ -32,7 +32,7 @@ import {
   recipeOfRounds,
 } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
-import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
+import { batchRows, findBatchRow, recordBatchOf, toldMeasurement } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 
 const FINISHED_WEIGHT_KEY = 'finished_round_weight';
@@ -140,8 +140,10 @@ function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: HeldWithBat
   const others = batchRows(document)
     .filter((other) => other.id !== id && other.loadId === loadId && bulletText(other) === bullet)
     .sort((one, other) => textOf(other.loadedAt).localeCompare(textOf(one.loadedAt)));
-  const latest = (member: 'coalMm' | 'cbtoMm') =>
-    others.find((other) => other[member])?.[member] ?? Number.NaN;
+  const latest = (name: 'coalMm' | 'cbtoMm') => {
+    const measured = others.find((other) => toldMeasurement(other, name));
+    return measured ? toldMeasurement(measured, name)! : Number.NaN;
+  };
   return { coal: latest('coalMm'), cbto: latest('cbtoMm'), rounds: 'in the last batch of its load' };
 }
 
