@@ -206,7 +206,7 @@ test('a measurement of one’s own is asked about where it reads like another ch
   expect(batchNotice(batchRows(documents.latest())[0]!, documents.latest())).toMatch(/^“42 gr” is written/);
 });
 
-test('a batch that two phones tell of differently says so beside either charge', () => {
+test('a batch that two phones tell of differently says so beside either charge, or names what else differs', () => {
   const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 41 }));
   const [row] = batchRows(documents.latest());
   const copy = copyOf(row!, 'm');
@@ -218,6 +218,15 @@ test('a batch that two phones tell of differently says so beside either charge',
   const told = (charge: string) => expect.stringContaining(`the other version says ${charge} gr.`);
   expect(kept(other as typeof copy)).toEqual([told('39.5'), told('41')]);
   expect(kept(copy)).toEqual(['', '']);
+  const measured = setManualReloadRoundValue(
+    newBatch({ id: copy.id, powderChargeGrains: 41 }),
+    { ...FIRST, fieldKey: 'coal' },
+    '78.3',
+  );
+  expect(kept({ ...copy, recordV2: measured } as typeof copy)).toEqual([
+    expect.stringContaining('the other version says “78.3” for Round 1, COAL (mm). Find out'),
+    expect.stringContaining('the other version says nothing for Round 1, COAL (mm). Find out'),
+  ]);
 });
 
 test('the review names a number that it can’t read, instead of losing it', async () => {

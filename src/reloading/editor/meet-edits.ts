@@ -16,8 +16,8 @@ export interface Clash {
 }
 
 interface Versions<Value> {
-  /** What both began with. */
-  base: Value;
+  /** What both began with, where that is known: whatever differs is contradicted otherwise. */
+  base: Value | undefined;
   mine: Value;
   theirs: Value;
 }
@@ -50,7 +50,7 @@ export function meetEdits(
   }
 
   const each = <Value>(take: (batch: ReloadRecordBatch) => Value): Versions<Value> => ({
-    base: take(base),
+    base: base && take(base),
     mine: take(mine),
     theirs: take(theirs),
   });
@@ -107,7 +107,7 @@ export function meetEdits(
   const batch: ReloadRecordBatch = {
     ...theirs,
     ...Object.fromEntries(header),
-    notes: meetTexts(base.notes, theirs.notes, mine.notes),
+    notes: meetTexts(base?.notes ?? '', theirs.notes, mine.notes),
     template,
     cells: meetCells('', ({ cells }) => cells),
     pages: pages.map(meetPage),
@@ -122,3 +122,7 @@ export function meetEdits(
   // What follows from the rounds is worked out anew.
   return { batch: normalizeReloadRecordBatch(dated) ?? dated, clashes };
 }
+
+/** What two accounts of one batch say of the same value. */
+export const differences = (mine: ReloadRecordBatch, theirs: ReloadRecordBatch): Clash[] =>
+  meetEdits({ base: undefined, mine, theirs }).clashes;
