@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
@@ -9,7 +10,8 @@ import {
   setManualReloadBatchValue,
   setManualReloadRoundValue,
 } from '../batch/manual-entry';
-import { batchRows, findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
+import { recordBatchArtifact } from '../batch/persist-batch';
+import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
@@ -351,6 +353,31 @@ test('what two phones saved at once meets in the worksheet that is still open', 
   expect(stored().notes).toBe('Windy');
   expect(cellOfRound(stored(), 1).proposed).toBe(71.2);
 });
+
+test.each([
+  ['mine', 'trashed'],
+  ['theirs', 'active'],
+] as const)(
+  'once the open worksheet says %s of what two phones saved at once, its copy is %s',
+  async (stands, state) => {
+    const { editor, documents, stored } = open();
+    const before = stored();
+    editor.type(coal, '71.2');
+    await editor.save();
+    const mine = documents.latest().reloadBatches[0]!;
+    const theirs = setManualReloadRoundValue(before, { ...FIRST, fieldKey: 'coal' }, '71.4');
+    documents.update((current) => {
+      const met = withRecordBatch(current, { ...theirs, updatedAt: aheadOf(stored()) });
+      return { ...met, reloadBatches: [...met.reloadBatches, copyOf(mine, 'mark')] };
+    });
+    editor.settle(stands);
+    editor.type(lot, 'Lot 1');
+    expect(await editor.save()).toBe(true);
+    const [batch, copy] = batchRows(documents.latest());
+    expect([batch, copy].map((row) => lifecycleOf(row!).state)).toEqual(['active', state]);
+    expect(cellOfRound(copy!.recordV2!, 1).proposed).toBe(71.2);
+  },
+);
 
 test.each([
   ['mine', '71.2'],

@@ -11,9 +11,10 @@ import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '..
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { withOneCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { persistRecordBatch } from '../batch/persist-batch';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
-import { batchRows, findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
+import { batchRows, findRecordBatch } from '../batch/stored-batches';
 import { type BatchInput, placeKey } from './inputs';
 import { type Clash, meetEdits } from './meet-edits';
 import { chargeDoubt, knownForBatch, otherBulletDoubt } from './value-doubts';
