@@ -137,6 +137,13 @@ test.each<[string, Change, Change, (batch: ReloadRecordBatch) => unknown, unknow
     ],
     [71.1, 71.2, 71.3, 71.4, 4],
   ],
+  [
+    'one charge and one length, each written in another way',
+    (batch) => coal(1, '71.20')(weighed('40.5')(charge(40.5)(batch))),
+    (batch) => coal(1, '71,2')(weighed('40,50')(charge(40.5)(batch))),
+    (batch) => [batch.powderChargeGrains, cellOfRound(batch, 1).proposed],
+    [40.5, 71.2],
+  ],
 ])('%s make one batch', (_, first, second, told, all) => {
   const [one, ...copies] = joined(saved(begun, 5, first), saved(begun, 6, second));
   expect(copies).toEqual([]);

@@ -7,7 +7,14 @@ import type { Sides } from '../document/join/sides';
 import type { StoredRecord } from '../document/local-data';
 import { areComparable } from '../records/settle-load';
 import { numberOr } from '../shared/stored-values';
-import { BATCH_FIELDS, type BatchFacts, batchOfFacts, chargeIn, factsOfBoth } from './batch/batch-facts';
+import {
+  BATCH_FIELDS,
+  type BatchFacts,
+  batchOfFacts,
+  chargeIn,
+  factsOfBoth,
+  tellTheSame,
+} from './batch/batch-facts';
 
 /** Somebody may load by either version: the lower charge harms nobody. */
 const lowerCharge: Preferred<BatchFacts> = (contested, local, remote) => {
@@ -33,7 +40,7 @@ export function joinReloadBatches(sides: Sides<StoredRecord[]>): StoredRecord[] 
     joinRecordCopies(own, others, changedBy, () => {
       const [local, remote] = factsOfBoth(own, others);
       const { joined, other } = keepBoth(BATCH_FIELDS, local, remote, changedBy, lowerCharge);
-      if (other) {
+      if (other && !tellTheSame(joined, other)) {
         const marks = [own, others].map(contentMark).sort();
         copies.push(copyOf(batchOfFacts(other), markOf(marks[0]!, marks[1])));
       }

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { getPersonalItem, type PersonalItemKind, personalItemKinds } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { storedBatchFromRecord } from '../../reloading/batch/batch-row';
-import { setManualReloadBatchValue } from '../../reloading/batch/manual-entry';
+import { setManualReloadBatchValue, setManualReloadRoundValue } from '../../reloading/batch/manual-entry';
 import { newBatch } from '../../reloading/testing/batches';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import type { Stored } from '../../shared/stored-values';
@@ -100,6 +100,25 @@ test.each([
     expect(field?.hint).toBe(hint);
   },
 );
+
+test('a length that the measured rounds of a batch don’t have is asked about, and stands beside theirs', () => {
+  const first = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
+  const batch = setManualReloadRoundValue(newBatch({ id: 'reloadBatch' }), first, '78.2464');
+  const fieldOf = (document: LocalData) =>
+    fieldsIn(editForm(document, own('reloadBatch'), {})!.lines).find(({ key }) => key === 'coalMm')!;
+  const measured = workspace({ reloadBatches: [storedBatchFromRecord(batch)] });
+  const field = fieldOf(measured);
+  const doubts = ['78.3', '78.2464', ''].map((typed) =>
+    field.doubt?.(field.read(typed), editedItem(measured, own('reloadBatch'), { coalMm: typed })),
+  );
+  const message = 'Measured: 78.2464 mm. Cards and reports say that, not 78.3 mm.';
+  expect(doubts).toEqual([{ message, instead: '78.2464', isBeside: true }, undefined, undefined]);
+  const spoken = storedBatchFromRecord(setManualReloadBatchValue(batch, 'coal', '78.3'));
+  expect([field, fieldOf(workspace({ reloadBatches: [spoken] }))].map(({ hint }) => hint)).toEqual([
+    undefined,
+    'Measured: 78.2464 mm. Cards and reports say that.',
+  ]);
+});
 
 test('an optional number left empty is gone from a rifle, and null in a batch', () => {
   const batch = { id: 'reloadBatch', rounds: 50, powderChargeGrains: 41.5, coalMm: 71 };

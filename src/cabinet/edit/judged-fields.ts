@@ -5,6 +5,7 @@ import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { type Subject, withUnit, writtenDoubt } from '../../records/written-charges';
+import { measuredMean } from '../../reloading/batch/aggregate';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { besideUsualDoubt, knownForBatch, valueDoubt } from '../../reloading/editor/value-doubts';
@@ -38,17 +39,27 @@ export const ofLoad = (
 });
 
 /** How long a batch's rounds are, beside those that were measured, and the usual ones of its load. */
-export const ofRounds = (fieldKey: 'coal' | 'cbto', field: EditField): EditField => ({
-  ...field,
-  doubtAmong(value, item, document) {
-    const measured = builtInField(fieldKey)!;
-    const batch = normalizeReloadRecordBatch(item.recordV2);
-    return (
+export function ofRounds(
+  stored: Stored,
+  fieldKey: 'coal' | 'cbto' | 'case_length',
+  field: EditField,
+): EditField {
+  const measured = builtInField(fieldKey)!;
+  const batch = normalizeReloadRecordBatch(stored.recordV2);
+  const mean = batch && measuredMean(batch, fieldKey);
+  const isOther = (value: unknown) => typeof value === 'number' && mean !== null && value !== mean;
+  const told = `Measured: ${mean} mm. Cards and reports say that`;
+  return {
+    ...field,
+    hint: isOther(stored[field.key]) ? `${told}.` : undefined,
+    doubtAmong: (value, item, document) =>
       (batch ? valueDoubt(measured, value, batch) : undefined) ??
-      besideUsualDoubt(measured, value, knownForBatch(item as unknown as ReloadBatchRow, document))
-    );
-  },
-});
+      besideUsualDoubt(measured, value, knownForBatch(item as unknown as ReloadBatchRow, document)) ??
+      (isOther(value)
+        ? { message: `${told}, not ${value} mm.`, instead: String(mean), isBeside: true }
+        : undefined),
+  };
+}
 
 /** The click of a scope that another rifle has, too, is the same there. */
 export const clickElsewhere: DoubtAmong = (_click, rifle, document) => {

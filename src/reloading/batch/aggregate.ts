@@ -1,6 +1,7 @@
+import { roundTo } from '../../shared/numbers';
 import { type ReloadWorksheetField, reloadFieldKey } from '../worksheet/fields';
 import type { ReloadBatchAggregate, ReloadRecordBatch, ReloadWorksheetPage } from './batch-types';
-import { isCounted, isValueGiven } from './cell';
+import { isCounted, isValueGiven, type ReloadCell } from './cell';
 import { calculateReloadStatistics, type ReloadNumericStatistics } from './statistics';
 
 type Pages = readonly ReloadWorksheetPage[];
@@ -39,6 +40,19 @@ export function aggregateOf(fields: readonly ReloadWorksheetField[], pages: Page
     if (kind === 'number') statisticsByField[key] = calculateReloadStatistics(numbersOf(pages, key));
   }
   return { statisticsByField, measuredRoundCount: measuredRoundCount(pages) };
+}
+
+/** What the rounds of a batch have on average; null where none was measured. */
+export function measuredMean({ aggregate }: ReloadRecordBatch, fieldKey: string): number | null {
+  const mean = aggregate.statisticsByField[fieldKey]?.mean ?? null;
+  return mean === null ? null : roundTo(mean, 4);
+}
+
+/** A value of the whole batch as reports tell it: of rounds that were measured, their own values tell. */
+export function reportedCell(batch: ReloadRecordBatch, fieldKey: string): ReloadCell | undefined {
+  const cell = batch.cells.find((other) => other.fieldKey === fieldKey);
+  const mean = measuredMean(batch, fieldKey);
+  return cell && isCounted(cell) && mean !== null ? { ...cell, raw: null, proposed: mean } : cell;
 }
 
 export const recalculateReloadBatchAggregate = (batch: ReloadRecordBatch): ReloadRecordBatch => ({

@@ -1,14 +1,15 @@
-import type { FieldsByMember } from '../../document/items/fields';
+import { changedFields, type FieldsByMember } from '../../document/items/fields';
 import { editedAtOf } from '../../document/items/lifecycle';
 import type { StoredRecord } from '../../document/local-data';
 import { checksum } from '../../shared/checksum';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
+import { isRecord } from '../../shared/stored-values';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
 import { photoOf } from './artifact';
 import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
 import type { ReloadRecordBatch, ReloadWorksheetPage } from './batch-types';
-import { emptyReloadCell, type ReloadCell } from './cell';
+import { emptyReloadCell, type ReloadCell, toldValue } from './cell';
 import { FLAT_MEASUREMENTS, POWDER_CHARGE_KEY } from './flat-values';
 import { normalizeReloadRecordBatch } from './repair-batch';
 import { recordBatchOf } from './stored-batches';
@@ -85,6 +86,18 @@ const factsOf = remembered((stored: StoredRecord): BatchFacts => {
   for (const file of artifactRefs) facts[FILE + checksum(`${file.id} ${file.uri}`)] = file;
   return facts as BatchFacts;
 });
+
+const asTold = (facts: BatchFacts): object =>
+  Object.fromEntries(
+    Object.entries(facts).map(([name, fact]) => [
+      name,
+      isRecord(fact) && 'review' in fact ? toldValue(fact as unknown as ReloadCell) : fact,
+    ]),
+  );
+
+/** Whether nobody who compares two accounts of a batch would find that they differ. */
+export const tellTheSame = (one: BatchFacts, other: BatchFacts): boolean =>
+  changedFields(BATCH_FIELDS, asTold(one), asTold(other)).size === 0;
 
 /** The stored batch that says all this. */
 export function batchOfFacts(facts: BatchFacts): StoredRecord {

@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
+import { batchCardTexts } from '../book/card-texts';
+import { createReloadBatchReportHtml } from '../documents/batch-report';
+import { batchSheets } from '../documents/batch-sheets';
 import { formOf, newBatch } from '../testing/batches';
-import { storedBatchFromRecord } from './batch-row';
+import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
 import { editReloadBatchRow } from './edit-flat-values';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from './manual-entry';
 import { normalizeReloadRecordBatch } from './repair-batch';
+import { recordBatchOf } from './stored-batches';
 
 const LATER = '2026-05-02T06:00:00.000Z';
 const OLD_ROW = {
@@ -91,4 +95,31 @@ test('a mean that nobody edited goes on following its rounds', () => {
   const stored = storedBatchFromRecord(measured);
   const { recordV2 } = editReloadBatchRow(stored, { coalMm: 71, rounds: 1, lot: 'Lot 2' }, LATER);
   expect(recordV2).toMatchObject({ lot: 'Lot 2', intendedRoundCount: null, cells: measured.cells });
+});
+
+test('of measured rounds, cards and reports tell their own length, whatever was said of the whole batch', () => {
+  const first = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
+  const measured = setManualReloadRoundValue(newBatch(), first, '71.2464');
+  const edit = (row: ReloadBatchRow, coalMm: number) =>
+    editReloadBatchRow(row, { coalMm }, LATER) as ReloadBatchRow;
+  const told = (row: ReloadBatchRow) => {
+    const batch = recordBatchOf(row)!;
+    const [, length] = batchSheets(batch, {})[0]!.rows.slice(18);
+    return [
+      batchCardTexts(row).lines.at(-1)!.split(' | ')[0],
+      length?.[2],
+      createReloadBatchReportHtml(batch),
+    ];
+  };
+  const spoken = edit(storedBatchFromRecord(measured), 71.3);
+  expect(spoken.coalMm).toBe(71.3);
+  expect(told(spoken)).toEqual(['COAL 71.2464', 71.2464, expect.not.stringContaining('71.3')]);
+  const corrected = storedBatchFromRecord(
+    setManualReloadRoundValue(recordBatchOf(spoken)!, first, '71.25'),
+    spoken,
+  );
+  expect(told(corrected).slice(0, 2)).toEqual(['COAL 71.25', 71.25]);
+  // Whoever enters their mean lets the batch follow them again.
+  const { coalMm, recordV2 } = edit(corrected, 71.25);
+  expect([coalMm, recordV2!.cells[0]!.proposed]).toEqual([71.25, null]);
 });

@@ -1,7 +1,7 @@
 import type { StoredRecord } from '../../document/local-data';
-import { roundTo } from '../../shared/numbers';
 import type { Stored } from '../../shared/stored-values';
 import { readNumberOrNull } from '../reading';
+import { measuredMean } from './aggregate';
 import { photoOf } from './artifact';
 import type { ReloadRecordBatch } from './batch-types';
 import {
@@ -62,11 +62,9 @@ function photoLink(batch: ReloadRecordBatch) {
 }
 
 /** What was entered for the whole batch, else the mean of its rounds. */
-function mainValue({ cells, aggregate }: ReloadRecordBatch, key: string): number | null {
-  const entered = readNumberOrNull(cells.find(({ fieldKey }) => fieldKey === key)?.proposed);
-  const mean = aggregate.statisticsByField[key]?.mean ?? null;
-  return entered ?? (mean === null ? null : roundTo(mean, 4));
-}
+const mainValue = (batch: ReloadRecordBatch, key: string): number | null =>
+  readNumberOrNull(batch.cells.find(({ fieldKey }) => fieldKey === key)?.proposed) ??
+  measuredMean(batch, key);
 
 /** The row to store for a batch, with what only the row that it replaces knows. */
 export function storedBatchFromRecord(batch: ReloadRecordBatch, existing: Stored = {}): ReloadBatchRow {

@@ -1,4 +1,4 @@
-import { membersOf, type Stored } from '../../shared/stored-values';
+import { membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { readConfidence, readText, readTextOrNull, readTexts } from '../reading';
 import { reloadFieldKey } from '../worksheet/fields';
 
@@ -35,6 +35,12 @@ export function isValueGiven(value: ReloadValue): boolean {
 
 /** Whether anything stands there, read or typed. */
 export const isFilled = ({ raw, proposed }: ReloadCell): boolean => raw !== null || isValueGiven(proposed);
+
+/** What a value says to its reader, however it was written: "42,3" and "42.30" are one charge. */
+export function toldValue({ raw, proposed, review }: ReloadCell): string {
+  const value = isValueGiven(proposed) ? textOf(proposed) : textOf(raw);
+  return value === '' || isCounted({ review }) ? value : `${value} (${review})`;
+}
 
 /** Below this a reading is marked as doubtful. */
 const LOW_CONFIDENCE = 0.8;

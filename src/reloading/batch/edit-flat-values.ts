@@ -1,5 +1,6 @@
 import type { Stored } from '../../shared/stored-values';
 import { readNumberOrNull, readText } from '../reading';
+import { measuredMean } from './aggregate';
 import { storedBatchFromRecord } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { withLoadedAt } from './create-batch';
@@ -9,10 +10,14 @@ import { normalizeReloadRecordBatch } from './repair-batch';
 
 type Edit = (batch: ReloadRecordBatch, value: unknown) => ReloadRecordBatch;
 
+/** Whoever enters what the rounds have on average lets it follow them again. */
 const enterMeasurement =
   (fieldKey: string): Edit =>
-  (batch, value) =>
-    enterReloadBatchNumber(batch, fieldKey, readNumberOrNull(value));
+  (batch, value) => {
+    const entered = readNumberOrNull(value);
+    const isMeasured = entered === measuredMean(batch, fieldKey);
+    return enterReloadBatchNumber(batch, fieldKey, isMeasured ? null : entered);
+  };
 
 /** What a new main value changes in the worksheet record. */
 const EDITS: Readonly<Record<string, Edit>> = {

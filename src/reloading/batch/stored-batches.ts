@@ -1,10 +1,10 @@
-import type { DocumentStore } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { nowIso } from '../../shared/times';
 import { normalizeReloadWorksheetTemplate, type ReloadWorksheetTemplate } from '../worksheet/template';
+import { measuredMean } from './aggregate';
 import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
-import type { ReloadArtifactReference, ReloadRecordBatch } from './batch-types';
+import type { ReloadRecordBatch } from './batch-types';
+import { FLAT_MEASUREMENTS, type FlatMeasurement } from './flat-values';
 import { type LoadedWith, loadedWith } from './loaded-with';
 import { normalizeReloadRecordBatch } from './repair-batch';
 
@@ -24,6 +24,12 @@ export const worksheetOf = ({ recordV2 }: ReloadBatchRow): ReloadWorksheetTempla
 /** The whole batch of a row; null for a row that no repair could make sense of. */
 export const recordBatchOf = (row: ReloadBatchRow | undefined): ReloadRecordBatch | null =>
   normalizeReloadRecordBatch(row?.recordV2);
+
+/** A measurement as cards tell it: rounds that were measured know better than whoever spoke of the whole batch. */
+export function toldMeasurement(row: ReloadBatchRow, name: FlatMeasurement): number | null {
+  const batch = recordBatchOf(row);
+  return (batch && measuredMean(batch, FLAT_MEASUREMENTS[name])) ?? row[name] ?? null;
+}
 
 export const findRecordBatch = (document: LocalData, id: string | null): ReloadRecordBatch | null =>
   recordBatchOf(findBatchRow(document, id));
@@ -51,32 +57,4 @@ export function withRecordBatch(
   if (!existing) return withNewRow(document, row, rounds);
   const reloadBatches = document.reloadBatches.map((other) => (other === existing ? row : other));
   return { ...document, reloadBatches };
-}
-
-type Documents = Pick<DocumentStore, 'latest' | 'commit'>;
-
-/** Saves one batch; fails unless the phone's storage holds it. */
-export function persistRecordBatch(documents: Documents, batch: ReloadRecordBatch): void {
-  if (!documents.commit((current) => withRecordBatch(current, batch))) {
-    throw new Error(
-      'Batch save was not confirmed. Your entered values are retained; check the saved record before retrying.',
-    );
-  }
-  if (!findBatchRow(documents.latest(), batch.id)) {
-    throw new Error(
-      'This batch was deleted for good while it was open, so it was not saved. Your entered values are still here.',
-    );
-  }
-}
-
-/** Adds a file to the batch as it is stored by now, unless it is there already. */
-export function recordBatchArtifact(
-  documents: Documents,
-  batchId: string,
-  artifact: ReloadArtifactReference,
-): void {
-  const batch = findRecordBatch(documents.latest(), batchId);
-  if (!batch || batch.artifactRefs.some(({ uri }) => uri === artifact.uri)) return;
-  const artifactRefs = [...batch.artifactRefs, artifact];
-  persistRecordBatch(documents, { ...batch, artifactRefs, updatedAt: nowIso() });
 }

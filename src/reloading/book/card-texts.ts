@@ -2,9 +2,10 @@ import { personalItemLabel } from '../../document/items/kinds';
 import { remembered } from '../../shared/remembered';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { loadedChargeText, unreviewedText } from '../batch/charge';
+import type { FlatMeasurement } from '../batch/flat-values';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { shortDecimal } from '../batch/statistics-table';
-import { recordBatchOf } from '../batch/stored-batches';
+import { recordBatchOf, toldMeasurement } from '../batch/stored-batches';
 import type { ReloadWorksheetLayout, ReloadWorksheetTemplate } from '../worksheet/template';
 
 const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
@@ -27,8 +28,6 @@ export interface BatchCardTexts {
   opensFor: 'entry' | 'review' | null;
 }
 
-const shown = (length: number | null): string => shortDecimal(length ?? null, 4);
-
 /** Long batches have thousands of values to look through, and lists are drawn often. */
 export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts => {
   const batch = recordBatchOf(row);
@@ -40,12 +39,13 @@ export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts =
     row.powder,
     unreviewed && `(${unreviewed})`,
   ];
+  const length = (name: FlatMeasurement) => shortDecimal(toldMeasurement(row, name), 4);
   return {
     title: batchName(row),
     lines: [
       ...(batch?.lot ? [batch.lot] : []),
       `${row.loadedAt} | ${rounds} rounds | ${powder.filter(Boolean).join(' ')}`,
-      `COAL ${shown(row.coalMm)} | CBTO ${shown(row.cbtoMm)} | bump ${shown(row.shoulderBumpMm)} mm`,
+      `COAL ${length('coalMm')} | CBTO ${length('cbtoMm')} | bump ${length('shoulderBumpMm')} mm`,
     ],
     notes: row.notes,
     opensFor: batch && (hasImportedReloadEvidence(batch) ? 'review' : 'entry'),

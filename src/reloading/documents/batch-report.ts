@@ -3,6 +3,7 @@ import { reportDocument } from '../../paper/report-pages';
 import { isAboveMaximum, writtenAbove } from '../../records/known-charge';
 import { paperTime } from '../../shared/times';
 import { spaced } from '../../shared/words';
+import { reportedCell } from '../batch/aggregate';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
 import { greatestCharge, loadedChargeText, unreviewedText } from '../batch/charge';
 import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
@@ -192,7 +193,7 @@ const valuesTable = ({ batch, long }: Report): string =>
     'Batch-level values',
     ['Field', 'Recorded / proposed value', 'Evidence status'].map(heading),
     batch.template.fields.map((field) => {
-      const value = batch.cells.find(({ fieldKey }) => fieldKey === field.key);
+      const value = reportedCell(batch, field.key);
       const name = labelWithUnit(field);
       return row(
         cell(long.fit(name, { widthMm: 29, lines: 2 }, 'Field')),

@@ -1,4 +1,5 @@
 import type { WorkbookSheet } from '../../paper/workbook/sheet';
+import { reportedCell } from '../batch/aggregate';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isCounted, type ReloadCell } from '../batch/cell';
 import { loadedChargeText } from '../batch/charge';
@@ -70,7 +71,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     [],
     ['Selected batch measurement', 'Unit', 'Confirmed value', 'Evidence status'],
     ...template.fields.map((field) => {
-      const cell = cellOf(batch.cells, field);
+      const cell = reportedCell(batch, field.key);
       return [field.label, field.unit, confirmedValue(cell), cell?.review ?? 'unreviewed'];
     }),
   ];

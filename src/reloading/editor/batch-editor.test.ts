@@ -1,11 +1,17 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
-import { setManualReloadBatchValue, setManualReloadRoundValue } from '../batch/manual-entry';
-import { batchRows, findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
+import {
+  appendManualReloadRoundsPage,
+  setManualReloadBatchValue,
+  setManualReloadRoundValue,
+} from '../batch/manual-entry';
+import { recordBatchArtifact } from '../batch/persist-batch';
+import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
@@ -202,7 +208,7 @@ test('a measurement of one’s own is asked about where it reads like another ch
   expect(batchNotice(batchRows(documents.latest())[0]!, documents.latest())).toMatch(/^“42 gr” is written/);
 });
 
-test('a batch that two phones tell of differently says so beside either charge', () => {
+test('a batch that two phones tell of differently says so beside either charge, or names what else differs', () => {
   const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 41 }));
   const [row] = batchRows(documents.latest());
   const copy = copyOf(row!, 'm');
@@ -214,6 +220,15 @@ test('a batch that two phones tell of differently says so beside either charge',
   const told = (charge: string) => expect.stringContaining(`the other version says ${charge} gr.`);
   expect(kept(other as typeof copy)).toEqual([told('39.5'), told('41')]);
   expect(kept(copy)).toEqual(['', '']);
+  const measured = setManualReloadRoundValue(
+    newBatch({ id: copy.id, powderChargeGrains: 41 }),
+    { ...FIRST, fieldKey: 'coal' },
+    '78.3',
+  );
+  expect(kept({ ...copy, recordV2: measured } as typeof copy)).toEqual([
+    expect.stringContaining('the other version says “78.3” for Round 1, COAL (mm). Find out'),
+    expect.stringContaining('the other version says nothing for Round 1, COAL (mm). Find out'),
+  ]);
 });
 
 test('the review names a number that it can’t read, instead of losing it', async () => {
@@ -255,6 +270,26 @@ test('a value far from those of the other rounds is asked about, until it is con
   expect(editor.judge(slip)).toBeDefined();
   await editor.save();
   expect(editor.judge(slip)).toBeUndefined();
+});
+
+test('on a page that was just added, a slip is asked about before the first save, as everywhere', async () => {
+  const { editor } = open();
+  const rounds = ['71.2', '71.3', '71.2'].map((typed, rowIndex) => {
+    const input = entryValueInput(coalField, { pageIndex: 1, rowIndex });
+    editor.type(input, typed);
+    return input;
+  });
+  await editor.save();
+  editor.change((batch) => appendManualReloadRoundsPage(batch));
+  const [added, empty] = [0, 1].map((rowIndex) => entryValueInput(coalField, { pageIndex: 2, rowIndex }));
+  const reference = ENTRY_REFERENCES.ofPage({ pageIndex: 2 });
+  editor.type(added!, '712,5');
+  editor.type(reference, '47 gr');
+  const unsaved = editor.unsaved([...rounds, added!, empty!, reference]);
+  expect(unsaved.map((input) => [input.key, editor.judge(input)?.message])).toEqual([
+    [added!.key, expect.stringContaining('712.5 mm is far from the usual')],
+    [reference.key, expect.stringContaining('“47 gr” is written here')],
+  ]);
 });
 
 test('rounds that are longer than the others, or than their load was tested with, are asked about', () => {
@@ -318,6 +353,31 @@ test('what two phones saved at once meets in the worksheet that is still open', 
   expect(stored().notes).toBe('Windy');
   expect(cellOfRound(stored(), 1).proposed).toBe(71.2);
 });
+
+test.each([
+  ['mine', 'trashed'],
+  ['theirs', 'active'],
+] as const)(
+  'once the open worksheet says %s of what two phones saved at once, its copy is %s',
+  async (stands, state) => {
+    const { editor, documents, stored } = open();
+    const before = stored();
+    editor.type(coal, '71.2');
+    await editor.save();
+    const mine = documents.latest().reloadBatches[0]!;
+    const theirs = setManualReloadRoundValue(before, { ...FIRST, fieldKey: 'coal' }, '71.4');
+    documents.update((current) => {
+      const met = withRecordBatch(current, { ...theirs, updatedAt: aheadOf(stored()) });
+      return { ...met, reloadBatches: [...met.reloadBatches, copyOf(mine, 'mark')] };
+    });
+    editor.settle(stands);
+    editor.type(lot, 'Lot 1');
+    expect(await editor.save()).toBe(true);
+    const [batch, copy] = batchRows(documents.latest());
+    expect([batch, copy].map((row) => lifecycleOf(row!).state)).toEqual(['active', state]);
+    expect(cellOfRound(copy!.recordV2!, 1).proposed).toBe(71.2);
+  },
+);
 
 test.each([
   ['mine', '71.2'],

@@ -11,9 +11,10 @@ import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '..
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { withOneCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { persistRecordBatch } from '../batch/persist-batch';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
-import { batchRows, findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
+import { batchRows, findRecordBatch } from '../batch/stored-batches';
 import { type BatchInput, placeKey } from './inputs';
 import { type Clash, meetEdits } from './meet-edits';
 import { chargeDoubt, knownForBatch, otherBulletDoubt } from './value-doubts';
@@ -113,12 +114,12 @@ export function createBatchEditor(
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
   const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
-  /** Also of "41,5" where 41.5 is stored. */
+  /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is. */
   function isAsStored(input: BatchInput): boolean {
     const stored = storedBatch();
-    const text = inputText(store.getState(), input);
-    if (!stored || fieldProblem(input, text, stored)) return false;
-    return input.load(input.enter(stored, text)) === input.load(stored);
+    const state = store.getState();
+    if (!stored || fieldProblem(input, inputText(state, input), stored)) return false;
+    return input.load(state.batch) === input.load(stored);
   }
 
   /** Worked out once for all values of a form. */

@@ -2,9 +2,8 @@ import { meetTexts } from '../../document/items/lines';
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import { emptyReloadCell, type ReloadCell } from '../batch/cell';
+import { emptyReloadCell, type ReloadCell, toldValue } from '../batch/cell';
 import { withLoadedAt } from '../batch/create-batch';
-import { manualReloadCellText } from '../batch/manual-entry';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { labelWithUnit } from '../worksheet/fields';
 import { roundNumber } from './inputs';
@@ -17,8 +16,8 @@ export interface Clash {
 }
 
 interface Versions<Value> {
-  /** What both began with. */
-  base: Value;
+  /** What both began with, where that is known: whatever differs is contradicted otherwise. */
+  base: Value | undefined;
   mine: Value;
   theirs: Value;
 }
@@ -44,13 +43,14 @@ export function meetEdits(
   ): Value {
     if (isSameContent(values.mine, values.base)) return values.theirs;
     if (isSameContent(values.theirs, values.base)) return values.mine;
-    if (isSameContent(values.mine, values.theirs)) return values.mine;
-    clashes.push({ label, mine: tell(values.mine), theirs: tell(values.theirs) });
+    const [mine, theirs] = [tell(values.mine), tell(values.theirs)];
+    if (mine === theirs) return values.mine;
+    clashes.push({ label, mine, theirs });
     return values[stands];
   }
 
   const each = <Value>(take: (batch: ReloadRecordBatch) => Value): Versions<Value> => ({
-    base: take(base),
+    base: base && take(base),
     mine: take(mine),
     theirs: take(theirs),
   });
@@ -58,7 +58,7 @@ export function meetEdits(
   const template = meet(
     'Form',
     each((batch) => batch.template),
-    ({ name }) => name,
+    ({ name, revision }) => `${name} R${revision}`,
   );
   const meetCells = (
     place: string,
@@ -70,7 +70,7 @@ export function meetEdits(
         each(
           (batch) => cellsIn(batch).find((cell) => cell.fieldKey === field.key) ?? emptyReloadCell(field.key),
         ),
-        manualReloadCellText,
+        toldValue,
       ),
     );
 
@@ -107,7 +107,7 @@ export function meetEdits(
   const batch: ReloadRecordBatch = {
     ...theirs,
     ...Object.fromEntries(header),
-    notes: meetTexts(base.notes, theirs.notes, mine.notes),
+    notes: meetTexts(base?.notes ?? '', theirs.notes, mine.notes),
     template,
     cells: meetCells('', ({ cells }) => cells),
     pages: pages.map(meetPage),
@@ -122,3 +122,7 @@ export function meetEdits(
   // What follows from the rounds is worked out anew.
   return { batch: normalizeReloadRecordBatch(dated) ?? dated, clashes };
 }
+
+/** What two accounts of one batch say of the same value. */
+export const differences = (mine: ReloadRecordBatch, theirs: ReloadRecordBatch): Clash[] =>
+  meetEdits({ base: undefined, mine, theirs }).clashes;

@@ -32,8 +32,9 @@ import {
   recipeOfRounds,
 } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
-import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
+import { batchRows, findBatchRow, recordBatchOf, toldMeasurement } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
+import { differences } from './meet-edits';
 
 const FINISHED_WEIGHT_KEY = 'finished_round_weight';
 
@@ -140,8 +141,10 @@ function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: HeldWithBat
   const others = batchRows(document)
     .filter((other) => other.id !== id && other.loadId === loadId && bulletText(other) === bullet)
     .sort((one, other) => textOf(other.loadedAt).localeCompare(textOf(one.loadedAt)));
-  const latest = (member: 'coalMm' | 'cbtoMm') =>
-    others.find((other) => other[member])?.[member] ?? Number.NaN;
+  const latest = (name: 'coalMm' | 'cbtoMm') => {
+    const measured = others.find((other) => toldMeasurement(other, name));
+    return measured ? toldMeasurement(measured, name)! : Number.NaN;
+  };
   return { coal: latest('coalMm'), cbto: latest('cbtoMm'), rounds: 'in the last batch of its load' };
 }
 
@@ -169,12 +172,26 @@ function otherAccountNotice(row: ReloadBatchRow, document: HeldWithBatches): str
   };
   const others = [findBatchRow(document, originalId), ...copies]
     .flatMap((each) => each ?? [])
-    .filter((each) => each.id !== row.id && lifecycleOf(each).state !== 'trashed')
-    .map(chargeOf)
-    .filter((charge) => charge !== chargeOf(row));
-  return others.length > 0
-    ? `Two phones tell of this batch differently: the other version says ${listed([...new Set(others)])}. Find out which is true before you load or fire, and move the wrong one to Trash.`
+    .filter((each) => each.id !== row.id && lifecycleOf(each).state !== 'trashed');
+  const charges = others.map(chargeOf).filter((charge) => charge !== chargeOf(row));
+  const told =
+    charges.length > 0 ? [...new Set(charges)] : others.flatMap((other) => toldByOther(row, other));
+  return told.length > 0
+    ? `Two phones tell of this batch differently: the other version says ${listed(told)}. Find out which is true before you load or fire, and move the wrong one to Trash.`
     : '';
+}
+
+const MOST_TOLD = 3;
+
+/** Where the other version of a batch differs, and what it says there. */
+function toldByOther(...rows: [row: ReloadBatchRow, other: ReloadBatchRow]): string[] {
+  const [batch, other] = rows.map(recordBatchOf);
+  if (!batch || !other) return [];
+  const told = differences(batch, other).map(
+    ({ label, theirs }) => `${theirs ? `“${theirs}”` : 'nothing'} for ${label}`,
+  );
+  const more = told.length - MOST_TOLD;
+  return more > 0 ? [...told.slice(0, MOST_TOLD), `${more} more`] : told;
 }
 
 /**
