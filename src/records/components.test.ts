@@ -82,6 +82,12 @@ test.each([
   expect(mergeComponentEditorValues([published, other], form, 'now')).toEqual([first, other]);
 });
 
+test('a specification whose name and value were emptied is gone', () => {
+  const other = { ...published, fieldKey: 'other' };
+  const emptied = { specification: '', value: ' ', unit: 'gr' };
+  expect(mergeComponentEditorValues([published, other], emptied, 'now')).toEqual([other]);
+});
+
 test.each(['0412', '21E4', '1234567890123456789'])('the lot %s stays as it was typed', (value) => {
   const [lot] = mergeComponentEditorValues([], { specification: 'Lot', value, unit: '' }, 'now');
   expect(lot?.value).toBe(value);

@@ -256,7 +256,7 @@ export function componentValueTexts(value: ComponentValue | undefined): Componen
 export const isCode = (typed: string): boolean =>
   /^\s*(?:0\d|\d+e\d+\s*$)/i.test(typed) || typed.replace(/\D/g, '').length > 15;
 
-/** The values of a component after its form was saved. An unchanged published value stays published. */
+/** The values of a component after its form was saved: one that was emptied is gone. An unchanged published value stays published. */
 export function mergeComponentEditorValues(
   stored: ComponentValue[],
   form: ComponentValueTexts,
@@ -269,6 +269,7 @@ export function mergeComponentEditorValues(
   const isUnchanged = isSameName && form.value === before.value && form.unit === before.unit;
   const label = form.specification.trim();
   const text = form.value.trim();
+  if (!isUnchanged && !label && !text) return others;
   if (isUnchanged || !label || !text) return stored;
   const edited: ComponentValue = {
     fieldKey: (isSameName && first?.fieldKey) || fieldKeyOf(label),

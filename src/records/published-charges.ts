@@ -1,6 +1,5 @@
 import type { PhonePart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
-import { lifecycleOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import type { LoadProfile } from './record-types';
@@ -48,7 +47,6 @@ type Bringer = Pick<
   | 'bulletWeightGrains'
   | 'acceptedLoadProvenance'
   | 'publishedCharge'
-  | 'lifecycle'
 >;
 
 /** What a load from elsewhere brings along of its plan: its own words, or what its plan said of it when it was accepted. */
@@ -63,15 +61,12 @@ function broughtBy(load: Bringer): PublishedCharge[] {
     .map((said) => ({ ...said, rifleId, loadId }));
 }
 
-/** The same of all loads, as far as no plan tells it that is here: another load is held to it as well. */
+/** The same of all loads, also in Trash, as far as no plan tells it that is here: other loads are held to it as well. */
 export const broughtByLoads = (
   loads: readonly Bringer[],
   told: readonly PublishedCharge[],
 ): PublishedCharge[] =>
-  loads
-    .filter((load) => lifecycleOf(load).state !== 'trashed')
-    .flatMap(broughtBy)
-    .filter(({ planId }) => !told.some((said) => said.planId === planId));
+  loads.flatMap(broughtBy).filter(({ planId }) => !told.some((said) => said.planId === planId));
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
