@@ -70,3 +70,18 @@ test('rounds that are loaded before the depth is varied have the recipe’s', ()
   const { revision, acknowledgement } = planned(confirmation, seating);
   expect(() => assertRevisionExecutable(revision, acknowledgement)).not.toThrow();
 });
+
+test.each([
+  ['cbto_mm', '57.50', ''],
+  ['cbto_mm', '57.60', 'touching the rifling: HIGHER PRESSURE'],
+  ['cbto_mm', '57.80', 'into the rifling: HIGHER PRESSURE'],
+  ['cbto_mm', '58.60', '1 mm into the rifling: HIGHER PRESSURE'],
+  ['jump_thousandths_in', '-8', 'into the rifling: HIGHER PRESSURE'],
+  ['jump_thousandths_in', '0,5', ''],
+] as const)('whoever seats bullets to the lands reads once that it raises the pressure: %s %s', (...row) => {
+  const [variable, value, told] = row;
+  const { revision } = planned(ladder([value], { variable, kind: 'seating_depth' }));
+  const [step] = revision.steps;
+  const parts = seatedText(revision, step!, step!.testPoints[0]!).split(' · ');
+  expect(parts.filter((part) => /rifling/i.test(part))).toEqual(told ? [told] : []);
+});

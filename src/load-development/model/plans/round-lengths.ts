@@ -1,5 +1,6 @@
 import {
   beyondMagazineText,
+  type Excess,
   excessDoubt,
   excessOf,
   intoRiflingText,
@@ -104,17 +105,26 @@ export function roundLengths(
   return { coal: null, cbto: null, jump: null, ...(known && { [known.set]: known.length }) };
 }
 
+/** Shooters who jam their bullets on purpose needn't answer for it, and whoever didn't mean to reads it here. */
+function riflingText(jump: number, excess: Excess): string {
+  const where = intoRiflingText(excess) || (jump < 0 ? 'into the rifling' : 'touching the rifling');
+  return jump <= 0 || excess.intoRifling > 0 ? `${where}: HIGHER PRESSURE` : '';
+}
+
 /** What else somebody who seats the bullets of a test point has to know: "COAL 70.99 mm (worked out) · CBTO 55.09 mm (worked out)". */
 export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: DevelopmentTestPoint): string {
   const { fixedRecipe } = plan;
   const known = setLength(plan, step, point);
   if (!known) return '';
-  const told = Object.entries(toldLengths(roundLengths(plan, step, point), fixedRecipe));
-  const excess = excessOf(fixedRecipe, known.set, known.length);
+  const { set, length } = known;
+  const told = toldLengths(roundLengths(plan, step, point), fixedRecipe);
+  // What is worked out is told in whole thousandths.
+  const jump = set === 'jump' ? Number(length.canonicalDecimal) : Number.parseFloat(told.jump);
+  const excess = excessOf(fixedRecipe, set, length);
   return [
-    ...told.map(([name, text]) => text && name !== known.set && `${name.toUpperCase()} ${text}`),
+    ...Object.entries(told).map(([name, text]) => text && name !== set && `${name.toUpperCase()} ${text}`),
     beyondMagazineText(excess),
-    intoRiflingText(excess),
+    riflingText(jump, excess),
   ]
     .filter(Boolean)
     .join(' · ');
