@@ -65,17 +65,16 @@ export type DepthMeasure = Pick<RecipeMeasure, 'name' | 'variable' | 'unit'>;
 export function depthMeasure(plan: Steps, step: DevelopmentStep): DepthMeasure | undefined {
   const test = depthTestBefore(plan, step);
   if (!test) return undefined;
-  const tested = test.testPoints.find(({ quantity }) => quantity?.semantic === SET_BY[test.variable]);
-  const { semantic, unit } = step.seated ?? {
-    semantic: SET_BY[test.variable] ?? 'coal',
-    unit: tested?.quantity?.unit,
-  };
+  const { semantic } = step.seated ?? { semantic: SET_BY[test.variable] ?? 'coal' };
   const measure = RECIPE_MEASURES.find(({ quantity }) => quantity === semantic)!;
-  return { ...measure, unit: unit || measure.unit };
+  const measured = [step.seated, ...test.testPoints.map(({ quantity }) => quantity)].find(
+    (quantity) => quantity?.semantic === semantic && LENGTH_UNITS.includes(quantity.unit),
+  );
+  return { ...measure, unit: measured?.unit ?? measure.unit };
 }
 
 /** What the owner has said of it; null where nobody has, or no earlier step has varied it. */
-export const saidDepth = (plan: Steps, step: DevelopmentStep): DevelopmentQuantity | null =>
+const saidDepth = (plan: Steps, step: DevelopmentStep): DevelopmentQuantity | null =>
   (depthTestBefore(plan, step) && step.seated) ?? null;
 
 /** The same on a box: "CBTO 56.9 mm"; empty where it goes without saying. */

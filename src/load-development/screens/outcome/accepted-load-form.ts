@@ -209,7 +209,9 @@ const chargeOf = ({ charge, unit }: Pick<AcceptedLoadTexts, 'charge' | 'unit'>):
 /** Null when the text is no length. */
 function depthOf({ unit, variable }: DepthMeasure, enteredText: string): DevelopmentQuantity | null {
   const depth = createCanonicalDevelopmentQuantity({ enteredText, unit, variable });
-  return depth && Number(depth.canonicalDecimal) > 0 ? depth : null;
+  // Bullets that are pressed into the rifling have a jump below zero.
+  const isLength = depth?.semantic === 'jump' || Number(depth?.canonicalDecimal) > 0;
+  return isLength ? depth : null;
 }
 
 /** Fails with a sentence when it isn't the load that was tested, or not a whole one. */
