@@ -3,7 +3,14 @@ import { doubtOf, type Measure } from '../../records/plausible';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
-import { coalDoubt, jumpDoubt, longestRound, riflingDoubt } from '../model/plans/round-lengths';
+import {
+  coalDoubt,
+  type DepthMeasure,
+  depthDoubt,
+  jumpDoubt,
+  longestRound,
+  riflingDoubt,
+} from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
@@ -44,7 +51,7 @@ import {
 } from './points';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
 import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
-import { changeStep, findStep } from './steps';
+import { changeStep, depthKey, enterDepth, findStep } from './steps';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface PlanField extends FormField {
@@ -153,6 +160,29 @@ export const CHARGE: PlanField = {
 
 export const chargeOfStep = (stepId: string): PlanField =>
   chargeField(chargePlaceKey(stepId), 'Powder in each round (gr)', stepId);
+
+/** Beneath the test points of a step whose depth an earlier one has found. */
+export const depthOfStep = (stepId: string, { name, unit, variable }: DepthMeasure): PlanField => {
+  const key = depthKey(stepId);
+  return {
+    ...field(
+      key,
+      `Bullets seated to ${name} (${unit})`,
+      (state) =>
+        state.unappliedInputKeys.includes(key)
+          ? (state.rawInputByKey[key] ?? '')
+          : (findStep(state, stepId)?.seated?.enteredText ?? ''),
+      (text) => enterDepth(stepId, text),
+      numeric(key),
+    ),
+    read: readTypedNumber,
+    doubt(length: number | null, state: PlanEditorState) {
+      const step = findStep(state, stepId);
+      const measure = unit === 'mm' ? MEASURES[variable] : undefined;
+      return (measure && doubtOf(measure, length)) ?? (step && depthDoubt(state, step));
+    },
+  };
+};
 
 export const recipeTextKey = (member: RecipeText): string => `recipe.${member}`;
 

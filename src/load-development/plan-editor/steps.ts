@@ -1,11 +1,13 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../model/plans/analysis-rule';
+import { depthMeasure } from '../model/plans/round-lengths';
 import { unwritten } from '../model/plans/same-charge';
 import { moveDevelopmentStep } from '../model/plans/steps';
 import { progressionUnitOptions } from '../model/plans/units';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import { createDevelopmentId } from '../model/values/ids';
+import { createCanonicalDevelopmentQuantity, type DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { type Edit, edited } from './inputs';
+import { type Edit, edited, judged, typed } from './inputs';
 
 /** The steps anew, without the texts of steps and points that are gone: nobody could correct them any more. */
 function withSteps(state: PlanEditorState, changed: readonly DevelopmentStep[]): PlanEditorState {
@@ -53,6 +55,26 @@ export const changeStep =
       state,
       state.steps.map((step) => (step.id === stepId ? { ...step, ...change(step) } : step)),
     );
+
+export const depthKey = (stepId: string): string => `step.${stepId}.depth`;
+
+/** How deep the bullets of a step sit, where an earlier one has varied that. */
+export const enterDepth =
+  (stepId: string, text: string): Edit =>
+  (state) => {
+    const step = findStep(state, stepId);
+    const measure = step && depthMeasure(state, step);
+    if (!measure) return state;
+    const seated = createCanonicalDevelopmentQuantity({ ...measure, enteredText: text }) ?? undefined;
+    const kept = typed(state, depthKey(stepId), text, text.trim() === '' || seated !== undefined);
+    return changeStep(stepId, () => ({ seated }))(kept);
+  };
+
+/** The owner takes over what they chose of the earlier step's results. */
+export const takeDepth =
+  (stepId: string, seated: DevelopmentQuantity): Edit =>
+  (state) =>
+    changeStep(stepId, () => ({ seated }))(judged(state, depthKey(stepId), true));
 
 export const moveStep =
   (stepId: string, direction: -1 | 1): Edit =>

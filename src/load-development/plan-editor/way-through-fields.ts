@@ -3,12 +3,13 @@ import type { Obstacle } from '../model/plans/executable';
 import { saysOwnCharges } from '../model/plans/plan-powders';
 import { isByTheApp } from '../model/plans/point-words';
 import { powderText } from '../model/plans/powder';
-import { longestRound } from '../model/plans/round-lengths';
+import { depthMeasure, longestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { firstOpenStep, pointsWithLimits, powderKey } from './charges';
 import {
   chargePlaceKey,
+  depthOfStep,
   LIMIT_FIELDS,
   type PlanField,
   pointFields,
@@ -25,6 +26,7 @@ import {
 } from './fields';
 import { mustBeNumber, pointKey } from './points';
 import { ruleInputsOf } from './rule-inputs';
+import { depthKey } from './steps';
 
 // The way through the editor's fields: which are looked at, which comes next, and which one the owner is led to.
 
@@ -47,7 +49,12 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
       ];
     });
     const rule = ruleInputsOf(step.analysisRule.strategy).map((input) => ruleField(step.id, input));
-    return [name, customVariable, instructions, ...written, ...rule];
+    const depth = depthMeasure(state, step);
+    return [
+      ...[name, customVariable, instructions, ...written],
+      ...(depth ? [depthOfStep(step.id, depth)] : []),
+      ...rule,
+    ];
   }),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
     const withLimits = pointsWithLimits(state, step);
@@ -98,7 +105,7 @@ export function placeToMend({ at }: Obstacle): string {
       maximum: maximum!,
     }[at];
   }
-  if ('stepId' in at) return chargePlaceKey(at.stepId);
+  if ('stepId' in at) return (at.of === 'depth' ? depthKey : chargePlaceKey)(at.stepId);
   if (at.of === 'value') return pointKey(at.pointId, 'value');
   return powderKey(at.pointId, at.of === 'powder' ? 'charge' : 'publishedMaxCharge');
 }
@@ -115,5 +122,6 @@ export const keysInOrder = ({ steps }: PlanEditorState): string[] => [
         : []),
     ]),
     chargePlaceKey(step.id),
+    ...(depthMeasure({ steps }, step) ? [depthKey(step.id)] : []),
   ]),
 ];

@@ -13,9 +13,9 @@ import type { mostPublished } from '../model/plans/round-charge';
 import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
 import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntries } from './draft';
 import type { CycleDraft } from './function-cycle';
-import { shotsFired } from './points';
+import { firedAt } from './points';
 import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } from './run-fields';
-import { listShownIn, listTypedIn, typedVelocities, velocityListProblem } from './velocities';
+import { listShownIn, listTypedIn, velocityListProblem } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'isAboutRounds'> {
@@ -100,10 +100,7 @@ export function shotsField(resultId: string, place: number): EditorField {
   return {
     ...field,
     load(content) {
-      const { run, draft, takenBack } = content;
-      const result = run.results.find(({ id }) => id === resultId);
-      if (!result || field.key in draft.entries) return field.load(content);
-      return String(shotsFired(result, typedVelocities(draft.velocities[resultId]).length, takenBack));
+      return field.key in content.draft.entries ? field.load(content) : String(firedAt(content, resultId));
     },
   };
 }

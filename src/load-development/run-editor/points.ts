@@ -69,6 +69,18 @@ export function shotsFired(
 }
 
 /**
+ * The same of a saved run and what was typed since: a point that was told without its mistakes no longer shows how its shots were
+ * numbered.
+ */
+export function firedAt(
+  { run, draft, takenBack }: Pick<RunContent, 'run' | 'draft' | 'takenBack'>,
+  resultId: string,
+): number {
+  const result = run.results.find(({ id }) => id === resultId);
+  return result ? shotsFired(result, typedVelocities(draft.velocities[resultId]).length, takenBack) : 0;
+}
+
+/**
  * Whoever sees more shots than rounds has noted some of them twice, maybe on two phones. Fewer are told where a chronograph has counted
  * them: it may have missed some. Empty where the box is unknown or agrees.
  */

@@ -1,5 +1,5 @@
 import { spaced } from '../../shared/words';
-import { withoutCharges } from '../model/plans/same-charge';
+import { withoutAnswers } from '../model/plans/same-charge';
 import { normalizedStep } from '../model/plans/steps';
 import { progressionUnitOptions } from '../model/plans/units';
 import type {
@@ -75,7 +75,7 @@ export function sanitizeWorkflowTemplateSteps(
   steps: readonly DevelopmentStep[],
   randomSource?: RandomSource,
 ): DevelopmentStep[] {
-  return steps.map(withoutCharges).map((step, order) =>
+  return steps.map(withoutAnswers).map((step, order) =>
     normalizedStep({
       ...step,
       ...GENERIC[step.kind],

@@ -6,7 +6,7 @@ import {
   reviseDevelopmentPlan,
 } from '../../model/plans/plans';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
-import { withoutCharges } from '../../model/plans/same-charge';
+import { withoutAnswers } from '../../model/plans/same-charge';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -31,7 +31,7 @@ const plansOf = ({ plans, branches, revisions }: ReplayedCabinet) => ({
 /** The server isn't told what the owner said of a step's charges: he is asked again. */
 const asTold = (revision: DevelopmentRevision) => ({
   ...revision,
-  steps: revision.steps.map(withoutCharges),
+  steps: revision.steps.map(withoutAnswers),
 });
 
 /** Nor of the published limits, so a plan must get them again before it is loaded. */

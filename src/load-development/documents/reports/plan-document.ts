@@ -126,11 +126,11 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     `<b>STEP ${number}: ${escapeHtml(name)}</b>`,
     `<span>${escapeHtml(inWords(kind))}</span>`,
   );
-  const rounds = roundCharges(model.revision, step).filter(({ by }) => by === 'point');
+  const rounds = roundCharges(model.revision, step);
   const withOwnCharge = (point: DevelopmentTestPoint): string => {
     const round = rounds.find((each) => each.point === point);
-    const seated = seatedText(model.revision.fixedRecipe, step, point);
-    return [round ? roundName(round) : testValue(step)(point), seated].filter(Boolean).join(' · ');
+    const named = round?.by === 'point' ? [roundName(round)] : [testValue(step)(point), round?.seated];
+    return [...named, seatedText(model.revision, step, point)].filter(Boolean).join(' · ');
   };
   const columns: TextColumn<DevelopmentTestPoint>[] = [
     { header: '#', text: (point) => testPoints.indexOf(point) + 1 },

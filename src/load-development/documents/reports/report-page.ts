@@ -5,7 +5,7 @@ import { lineCount, linesHeightMm } from '../../../paper/text-lines';
 import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/round-lengths';
 import { paperTime } from '../../../shared/times';
 import { listed } from '../../../shared/words';
-import { changesSeating } from '../../model/plans/round-lengths';
+import { isSeatedOtherwise } from '../../model/plans/round-lengths';
 import { projectileName } from '../../model/plans/workspace';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
@@ -81,10 +81,11 @@ const entered = (...texts: string[]): string => texts.filter(Boolean).join(' ') 
 const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
 
 /** What was the same for every test point, or in which steps it wasn't. */
-export function recipe({ revision: { fixedRecipe, steps } }: DevelopmentReportModel): Part {
+export function recipe({ revision }: DevelopmentReportModel): Part {
+  const { fixedRecipe, steps } = revision;
   const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
   const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
-  const seated = steps.flatMap((step, i) => (changesSeating(step) ? `step ${i + 1}` : []));
+  const seated = steps.flatMap((step, i) => (isSeatedOtherwise(revision, step) ? `step ${i + 1}` : []));
   const excess = excessOf(fixedRecipe);
   const jammed = intoRiflingText(excess);
   const inRounds = (text: string, tooLong = '') =>

@@ -1,5 +1,5 @@
 import { labelText, variedAt } from '../../model/plans/point-words';
-import { type ChargeWarnings, chargeLine, roundCharges } from '../../model/plans/round-charge';
+import { type ChargeWarnings, loadedLine, roundCharges } from '../../model/plans/round-charge';
 import { projectileName } from '../../model/plans/workspace';
 import type {
   DevelopmentRevision,
@@ -25,7 +25,7 @@ export function cellTexts(
   step: DevelopmentStep,
   warnings?: ChargeWarnings,
 ): (point: DevelopmentTestPoint) => CellTexts {
-  const charges = new Map(roundCharges(revision, step).map((round) => [round.point.id, chargeLine(round)]));
+  const charges = new Map(roundCharges(revision, step).map((round) => [round.point.id, loadedLine(round)]));
   return (point) => {
     const { text, isOwnWords } = variedAt(point);
     const charge = charges.get(point.id);

@@ -2,12 +2,11 @@ import type { AimingMark } from '../../../targets/library/aiming-marks';
 import { powderNamedAt } from '../../model/plans/plan-powders';
 import { powderText } from '../../model/plans/powder';
 import type { ChargeWarnings } from '../../model/plans/round-charge';
-import { changesSeating } from '../../model/plans/round-lengths';
+import { isSeatedOtherwise } from '../../model/plans/round-lengths';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
   DevelopmentStep,
-  FixedRecipe,
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
 import { immutableDevelopmentSnapshot } from '../../model/values/fingerprint';
@@ -65,10 +64,11 @@ export interface OfflineSetEntry extends ChosenLook {
 }
 
 /** What is the same at every point, as far as it was entered: what the step changes stands at each target. */
-function recipeSummary(recipe: FixedRecipe, step: DevelopmentStep): string[] {
+function recipeSummary(revision: DevelopmentRevision, step: DevelopmentStep): string[] {
+  const { fixedRecipe: recipe } = revision;
   const { variable } = step;
   const isNamedAtPoints = step.testPoints.some((point) => powderNamedAt(step, point) !== '');
-  const isSeated = changesSeating(step);
+  const isSeated = isSeatedOtherwise(revision, step);
   const facts: [name: string, text: string, isChanged: boolean][] = [
     ['POWDER', powderText(recipe), isNamedAtPoints || variable === 'powder'],
     ['PRIMER', recipe.primer, variable === 'primer'],
@@ -127,7 +127,7 @@ export function createOfflinePlanTargetSet(entry: OfflineSetEntry): OfflinePlanT
     stepLabel: step.name,
     stepOrder: step.order,
     ...workspaceLabels(profile),
-    recipeSummary: recipeSummary(revision.fixedRecipe, step),
+    recipeSummary: recipeSummary(revision, step),
     cells,
   });
 }

@@ -4,7 +4,8 @@ import type { ChargeWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentRevision, RifleProjectileProfile } from '../../model/records/plan-types';
 import type { RunScope } from '../../model/records/record-scopes';
 import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
-import type { DevelopmentRun } from '../../model/records/run-types';
+import type { DevelopmentBatch, DevelopmentRun } from '../../model/records/run-types';
+import { batchesOfRun } from '../../model/runs/reload-batches';
 import { type Instant, isoTime } from '../../model/values/creation';
 import { fingerprinted, isIntact } from '../../model/values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../../model/values/ids';
@@ -75,6 +76,8 @@ export interface TargetPackEntry extends ChosenLook {
   profile: RifleProjectileProfile;
   revision: DevelopmentRevision;
   run: DevelopmentRun;
+  /** What was loaded by now: nobody fires more at a target than its box holds, nor fewer. */
+  boxes?: readonly DevelopmentBatch[];
   warnings?: ChargeWarnings;
   /** The pack that was printed before for the same run. */
   reprintOf?: DevelopmentTargetPack | null;
@@ -124,6 +127,9 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   const createdAt = isoTime(entry.createdAt);
   const printBatchId = createDevelopmentId('target_batch', randomSource);
   const textsOf = cellTexts(revision, step, entry.warnings);
+  const boxes = batchesOfRun(entry.boxes ?? [], run);
+  const loadedFor = (pointId: string) =>
+    boxes.find(({ testPointId }) => testPointId === pointId)?.actualRoundsLoaded;
   const assignments = step.testPoints.map((point): DevelopmentTargetAssignment => {
     const known = reprintOf?.assignments.find(({ testPointId }) => testPointId === point.id);
     return {
@@ -132,7 +138,8 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
       stepId: run.stepId,
       testPointId: point.id,
       testPointLabel: point.label,
-      plannedShots: run.intendedSampleCountsByTestPoint[point.id] ?? point.shotsPlanned,
+      plannedShots:
+        loadedFor(point.id) ?? run.intendedSampleCountsByTestPoint[point.id] ?? point.shotsPlanned,
       notes: point.notes,
       ...textsOf(point),
     };

@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest';
+import {
+  confirmDevelopmentReloadBatch,
+  createDevelopmentReloadBatches,
+} from '../../model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder, quantity } from '../../model/testing/plan-fixture';
 import { fingerprinted } from '../../model/values/fingerprint';
 import { choosePreset, chosenTargets, INITIAL_TARGET_CHOICES, typeMeasure } from './choices';
@@ -81,6 +85,17 @@ test('a reprint is a new pack for the same points', () => {
   expect(() => createDevelopmentTargetPack({ ...plan, profile: foreign, run, density: 4 })).toThrow(
     'cross a rifle/projectile, plan, or revision boundary',
   );
+});
+
+test('a target says how many rounds its box holds, and how many are planned while that isn’t known', () => {
+  const [first, second, ...others] = createDevelopmentReloadBatches({ revision: plan.revision, run });
+  const boxes = [
+    confirmDevelopmentReloadBatch({ batch: first!, actualRoundsLoaded: 4 }),
+    confirmDevelopmentReloadBatch({ batch: second!, actualRoundsLoaded: 6 }),
+    ...others,
+  ];
+  const { assignments } = createDevelopmentTargetPack({ ...plan, run, boxes, density: 6 });
+  expect(assignments.map(({ plannedShots }) => plannedShots)).toEqual([4, 6, 5, 5, 5, 5, 5]);
 });
 
 test('a scanned code leads to its point, or says why it doesn’t', () => {

@@ -12,6 +12,7 @@ import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '
 import { otherPowders, recipeCharge } from './plan-powders';
 import { powderText } from './powder';
 import { chargeLine, isDummy, type RoundCharge, roundCharges } from './round-charge';
+import { depthTestBefore } from './round-lengths';
 import {
   LOAD_DEVELOPMENT_SAFETY_NOTICE_FINGERPRINT,
   LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
@@ -26,7 +27,7 @@ export interface Obstacle {
     | 'notice'
     | 'limits'
     | 'maximum'
-    | { stepId: string }
+    | { stepId: string; of?: 'depth' }
     | { pointId: string; of: 'value' | 'powder' | 'maximum' };
   message: string;
 }
@@ -68,7 +69,15 @@ export function obstaclesOf(
     const found = refused ?? (isAsked ? openCharge(revision, round) : wrongCharge(round, rounds));
     if (found) return [...obstacles, found];
   }
-  return obstacles;
+  return [...obstacles, ...loaded.flatMap((step) => openDepth(revision, step) ?? [])];
+}
+
+/** Once a step has varied how deep the bullets sit, the recipe no longer says it of the rounds that follow. */
+function openDepth(revision: DevelopmentRevision, step: DevelopmentStep): Obstacle | undefined {
+  const test = depthTestBefore(revision, step);
+  if (!test || step.seated) return undefined;
+  const message = `How deep are the bullets of “${step.name}” seated? Enter beneath its test points what you chose after “${test.name}”.`;
+  return { at: { stepId: step.id, of: 'depth' }, message };
 }
 
 type StepRound = RoundCharge & { step: DevelopmentStep };

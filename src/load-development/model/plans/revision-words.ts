@@ -76,6 +76,10 @@ const STEP_LINES: readonly Line<DevelopmentStep>[] = [
       return isSameChargeOpen(step) ? 'Not said yet' : 'That of the recipe';
     },
   ],
+  [
+    'bullets seated to',
+    ({ seated }) => (seated ? `${seated.semantic.toUpperCase()} ${quantityText(seated)}` : ''),
+  ],
   ['method', ({ kind }) => spaced(kind)],
   ['firing order', ({ firingOrder }) => spaced(firingOrder)],
   ['candidate rule', ({ analysisRule }) => spaced(analysisRule.strategy)],

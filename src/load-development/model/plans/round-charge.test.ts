@@ -163,8 +163,8 @@ test.each([
 
 test('a length or a temperature is no charge', () => {
   const steps = [
-    typed('jump_thousandths_in', 'thou', '43', '50'),
     typed('temperature_c', '°C', '45'),
+    typed('jump_thousandths_in', 'thou', '43', '50'),
     typed('cbto_mm', 'mm', '56'),
     typed('coal_mm', 'mm', ''),
   ];
@@ -354,7 +354,7 @@ test('a number that reads otherwise than it counts is none', () => {
 });
 
 test.each(BUILT_IN_DEVELOPMENT_TEMPLATES.map(({ name, steps }) => [name, steps] as const))(
-  '%s asks for its charge once, and the first step can begin before the others are known',
+  '%s asks for its charge once, and the first step can begin before the others know what it finds',
   (_, steps) => {
     const { profile } = createReadyPlan();
     const { plan, revision } = createDevelopmentPlan({ profile, title: 'New', template: { steps } });
@@ -367,7 +367,8 @@ test.each(BUILT_IN_DEVELOPMENT_TEMPLATES.map(({ name, steps }) => [name, steps] 
     const filled = [isLadder ? { ...first!, testPoints } : first!, ...others];
     const ready = planned(...filled);
     expect(told(ready, [filled[0]!])).toEqual([]);
-    const open = filled.filter((step) => told(ready, [step]).length > 0);
-    expect(open.every(({ variable }) => variable === 'powder_charge_grains')).toBe(true);
+    for (const message of others.flatMap((step) => told(ready, [step]))) {
+      expect(message).toMatch(/every powder-charge point needs an exact|How deep are the bullets/);
+    }
   },
 );

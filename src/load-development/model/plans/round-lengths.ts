@@ -1,5 +1,6 @@
 import {
   beyondMagazineText,
+  type Excess,
   excessDoubt,
   excessOf,
   intoRiflingText,
@@ -14,6 +15,7 @@ import {
   type DevelopmentVariable,
   developmentQuantityLabel,
 } from '../values/quantity';
+import { RECIPE_MEASURES, type RecipeMeasure } from './recipe-parts';
 
 // How long a round is and how far its bullet jumps. Every place that tells, prints or keeps a round's lengths asks here.
 
@@ -25,46 +27,106 @@ const SET_BY: Partial<Record<DevelopmentVariable, RoundLength>> = {
 
 const LENGTH_UNITS = ['mm', 'in', 'thou'];
 
+interface Plan {
+  fixedRecipe: FixedRecipe;
+}
+
+interface Steps {
+  steps: readonly DevelopmentStep[];
+}
+
+const variesDepth = ({ variable, kind }: DevelopmentStep): boolean =>
+  variable in SET_BY || (variable === 'custom' && kind === 'seating_depth');
+
+/** The step whose finding says how deep the bullets of this one sit: the last before it that has varied that. */
+export function depthTestBefore({ steps }: Steps, step: DevelopmentStep): DevelopmentStep | undefined {
+  if (variesDepth(step)) return undefined;
+  const place = steps.findIndex(({ id }) => id === step.id);
+  return steps.slice(0, Math.max(0, place)).filter(variesDepth).at(-1);
+}
+
 /**
  * Whether the recipe's COAL, CBTO and jump aren't those of the step's rounds: with one of them the others change, too. A variable of
  * the owner's own that is measured as a length can be any of them.
  */
-export const changesSeating = ({ variable, kind, testPoints }: DevelopmentStep): boolean =>
-  variable in SET_BY ||
-  (variable === 'custom' &&
-    (kind === 'seating_depth' ||
-      testPoints.some(({ quantity }) => LENGTH_UNITS.includes(quantity?.unit ?? ''))));
+export const isSeatedOtherwise = (plan: Steps, step: DevelopmentStep): boolean =>
+  variesDepth(step) ||
+  depthTestBefore(plan, step) !== undefined ||
+  (step.variable === 'custom' &&
+    step.testPoints.some(({ quantity }) => LENGTH_UNITS.includes(quantity?.unit ?? '')));
+
+/** The length by which the owner says how deep a step's bullets sit. */
+export type DepthMeasure = Pick<RecipeMeasure, 'name' | 'variable' | 'unit'>;
+
+/**
+ * As the earlier step has measured it, whose finding this is; undefined where there is none. Where that was told in marks of a die, any
+ * caliper measures the COAL.
+ */
+export function depthMeasure(plan: Steps, step: DevelopmentStep): DepthMeasure | undefined {
+  const test = depthTestBefore(plan, step);
+  if (!test) return undefined;
+  const { semantic } = step.seated ?? { semantic: SET_BY[test.variable] ?? 'coal' };
+  const measure = RECIPE_MEASURES.find(({ quantity }) => quantity === semantic)!;
+  const measured = [step.seated, ...test.testPoints.map(({ quantity }) => quantity)].find(
+    (quantity) => quantity?.semantic === semantic && LENGTH_UNITS.includes(quantity.unit),
+  );
+  return { ...measure, unit: measured?.unit ?? measure.unit };
+}
+
+/** What the owner has said of it; null where nobody has, or no earlier step has varied it. */
+const saidDepth = (plan: Steps, step: DevelopmentStep): DevelopmentQuantity | null =>
+  (depthTestBefore(plan, step) && step.seated) ?? null;
+
+/** The same on a box: "CBTO 56.9 mm"; empty where it goes without saying. */
+export function saidDepthText(plan: Steps, step: DevelopmentStep): string {
+  const said = saidDepth(plan, step);
+  return said ? `${depthMeasure(plan, step)?.name} ${developmentQuantityLabel(said)}` : '';
+}
+
+/** The one length that the bullets of a test point are seated to, where it isn't the recipe's. */
+function setLength(plan: Steps, step: DevelopmentStep, point: DevelopmentTestPoint | null) {
+  const length = SET_BY[step.variable] ? point?.quantity : saidDepth(plan, step);
+  const set = Object.values(SET_BY).find((name) => name === length?.semantic);
+  return set && length && { set, length };
+}
 
 export type RoundLengths = Readonly<Record<RoundLength, DevelopmentQuantity | null>>;
 
 /** What was set or measured, and nothing that merely follows from it. */
 export function roundLengths(
-  { coal, cbto, jump }: FixedRecipe,
+  plan: Plan & Steps,
   step: DevelopmentStep | undefined,
   point: DevelopmentTestPoint | null,
 ): RoundLengths {
-  if (!step || !changesSeating(step)) return { coal, cbto, jump };
-  const none = { coal: null, cbto: null, jump: null };
-  const set = SET_BY[step.variable];
-  return set && point?.quantity?.semantic === set ? { ...none, [set]: point.quantity } : none;
+  const { coal, cbto, jump } = plan.fixedRecipe;
+  if (!step || !isSeatedOtherwise(plan, step)) return { coal, cbto, jump };
+  const known = setLength(plan, step, point);
+  return { coal: null, cbto: null, jump: null, ...(known && { [known.set]: known.length }) };
+}
+
+/** Shooters who jam their bullets on purpose needn't answer for it, and whoever didn't mean to reads it here. */
+function riflingText(jump: number, excess: Excess): string {
+  const where = intoRiflingText(excess) || (jump < 0 ? 'into the rifling' : 'touching the rifling');
+  return jump <= 0 || excess.intoRifling > 0 ? `${where}: HIGHER PRESSURE` : '';
 }
 
 /** What else somebody who seats the bullets of a test point has to know: "COAL 70.99 mm (worked out) · CBTO 55.09 mm (worked out)". */
-export function seatedText(recipe: FixedRecipe, step: DevelopmentStep, point: DevelopmentTestPoint): string {
-  if (!changesSeating(step)) return '';
-  const set = SET_BY[step.variable];
-  const told = Object.entries(toldLengths(roundLengths(recipe, step, point), recipe));
-  const excess = excessOf(recipe, set, point.quantity);
+export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: DevelopmentTestPoint): string {
+  const { fixedRecipe } = plan;
+  const known = setLength(plan, step, point);
+  if (!known) return '';
+  const { set, length } = known;
+  const told = toldLengths(roundLengths(plan, step, point), fixedRecipe);
+  // What is worked out is told in whole thousandths.
+  const jump = set === 'jump' ? Number(length.canonicalDecimal) : Number.parseFloat(told.jump);
+  const excess = excessOf(fixedRecipe, set, length);
   return [
-    ...told.map(([name, text]) => text && name !== set && `${name.toUpperCase()} ${text}`),
-    ...(set ? [beyondMagazineText(excess), intoRiflingText(excess)] : []),
+    ...Object.entries(told).map(([name, text]) => text && name !== set && `${name.toUpperCase()} ${text}`),
+    beyondMagazineText(excess),
+    riflingText(jump, excess),
   ]
     .filter(Boolean)
     .join(' · ');
-}
-
-interface Plan {
-  fixedRecipe: FixedRecipe;
 }
 
 /** Of the recipe's COAL, where the magazine takes no such rounds. */
@@ -89,6 +151,15 @@ export function longestRound({ fixedRecipe }: Plan, { variable, testPoints }: De
   });
   return rounds.sort((one, other) => other.excess - one.excess)[0];
 }
+
+/** Of the length that was said of a step's bullets. */
+export const depthDoubt = (
+  { fixedRecipe, steps }: Plan & Steps,
+  step: DevelopmentStep,
+): Doubt | undefined => {
+  const said = setLength({ steps }, step, null);
+  return said ? excessDoubt(excessOf(fixedRecipe, said.set, said.length)) : undefined;
+};
 
 /** Within what a caliper on the ogive tells. */
 const NEAR_THOU = 2;

@@ -158,15 +158,15 @@ export function valuesText(step: DevelopmentStep): string {
 
 /** A new step, as a template gives it: of what the app itself has written there, nobody is asked. Whoever writes on is. */
 export const unwritten = (step: DevelopmentStep): DevelopmentStep => {
-  const bare = withoutCharges(step);
+  const bare = withoutAnswers(step);
   const isWritten = step.testPoints.some((point) => wordsAt(point) !== '');
   return isWritten || weightWords(wordsOf(step)) !== '' ? bare : withSameCharge(bare);
 };
 
 /** For a step that is planned elsewhere: what was said of one plan's rounds says nothing of another's. */
-export function withoutCharges(step: DevelopmentStep): DevelopmentStep {
-  const { sameChargeBeside: _, ...rest } = step;
-  return { ...rest, testPoints: step.testPoints.map(({ powder: __, powderName: ___, ...point }) => point) };
+export function withoutAnswers(step: DevelopmentStep): DevelopmentStep {
+  const { sameChargeBeside: _, seated: __, ...rest } = step;
+  return { ...rest, testPoints: step.testPoints.map(({ powder, powderName, ...point }) => point) };
 }
 
 /**

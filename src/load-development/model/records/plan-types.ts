@@ -204,6 +204,8 @@ export interface DevelopmentStep {
   hasOwnCharges?: boolean;
   /** What stood in the step when the owner said that each of its rounds gets the recipe's charge. Other words ask anew. */
   sameChargeBeside?: string;
+  /** How deep its bullets sit: the length that was chosen where an earlier step has varied it. */
+  seated?: DevelopmentQuantity;
 }
 
 export type ChargeLimits = Pick<SafetyEnvelope, 'publishedStartCharge' | 'publishedMaxCharge'>;

@@ -26,6 +26,7 @@ import {
   CHARGE,
   chargeBesideWords,
   componentLines,
+  depthLines,
   emptyForm,
   NAME,
   powderQuestion,
@@ -69,10 +70,11 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   const texts = { ...emptyForm(selection, acceptedLoads), ...typed };
   const tested = testedValues(selection);
   const components = componentLines(selection, texts);
+  const depth = depthLines(tested);
   const isComponent = (key: string) => components.some((field) => field.key === key);
   const form = useForm({
     name: 'accepted-load',
-    lines: [...NAME, ...(tested.powderCharge ? [] : CHARGE), ...components, ...WORDS],
+    lines: [...NAME, ...(tested.powderCharge ? [] : CHARGE), ...depth, ...components, ...WORDS],
     texts,
     subject: { ...chargeBesideWords(selection, texts), published },
     readOnly: isLocked || outcome.doing !== null,
@@ -144,6 +146,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
         ) : (
           <FormFields lines={CHARGE} />
         )}
+        <FormFields lines={depth} />
         <FormFold
           holds={isComponent}
           startsOpen={texts.powder === ''}

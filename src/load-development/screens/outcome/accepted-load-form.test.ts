@@ -7,9 +7,11 @@ import { createReadyPlan, ladder } from '../../model/testing/plan-fixture';
 import {
   type AcceptedLoadTexts,
   acceptedLoadOf,
+  depthLines,
   emptyForm,
   powderQuestion,
   sameBulletQuestion,
+  testedValues,
   twinOf,
 } from './accepted-load-form';
 
@@ -42,6 +44,20 @@ test('a load that was accepted before is known again however it is typed', () =>
   const again = accept(later, { charge: '41,8', powder: ' kestrel  n 150', name: 'Again' });
   expect(twinOf(again, [first])).toBe(first);
   expect(twinOf(accept(later, { charge: '41.9' }), [first])).toBeUndefined();
+});
+
+test('whoever shot a confirmation before anybody asked how deep its bullets sat says so now', () => {
+  const confirmation = ladder(['Once more'], { id: 'later', variable: 'primer', kind: 'confirmation' });
+  const [point] = confirmation.testPoints;
+  const steps = [...planned.steps, { ...confirmation, testPoints: [{ ...point!, id: 'again' }] }];
+  const shot = { ...planned, steps };
+  const found = { ...analysisWithCandidate(shot, 'again'), stepId: 'later' };
+  const selection = { profile, revision: shot, analysis: found, decision: later };
+  const [depth] = depthLines(testedValues(selection));
+  expect(depth?.label).toBe('CBTO of the rounds that were shot (mm)');
+  expect(['', '0', '56.9'].map((typed) => Boolean(depth?.problem?.(typed, {})))).toEqual([true, true, false]);
+  const load = acceptedLoadOf(selection, { ...emptyForm(selection, []), charge: '41.5', depth: '56.9' });
+  expect(load.recipe).toMatchObject({ cbto: { canonicalDecimal: '56.9', unit: 'mm' }, coal: null });
 });
 
 test('loads of one plan never begin with the same name, nor with a charge, which may be changed later', () => {

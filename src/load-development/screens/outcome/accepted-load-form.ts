@@ -15,6 +15,7 @@ import { named } from '../../model/plans/plan-powders';
 import { variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
+import type { DepthMeasure } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
 import type {
   AcceptedComponentSource,
@@ -47,6 +48,7 @@ export interface AcceptedLoadTexts {
   powder: string;
   charge: string;
   unit: string;
+  depth: string;
   interpretation: string;
   comments: string;
 }
@@ -74,6 +76,21 @@ export const CHARGE = [
   },
   choice('unit', 'UNIT *', ...['gr', 'g', 'mg'].map((value) => ({ value, label: value.toUpperCase() }))),
 ];
+
+/** Only where nobody has said how deep the bullets sat that an earlier step has found. */
+export const depthLines = ({ openDepth }: SelectedRecipeValues): FormField<Key, string>[] =>
+  openDepth
+    ? [
+        {
+          ...textField('depth', `${openDepth.name} of the rounds that were shot (${openDepth.unit})`, {
+            required: true,
+            keyboard: 'decimal',
+          }),
+          problem: (typed: string) =>
+            depthOf(openDepth, typed) ? undefined : 'Enter the length as one number, such as 56.9.',
+        },
+      ]
+    : [];
 
 export const WORDS = [
   textField('interpretation', 'Your interpretation (optional)', { multiline: true }),
@@ -151,6 +168,7 @@ export function emptyForm(selection: Selection, accepted: readonly AcceptedLoad[
     powder,
     charge: powderCharge?.enteredText ?? '',
     unit: powderCharge?.unit ?? 'gr',
+    depth: '',
     interpretation: '',
     comments: '',
   };
@@ -188,16 +206,28 @@ function sources(
 const chargeOf = ({ charge, unit }: Pick<AcceptedLoadTexts, 'charge' | 'unit'>): DevelopmentQuantity | null =>
   createCanonicalDevelopmentQuantity({ enteredText: charge, unit, variable: 'powder_charge_grains' });
 
+/** Null when the text is no length. */
+function depthOf({ unit, variable }: DepthMeasure, enteredText: string): DevelopmentQuantity | null {
+  const depth = createCanonicalDevelopmentQuantity({ enteredText, unit, variable });
+  // Bullets that are pressed into the rifling have a jump below zero.
+  const isLength = depth?.semantic === 'jump' || Number(depth?.canonicalDecimal) > 0;
+  return isLength ? depth : null;
+}
+
 /** Fails with a sentence when it isn't the load that was tested, or not a whole one. */
-export const acceptedLoadOf = (selection: Selection, form: AcceptedLoadTexts): AcceptedLoad =>
-  resolveAcceptedLoad({
+export function acceptedLoadOf(selection: Selection, form: AcceptedLoadTexts): AcceptedLoad {
+  const { openDepth } = testedValues(selection);
+  const depth = openDepth && depthOf(openDepth, form.depth);
+  return resolveAcceptedLoad({
     ...selection,
     ...sources(selection, form),
+    ...(depth && { [depth.semantic]: depth }),
     name: form.name,
     powderCharge: chargeOf(form),
     userInterpretation: form.interpretation,
     comments: form.comments,
   });
+}
 
 /** Another powder's limits are asked for before the first run. Earlier releases didn't: the plan's own say nothing of it. */
 export function powderQuestion(selection: Selection, { recipe }: AcceptedLoad): Question | null {
@@ -246,6 +276,7 @@ const recipeOf = ({ recipe, provenance }: AcceptedLoad) => ({
   fixed: recipe.fixedRecipeSnapshot,
   point: provenance.testPointSnapshot,
   charge: recipe.powderCharge.canonicalDecimal,
+  lengths: [recipe.coal, recipe.cbto, recipe.jump],
   unit: recipe.powderCharge.unit,
 });
 

@@ -18,6 +18,7 @@ import { ProgressionPanel } from './ProgressionPanel';
 import { usePlanEditor } from './plan-context';
 import { RulePanel } from './RulePanel';
 import { StepCharge } from './StepCharge';
+import { StepDepth } from './StepDepth';
 import { TestPoints } from './TestPoints';
 
 const EXPECTATIONS = [
@@ -76,6 +77,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
       <ProgressionPanel isOff={isOff} step={step} />
       <TestPoints isOff={isOff} step={step} />
       <StepCharge isOff={isOff} step={step} />
+      <StepDepth isOff={isOff} step={step} />
       <FormFold
         holds={(key) => key === fields.customVariable.key || key === fields.instructions.key}
         summary={[spaced(step.kind), spaced(variable), spaced(step.firingOrder)].join(' · ')}

@@ -53,7 +53,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const roundOf = ({ testPointId }: DevelopmentBatch) => rounds.find(({ point }) => point.id === testPointId);
   const seatedAt = (batch: DevelopmentBatch) => {
     const round = roundOf(batch);
-    return step && round ? seatedText(revision.fixedRecipe, step, round.point) : '';
+    return step && round ? seatedText(revision, step, round.point) : '';
   };
   const isToldAtBox = batches.some((batch) => batch.id === openId && overruledAt(batch) === overruled);
 

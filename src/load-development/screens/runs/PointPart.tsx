@@ -11,9 +11,8 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
-import { chronographSummary, otherThanLoaded, pointSummary, shotsFired } from '../../run-editor/points';
+import { chronographSummary, firedAt, otherThanLoaded, pointSummary } from '../../run-editor/points';
 import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
-import { typedVelocities } from '../../run-editor/velocities';
 import { usePlace } from '../bench-context';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
 import { useChosenUnits } from '../chosen-units';
@@ -94,9 +93,7 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
   const velocities = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
 
   const { snapshot, run } = usePlace();
-  const fired = useRunContent(({ draft, takenBack }) =>
-    shotsFired(result, typedVelocities(draft.velocities[id]).length, takenBack),
-  );
+  const fired = useRunContent((content) => firedAt(content, id));
   const miscounted = otherThanLoaded(fired, result, run?.id ?? '', snapshot.developmentBatches);
 
   return (

@@ -1,11 +1,13 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
+import { nowAfter } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { charge, createRun, projectile, rifle } from '../../model/testing/plan-fixture';
+import { typedShot } from '../../model/testing/shot-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { openedBench } from '../../workbench/testing/opened-bench';
@@ -86,6 +88,40 @@ test('more shots than rounds were loaded are told where they are written down', 
   expect(screen.queryByText(/for a box of/)).toBeNull();
   type('2700 2705 2710 2715');
   screen.getByText(/^4 shots for a box of 3 rounds\./);
+});
+
+test('a shot that was taken back and written down anew, or moved away and back, is one shot', async () => {
+  const { workbench, runs, show } = await openRuns();
+  const [first, second] = runs[0].results;
+  const shots = [2700, 2705, 2170].map((fps, i) => typedShot(i + 1, fps));
+  const results = runs[0].results.map((each) =>
+    each === first ? { ...each, shots, actualShotsFired: 3 } : each,
+  );
+  await workbench.repository().saveRun({ ...runs[0], results, updatedAt: nowAfter(runs[0].updatedAt) });
+  await workbench.refresh();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const { developmentBatches } = workbench.getState().snapshot;
+  const box = developmentBatches.find((each) => each.testPointId === first!.testPointId)!;
+  await act(() => workbench.do.confirmBatch(box.id, 3, ''));
+  show(runs[0], 'results');
+  const atFirst = () => {
+    const run = workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id);
+    return run!.results.map((result) => result.shots.at(-1)?.id ?? '');
+  };
+  await act(() => workbench.do.moveShots([shots[2]!.id], null));
+  const open = screen.queryByRole('button', { name: /^Show POINT 1 / });
+  if (open) fireEvent.click(open);
+  fireEvent.change(screen.getByLabelText(/^Point 1, new velocities/), { target: { value: '2710' } });
+  expect(screen.queryByText(/for a box of/)).toBeNull();
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+  await vi.waitFor(() => expect(atFirst()[0]).not.toBe(shots[2]!.id));
+  expect(screen.queryByText(/for a box of/)).toBeNull();
+  await act(() => workbench.do.moveShots([atFirst()[0]!], second!.testPointId));
+  await act(() => workbench.do.moveShots([atFirst()[1]!], first!.testPointId));
+  expect(screen.getByLabelText<HTMLInputElement>('Point 1, Shots fired').value).toBe('3');
+  expect(screen.queryByText(/for a box of/)).toBeNull();
 });
 
 test.each(['Run notes', 'Wind / conditions'])(

@@ -59,9 +59,11 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
   async function keepPack(entry: Omit<TargetPackEntry, 'reprintOf'>): Promise<KeptPdf> {
     const { revision, run } = entry;
     await hearFirst();
-    const reprintOf = lastPackOf(workbench.getState().snapshot.artifacts, run);
+    const { artifacts, developmentBatches: boxes } = workbench.getState().snapshot;
+    const reprintOf = lastPackOf(artifacts, run);
     const pack = createDevelopmentTargetPack({
       ...entry,
+      boxes,
       reprintOf,
       warnings: warningsFor(revision),
     });

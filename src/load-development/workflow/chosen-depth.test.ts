@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
+import { createDevelopmentDecision } from '../model/analysis/decisions';
+import { assertRevisionExecutable } from '../model/plans/executable';
+import { boxText, roundCharges } from '../model/plans/round-charge';
+import { seatedText } from '../model/plans/round-lengths';
+import type { DevelopmentStep } from '../model/records/plan-types';
+import { analysisWithCandidate } from '../model/testing/analysis-fixture';
+import { createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
+import { chosenDepth } from './chosen-depth';
+
+const seating = ladder(['56.75', '56.9'], { id: 'seating', variable: 'cbto_mm', kind: 'seating_depth' });
+const [blank] = ladder(['']).testPoints;
+const confirmation = ladder([], {
+  id: 'confirmation',
+  name: 'Confirmation',
+  kind: 'confirmation',
+  variable: 'custom',
+  customVariable: 'Configuration',
+  testPoints: [{ ...blank!, id: 'again', label: 'Point 1', value: null, unit: null }],
+});
+
+/** Its recipe is that of the rounds which the plan began with. */
+function planned(...steps: DevelopmentStep[]) {
+  const ready = createReadyPlan(steps);
+  const fixedRecipe = {
+    ...ready.revision.fixedRecipe,
+    coal: quantity('78.25', 'mm', 'coal_mm'),
+    cbto: quantity('56.80', 'mm', 'cbto_mm'),
+    jump: quantity('31.5', 'thou', 'jump_thousandths_in'),
+    landsContactCbto: quantity('57.60', 'mm', 'cbto_mm'),
+  };
+  return { ...ready, revision: { ...ready.revision, fixedRecipe } };
+}
+
+test('a confirmation has the depth that was chosen before it, on its boxes and in the load that comes of it', () => {
+  const { profile, revision, acknowledgement } = planned(seating, confirmation);
+  expect(() => assertRevisionExecutable(revision, acknowledgement, [revision.steps[1]!])).toThrow(
+    'How deep are the bullets of “Confirmation” seated?',
+  );
+
+  const found = analysisWithCandidate(revision, 'point-2');
+  const choice = { analysis: found, candidateId: 'candidate-1' };
+  const selected = createDevelopmentDecision({ ...choice, decision: 'selected_for_confirmation' });
+  const records = { analyses: [found], revisions: [revision], decisions: [selected] };
+  const seated = chosenDepth(records, revision, revision.steps[1]!);
+  expect(seated).toEqual(quantity('56.9', 'mm', 'cbto_mm'));
+
+  const confirmed = { ...revision.steps[1]!, seated };
+  const next = { ...revision, steps: [revision.steps[0]!, confirmed] };
+  expect(() => assertRevisionExecutable(next, acknowledgement, [confirmed])).not.toThrow();
+  expect(roundCharges(next, confirmed).map(boxText)).toEqual([
+    '41.5 gr Kestrel N 150 · CBTO 56.9 mm · Point 1',
+  ]);
+  expect(seatedText(next, confirmed, confirmed.testPoints[0]!)).toBe(
+    'COAL 78.35 mm (worked out) · JUMP 28 thou (worked out)',
+  );
+
+  const analysis = { ...analysisWithCandidate(next, 'again'), stepId: confirmed.id };
+  const decision = createDevelopmentDecision({
+    analysis,
+    candidateId: 'candidate-1',
+    decision: 'selected_for_confirmation',
+  });
+  const { recipe } = resolveAcceptedLoad({ profile, revision: next, analysis, decision, name: 'Confirmed' });
+  expect(recipe).toMatchObject({ cbto: seated, coal: null, jump: null });
+});
+
+test('rounds that are loaded before the depth is varied have the recipe’s', () => {
+  const { revision, acknowledgement } = planned(confirmation, seating);
+  expect(() => assertRevisionExecutable(revision, acknowledgement)).not.toThrow();
+});
+
+test.each([
+  ['cbto_mm', '57.50', ''],
+  ['cbto_mm', '57.60', 'touching the rifling: HIGHER PRESSURE'],
+  ['cbto_mm', '57.80', 'into the rifling: HIGHER PRESSURE'],
+  ['cbto_mm', '58.60', '1 mm into the rifling: HIGHER PRESSURE'],
+  ['jump_thousandths_in', '-8', 'into the rifling: HIGHER PRESSURE'],
+  ['jump_thousandths_in', '0,5', ''],
+] as const)('whoever seats bullets to the lands reads once that it raises the pressure: %s %s', (...row) => {
+  const [variable, value, told] = row;
+  const { revision } = planned(ladder([value], { variable, kind: 'seating_depth' }));
+  const [step] = revision.steps;
+  const parts = seatedText(revision, step!, step!.testPoints[0]!).split(' · ');
+  expect(parts.filter((part) => /rifling/i.test(part))).toEqual(told ? [told] : []);
+});
