@@ -76,7 +76,9 @@ test('grams are asked about by what the bullet takes, where the load has no char
 test('a coefficient that stayed when the bullet was changed is asked about', () => {
   const stored = { ...load(), bcG7: 0.326 };
   const heavier = load({ bulletWeightGrains: 156 });
-  expect(formerG7Doubt(0.326, heavier, stored)?.message).toMatch(/^0\.326 was the G7 of 140 gr/);
+  for (const other of [heavier, load({ bullet: 'Veld 140' })]) {
+    expect(formerG7Doubt(0.326, other, stored)?.message).toMatch(/^0\.326 was the G7 of 140 gr/);
+  }
   expect([formerG7Doubt(0.18, heavier, stored), formerG7Doubt(0.326, load(), stored)]).toEqual([
     undefined,
     undefined,

@@ -158,13 +158,17 @@ const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet) => `${bulletWeigh
 const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
   one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;
 
-/** A coefficient that stayed when its bullet was changed for one of another weight. */
+/** A coefficient that stayed when its bullet was changed for another one. */
 export const formerG7Doubt = (
   bcG7: number,
   load: Bullet,
   stored: (Bullet & Pick<LoadProfile, 'bcG7'>) | undefined,
 ): Doubt | undefined =>
-  stored && bcG7 > 0 && bcG7 === stored.bcG7 && isOtherWeight(load, stored)
+  stored &&
+  bcG7 > 0 &&
+  bcG7 === stored.bcG7 &&
+  stored.bullet.trim() &&
+  (isOtherWeight(load, stored) || !isOneBullet(load, stored))
     ? { message: `${bcG7} was the G7 of ${weighedBullet(stored)}. Is it right for this bullet?` }
     : undefined;
 

@@ -309,8 +309,10 @@ describe('another part than the published one', () => {
     const { catalogReferences: _, publishedG7FactKey: __, ...load } = document.loads[0]!;
     const known = workspace({ loads: [load] });
     const question = '0.31 was the published G7 of Karoo 140. Is it published for this bullet, too?';
-    expect(typed('load', { bullet: 'Sandveld 140' }, known).said).toBe(question);
-    expect(typed('load', { bullet: 'Sandveld 140', publishedBcG7: '0.32' }, known).said).toBe('');
+    const ofOwn = '0.3 was the G7 of 140 gr Karoo 140. Is it right for this bullet?';
+    expect(typed('load', { bullet: 'Sandveld 140' }, known).said).toBe(`${question} ${ofOwn}`);
+    const corrected = { bullet: 'Sandveld 140', publishedBcG7: '0.32', bcG7: '0.315' };
+    expect(typed('load', corrected, known).said).toBe('');
     expect(typed('load', { bullet: 'karoo 140 ', notes: 'Flat' }, known).said).toBe('');
   });
 

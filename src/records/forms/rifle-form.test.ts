@@ -8,7 +8,7 @@ import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
 import { draftOf, saveDraft } from './record-form';
-import { emptyRifleForm, type RifleForm, rifleFormOf } from './rifle-form';
+import { emptyRifleForm, type RifleForm, rifleFormOf, SCOPE, type SeenRifle } from './rifle-form';
 import { type RiflePartRole, removeRiflePart, selectPersonalPart, selectRiflePart } from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
 import {
@@ -388,6 +388,23 @@ describe('what was chosen by mistake', () => {
       'One click is 0.1 MRAD here, and Wald has 0.05 MRAD for the same Delta. Correct the one that is wrong.',
     );
     expect(told([feld, other])).toBe('');
+  });
+
+  test('asks whether another scope has the click of the former one', () => {
+    const [stored] = normalizeRifles([
+      { id: 'r1', name: 'Feld', scope: 'Delta 5-25', clickUnit: 'moa', clickValue: 0.25 },
+    ]);
+    const documents = { ...memoryDocuments().latest(), rifles: [stored!] };
+    const asked = (change: Partial<RifleForm>) => {
+      const form = { ...rifleFormOf(stored!), ...change };
+      const seen = rifleSaving.judgedBeside!({ form, recordId: 'r1' }, documents) as SeenRifle;
+      return SCOPE.doubt(form.scope, seen)?.message;
+    };
+    expect(asked({ scope: 'Gamma' })).toBe(
+      '¼ MOA was the click of Delta 5-25. Is it right for this scope, too?',
+    );
+    expect(asked({ scope: 'Gamma', manualClickUnit: 'mil', manualClickValue: '0.1' })).toBeUndefined();
+    expect(asked({ scope: 'Delta' })).toBeUndefined();
   });
 
   test('leaves what was entered since', () => {

@@ -1,8 +1,10 @@
-import { mayBeBlank, numberField } from '../../ui/form/fields';
+import { bareName } from '../../shared/words';
+import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { plausible } from '../plausible';
 import { clickDoubt } from '../plausible-click';
 import type { CatalogReferences, ClickUnit, ComponentAttachment, RifleProfile } from '../record-types';
 import {
+  clickText,
   manualScopeAdjustment,
   matchingManualClickChoice,
   type ScopeSetup,
@@ -10,7 +12,7 @@ import {
   validClickValue,
 } from '../scope-click';
 import { parseTwist } from '../twist';
-import { heldToPublished } from '../written-charges';
+import { heldToPublished, type SeenWords } from '../written-charges';
 import { measure, NOTES_LOOK } from './record-form';
 import { linesOf, type TextsOf, textsOfRecord } from './record-lines';
 import type { Replaced } from './replaced-texts';
@@ -46,7 +48,33 @@ export const RIFLE_SETUP = [
   }),
 ];
 
-export const SCOPE = text('scope', 'Scope');
+/** What a rifle's texts are judged beside. */
+export interface SeenRifle extends RifleForm, SeenWords {
+  /** As it is stored. */
+  stored?: RifleProfile;
+}
+
+/** A click that stayed when its scope was changed for another one. */
+function formerClickDoubt(scope: string, { stored, ...form }: SeenRifle): Doubt | undefined {
+  const [before, now] = [stored?.scope ?? '', scope].map(bareName) as [string, string];
+  const isNamedMoreFully = before.includes(now) || now.includes(before);
+  const isKept =
+    stored &&
+    form.scopeAdjustmentSource === 'manual' &&
+    Number(form.manualClickValue) === stored.clickValue &&
+    form.manualClickUnit === stored.clickUnit;
+  return isKept && !isNamedMoreFully && stored.clickValue > 0
+    ? {
+        message: `${clickText(stored.clickUnit, stored.clickValue)} was the click of ${stored.scope}. Is it right for this scope, too?`,
+      }
+    : undefined;
+}
+
+const SCOPE_NAME = text('scope', 'Scope');
+export const SCOPE = {
+  ...SCOPE_NAME,
+  doubt: (scope: string, seen: SeenRifle) => SCOPE_NAME.doubt?.(scope, seen) ?? formerClickDoubt(scope, seen),
+};
 const REMARKS = text('notes', ...NOTES_LOOK);
 
 /** The lines whose texts are what the record says. A click has a choice and a unit besides. */
