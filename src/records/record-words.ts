@@ -84,8 +84,9 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
   return writtenNotice(WORDS[kind](stored).map(textOf), ABOUT[kind](stored, document), publishedCharges);
 }
 
-const noticesOf = (kind: NoticedKind) =>
-  rememberedBeside<Held, object, string>(['rifles', 'loads', 'publishedCharges'], (document, item) =>
+/** Only what is set for a load or rifle is judged beside those: a saved load mustn't have years of parts read again. */
+const noticesOf = (kind: NoticedKind, others: readonly (keyof Held)[] = []) =>
+  rememberedBeside<Held, object, string>(['publishedCharges', ...others], (document, item) =>
     noticeOf(kind, item, document),
   );
 
@@ -94,7 +95,7 @@ const NOTICES: Readonly<Record<NoticedKind, ReturnType<typeof noticesOf>>> = {
   load: noticesOf('load'),
   component: noticesOf('component'),
   equipment: noticesOf('equipment'),
-  equipmentSetting: noticesOf('equipmentSetting'),
+  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads']),
 };
 
 /**
