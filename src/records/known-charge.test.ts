@@ -296,3 +296,9 @@ test('a charge that was worked up with another powder isn’t taken over without
   expect(told({ bulletWeightGrains: 123, bullet: 'Light' }, 41.7)).toBeUndefined();
   expect(told({ powder: 'N 135' }, 41.7, published(39, { powder: 'N 135' }))).toContain('exceeds');
 });
+
+test('a plan that names no powder hides no lower maximum of another one', () => {
+  const plans = [published(42.5), published(46, { planId: 'nameless', powder: '' })];
+  const known = knownCharge(load({ powder: 'Fieldmark 12', powderChargeGrains: 0 }), plans);
+  expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
+});

@@ -113,7 +113,9 @@ export function knownCharge(
   const ofKin = beside.filter((said) => kinOf(said) !== 'other');
   const asClose = (said: KnownCharge['similar']) =>
     said && { ...said, isClose: true, isSettled: load.comparedWith === comparisonKey(load, said) };
-  const close = lowest(ofKin.filter((said) => ofBullet.includes(said)));
+  const kin = lowest(ofKin.filter((said) => ofBullet.includes(said)));
+  // A plan that names no powder may mean any of them: it speaks for no other one.
+  const close = kin?.powder === '' ? lowest(ofBullet) : kin;
   const ofHeavier = lowest(
     ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load.bulletWeightGrains)),
   );

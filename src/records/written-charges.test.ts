@@ -70,4 +70,10 @@ test('a plan that names no powder may mean any but a bullet’s own weight', () 
     '“42” is written here, and 40 gr',
   );
   expect(told(LIGHT, 'Varmint 45 gr')).toBe('');
+  // Nor does it let a measure throw more than any powder takes.
+  const most = Math.max(...PUBLISHED.map(({ mostGrains }) => mostGrains));
+  const measure = { title: 'Charge', isSetting: true };
+  expect(writtenDoubt(`${most + 1} gr`, measure, [of('', most + 5), ...PUBLISHED])?.message).toContain(
+    `${most} gr is the most`,
+  );
 });

@@ -58,11 +58,14 @@ function heldTo(
     ? namedIn(publishedCharges, isPowderNamed)
     : namedIn(namedIn(publishedCharges.filter(isPowderNamed), isCartridgeNamed), isItself);
   // No powder takes more than the greatest maximum, whichever a tool is set for.
-  if (held.length === 0 && isSetting && !rifle) return heldToGreatest(publishedCharges);
+  const isForAny = isSetting && !rifle && held.every(({ powder }) => powder === '');
+  const greatest = isForAny ? heldToGreatest(publishedCharges.filter(({ powder }) => powder !== '')) : [];
   const onlyWithUnit = !rifle || !isSetting;
-  return [...held]
-    .sort((a, b) => a.mostGrains - b.mostGrains)
-    .map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit }));
+  const lowestFirst = [...held].sort((a, b) => a.mostGrains - b.mostGrains);
+  return [
+    ...greatest,
+    ...lowestFirst.map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit })),
+  ];
 }
 
 const heldToGreatest = (publishedCharges: readonly PublishedCharge[]): KnownCharge[] =>
