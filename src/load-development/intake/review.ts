@@ -1,5 +1,6 @@
 import { placesAmong, untimedRounds } from '../../chronograph/same-rounds';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { rememberedBeside } from '../../shared/remembered';
 import { runWithout, sourceOf, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -109,16 +110,19 @@ export function rowProblem({ proposed }: IntakeRow): string | undefined {
 }
 
 /** The run that seems to hold shots of the row already: a chronograph gives them out in several files, and each grows. */
-export function runWithShots(
-  { runs, dispositions }: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
-  { proposed }: Pick<IntakeRow, 'proposed'>,
-): DevelopmentRun | undefined {
-  const takenBack = takenBackShots(dispositions);
-  const rounds = untimedRounds(proposed.velocitiesFps);
-  return runs.find((run) =>
-    runWithout(run, takenBack).results.some(({ shots }) => {
-      const held = untimedRounds(shots.flatMap(({ velocityFps }) => velocityFps ?? []));
-      return placesAmong(held, rounds).some((place) => place !== null);
-    }),
-  );
-}
+export const runWithShots = rememberedBeside(
+  ['runs', 'dispositions'],
+  (
+    { runs, dispositions }: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
+    { proposed }: Pick<IntakeRow, 'proposed'>,
+  ): DevelopmentRun | undefined => {
+    const takenBack = takenBackShots(dispositions);
+    const rounds = untimedRounds(proposed.velocitiesFps);
+    return runs.find((run) =>
+      runWithout(run, takenBack).results.some(({ shots }) => {
+        const held = untimedRounds(shots.flatMap(({ velocityFps }) => velocityFps ?? []));
+        return placesAmong(held, rounds).some((place) => place !== null);
+      }),
+    );
+  },
+);
