@@ -15,7 +15,9 @@ export interface OpenCopy {
   copy: PersonalRecord;
 }
 
-const copiesIn = remembered((items: readonly PersonalRecord[]) => items.filter(({ copyOf }) => copyOf));
+export const copiesIn = remembered((items: readonly PersonalRecord[]) =>
+  items.filter(({ copyOf }) => copyOf),
+);
 
 export const openCopies = (document: PersonalItemLists): OpenCopy[] =>
   personalItemKinds().flatMap((kind) =>

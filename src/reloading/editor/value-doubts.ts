@@ -1,4 +1,5 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
+import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
 import {
   besideLoadDoubt,
@@ -160,11 +161,11 @@ export function batchNotice(row: ReloadBatchRow, document: HeldWithBatches): str
   return [above, otherAccountNotice(row, document)].filter(Boolean).join(' ');
 }
 
-const copiesIn = remembered((rows: readonly ReloadBatchRow[]) => rows.filter(({ copyOf }) => copyOf));
-
 function otherAccountNotice(row: ReloadBatchRow, document: HeldWithBatches): string {
   const originalId = row.copyOf ?? row.id;
-  const copies = copiesIn(batchRows(document)).filter(({ copyOf }) => copyOf === originalId);
+  const copies = (copiesIn(batchRows(document)) as ReloadBatchRow[]).filter(
+    ({ copyOf }) => copyOf === originalId,
+  );
   if (copies.length === 0) return '';
   const chargeOf = (each: ReloadBatchRow) => {
     const batch = recordBatchOf(each);
