@@ -1,7 +1,7 @@
 import type { DocumentChange } from '../document/document-store';
 import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
-import { bareName } from '../shared/words';
+import { bareName, capitalized } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { chargeAbove, chargeBeside } from './charge-words';
@@ -41,7 +41,7 @@ export interface KnownCharge {
   onlyWithUnit?: boolean;
 }
 
-type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains'>;
+type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'>;
 
 /** Of the recipe itself, or of one that may be the same. */
 export type Said = NonNullable<KnownCharge['similar']>;
@@ -89,7 +89,7 @@ const isSameBullet = (published: PublishedCharge, { bullet, bulletWeightGrains }
 /** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
-  (said: PublishedCharge): boolean =>
+  (said: Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges'>): boolean =>
     [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge)) ||
     (said.rifleId === rifleId &&
       !listOf(said.otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge)));
@@ -154,7 +154,8 @@ export function knownCharge(
 
 type Bullet = Pick<Recipe, 'bullet' | 'bulletWeightGrains'>;
 
-const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet) => `${bulletWeightGrains} gr ${bullet}`.trim();
+export const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet) =>
+  `${bulletWeightGrains} gr ${bullet}`.trim();
 
 /** One bullet is told to weigh 140 or 140.4 grains. */
 const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
@@ -330,9 +331,17 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
   return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
 
-/** A load from elsewhere doesn't always say what its plan is called. */
-export const saidWords = ({ plan, powder, bullet, mostGrains, otherCartridge }: Said): string =>
-  `${plan ? `The plan “${plan}”` : 'A load’s development plan'} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+/** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
+export function sayerOf({ plan, loadId, revisionId }: Published): string {
+  if (!plan) return 'a load’s development plan';
+  const origin = loadId ? ' that came with a load' : revisionId ? ' on another phone' : '';
+  return `the plan “${plan}”${origin}`;
+}
+
+export const saidWords = (said: Said): string => {
+  const { powder, bullet, mostGrains, otherCartridge } = said;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+};
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
 export const saidBelow = (grains: number, { published, similar }: KnownCharge): Said | undefined =>

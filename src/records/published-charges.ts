@@ -21,6 +21,8 @@ export interface PublishedCharge {
   mostGrains: number;
   /** Of a plan that isn't here: the load that brought it along. */
   loadId?: string;
+  /** Of one that another phone has saved: what it says isn't here yet. */
+  revisionId?: string;
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
 }
@@ -71,6 +73,10 @@ export const broughtByLoads = (
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
   published.filter(({ loadId }) => !loadId);
+
+/** What this phone's own plans don't say. */
+export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
+  published.filter(({ loadId, revisionId }) => loadId || revisionId);
 
 /** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {

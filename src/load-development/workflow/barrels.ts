@@ -40,17 +40,6 @@ export function asInCabinet(
   });
 }
 
-/** A rifle that has had another barrel since has workspaces for both. */
-export function isForSameCartridge(
-  { rifle: one }: RifleProjectileProfile,
-  { rifle: other }: RifleProjectileProfile,
-  { rifles = [] }: Pick<Plans, 'rifles'>,
-): boolean {
-  if (one.id !== other.id) return isSameCartridge(one.calibre, other.calibre);
-  const rifle = rifles.find(({ id }) => id === one.id);
-  return !rifle || isOneCartridge(rifle, one.calibre ?? '', other.calibre ?? '') !== false;
-}
-
 /**
  * What the owner has called another barrel's cartridge than the one that plans were made for, and what the same under another name: that
  * holds in any rifle.

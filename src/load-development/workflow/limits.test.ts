@@ -149,6 +149,6 @@ test('a heavier bullet that a step compares is held to what its own workspace sa
     const snapshot = { plans, revisions, profiles: [profile, other] };
     return limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }));
   };
-  expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ Match 147 gr\./);
+  expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ 147 gr Match\./);
   expect(told({ ...of147, rifle: { ...of147.rifle, id: 'other', calibre: '.308' } })).toBe('');
 });

@@ -1,4 +1,6 @@
+import { sayerOf, weighedBullet } from '../../records/known-charge';
 import { errorText } from '../../shared/error-text';
+import { capitalized } from '../../shared/words';
 import { heavierAt } from '../model/plans/other-bullets';
 import {
   limitsOfPowder,
@@ -13,7 +15,6 @@ import { isSamePowder, type Powder } from '../model/plans/powder';
 import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
-import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import { developmentQuantityLabel, developmentQuantityNumber, grainsOf } from '../model/values/quantity';
@@ -35,7 +36,7 @@ function byNow(
   return {
     revisionNumber: own?.revisionNumber ?? 0,
     safetyEnvelope: { publishedStartCharge, publishedMaxCharge: lower.maximum },
-    otherPlan: lower.title,
+    givenBy: sayerOf(lower.said),
   };
 }
 
@@ -133,13 +134,13 @@ function assertPublishedForBullet(
 ): void {
   const bullet = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
   if (bullet === 0) return;
-  const lower = lowestOf(place, named(powder), ({ profile: { projectile } }, own) => {
-    const { weightGrains } = projectile;
-    return weightGrains > own.projectile.weightGrains && weightGrains <= bullet;
+  const lower = lowestOf(place, named(powder), ({ said }, own) => {
+    const { bulletWeightGrains: grains } = said;
+    return grains > own.projectile.weightGrains && grains <= bullet;
   });
   if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
   throw new Error(
-    `${variedText(point)} in “${step.name}” may be a bullet of ${bullet} gr, and gets ${developmentQuantityLabel(charge)}. The plan “${lower.title}” gives ${developmentQuantityLabel(lower.maximum)} as the most for this powder behind ${bulletName(lower.profile.projectile)}. Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet; if it is no bullet, write it without the number.`,
+    `${variedText(point)} in “${step.name}” may be a bullet of ${bullet} gr, and gets ${developmentQuantityLabel(charge)}. ${capitalized(sayerOf(lower.said))} gives ${developmentQuantityLabel(lower.maximum)} as the most for this powder behind ${weighedBullet(lower.said)}. Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet; if it is no bullet, write it without the number.`,
   );
 }
 

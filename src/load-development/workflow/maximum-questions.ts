@@ -62,10 +62,7 @@ export function maximumQuestions(
     );
     if (isKept && !hasEnteredMaximum) return [];
     const holding = lowerElsewhere(place, entered.powder, entered.maximum);
-    const [lowest] = [
-      holding && publishedBy(holding, place.snapshot),
-      isKept ? undefined : saidAgainst(place, content, entered, published),
-    ]
+    const [lowest] = [holding?.said, isKept ? undefined : saidAgainst(place, content, entered, published)]
       .flatMap((said) => said ?? [])
       .sort((one, other) => one.mostGrains - other.mostGrains);
     return lowest ? { entered, said: saidWords(lowest) } : [];

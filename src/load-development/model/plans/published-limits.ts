@@ -45,14 +45,14 @@ export interface LatestLimits {
   /** Of the plan itself. */
   revisionNumber: number;
   safetyEnvelope: ChargeLimits;
-  /** Another plan for the same cartridge, bullet and powder, where that has given less since. */
-  otherPlan?: string;
+  /** Which other plan for the same cartridge, bullet and powder has given less since. */
+  givenBy?: string;
 }
 
 /** Limits that were corrected hold for what was planned before that, too. */
 export function assertStillPublished(
   charges: readonly DevelopmentQuantity[],
-  { revisionNumber, safetyEnvelope, otherPlan }: LatestLimits,
+  { revisionNumber, safetyEnvelope, givenBy }: LatestLimits,
 ): void {
   for (const charge of charges) {
     const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;
@@ -65,9 +65,9 @@ export function assertStillPublished(
         })
       : chargeProblem(developmentQuantityLabel(charge), charge, safetyEnvelope);
     if (!problem) continue;
-    if (otherPlan !== undefined) {
+    if (givenBy) {
       throw new Error(
-        `${problem} By now the plan “${otherPlan}” gives ${developmentQuantityLabel(maximum)} as the most for this powder behind this projectile. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
+        `${problem} By now ${givenBy} gives ${developmentQuantityLabel(maximum)} as the most for this powder behind this projectile. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
       );
     }
     throw new Error(
