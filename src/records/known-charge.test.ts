@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   besideLoadDoubt,
+  comparisonOf,
   formerG7Doubt,
   knownCharge,
   knownWhileEdited,
@@ -107,6 +108,18 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
     false,
   ],
   [
+    'cartridge and powder under names that the app can’t tell',
+    { rifleId: 'rifle-2', cartridge: '6.5 CRDM', powder: 'KN7' },
+    COMPARE,
+    false,
+  ],
+  [
+    'another powder in a cartridge that is surely another',
+    { rifleId: 'rifle-2', cartridge: '6.5 PRC', powder: 'KN7' },
+    null,
+    false,
+  ],
+  [
     'another cartridge and bullet',
     { rifleId: 'rifle-2', cartridge: '.308 Win', bullet: 'HPBT' },
     null,
@@ -124,6 +137,14 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
     expect(maximumNotice(42.5, known)).toBe('');
   },
 );
+
+test('a load whose cartridge may be a plan’s under another name tells of a maximum that is lowered, until it was compared', () => {
+  const told = (cartridge: string, comparedWith?: string) =>
+    comparisonOf({ ...load({ rifleId: 'rifle-2', cartridge }), comparedWith }, [published(41.2)]);
+  const { key, message } = told('6.5 CRDM')!;
+  expect(message).toMatch(/gives 41\.2 gr .* in 6\.5 Creedmoor\. Compare 41\.7 gr with .* own cartridge/);
+  expect([told('6.5 CRDM', key), told('6.5 PRC')]).toEqual([undefined, undefined]);
+});
 
 test('a maximum that nobody has saved holds a charge, and silences nothing that is lower', () => {
   const typed = load({ powder: 'Kestral N7', powderChargeGrains: 0 });
@@ -280,6 +301,18 @@ test('what an accepted load brought along counts for others as well, where its p
     maximumNotice(41.7, knownCharge(load(), [...plans, ...broughtByLoads([accepted], plans)]));
   expect(told()).toContain('exceeds the published maximum of 41 gr that its development plan gives');
   expect(told(published(42.5))).toBe('');
+});
+
+test('a maximum that came with a friend’s load holds under the names that its owner here gives to the cartridge', () => {
+  const friends = { ...load({ rifleId: 'theirs' }), id: 'theirs', publishedCharge: published(41.2) };
+  const told = (isSame: boolean) => {
+    const names: [string, string] = ['6.5 CRDM', '6.5 Creedmoor'];
+    const rifles = [{ id: 'rifle-2', cartridgeAnswers: [{ names, isSame }] }];
+    const own = load({ rifleId: 'rifle-2', cartridge: '6.5 CRDM' });
+    return maximumNotice(41.7, knownCharge(own, broughtByLoads([friends], [], rifles)));
+  };
+  expect(told(true)).toContain('exceeds the published maximum of 41.2 gr');
+  expect(told(false)).toBe('');
 });
 
 test('a charge that was worked up with another powder isn’t taken over without a word', () => {

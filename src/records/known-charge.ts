@@ -4,6 +4,7 @@ import { nowAfter } from '../shared/times';
 import { bareName, capitalized } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
+import { mayBeSameCartridge } from './case-capacities';
 import { chargeAbove, chargeBeside } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
 import { powderKinship, powdersNamedIn } from './powder-names';
@@ -91,8 +92,12 @@ export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
   (said: Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges'>): boolean =>
     [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge)) ||
-    (said.rifleId === rifleId &&
-      !listOf(said.otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge)));
+    (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
+
+const isSaidToBeOther = (
+  { otherCartridges }: Pick<PublishedCharge, 'otherCartridges'>,
+  cartridge: string,
+): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
 
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
@@ -111,8 +116,11 @@ export function knownCharge(
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
   const ofBullet = beside.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
   const ofKin = beside.filter((said) => kinOf(said) !== 'other');
-  const asClose = (said: KnownCharge['similar']) =>
-    said && { ...said, isClose: true, isSettled: load.comparedWith === comparisonKey(load, said) };
+  const asClose = <Each extends Said>(said: Each) => ({
+    ...said,
+    isClose: true,
+    isSettled: load.comparedWith === comparisonKey(load, said),
+  });
   const kin = lowest(ofKin.filter((said) => ofBullet.includes(said)));
   // A plan that names no powder may mean any of them: it speaks for no other one.
   const close = kin?.powder === '' ? lowest(ofBullet) : kin;
@@ -120,10 +128,16 @@ export function knownCharge(
     ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load.bulletWeightGrains)),
   );
   const published = lowest(exact);
-  // One cartridge has many names. Where the bullet fits, only the owner knows whether it is another one.
+  // One cartridge has many names, and so has a powder. Where the bullet fits, only the owner knows whether both are others.
   const inOther = publishedCharges
-    .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load) && kinOf(said) !== 'other')
-    .map(asOfOther);
+    .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load))
+    .flatMap((said) => {
+      const isKin = kinOf(said) !== 'other';
+      const mayBeOwn =
+        !isSaidToBeOther(said, load.cartridge) && mayBeSameCartridge(said.cartridge, load.cartridge);
+      if (!isKin && !mayBeOwn) return [];
+      return isKin && mayBeOwn ? asClose(asOfOther(said)) : asOfOther(said);
+    });
   const mostAnywhere = publishedCharges
     .filter((said) => !ofCartridge.includes(said) && kinOf(said) === 'same')
     .sort((a, b) => b.mostGrains - a.mostGrains)
@@ -143,9 +157,9 @@ export function knownCharge(
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
     similar: exact.some((said) => !said.isUnsaved)
       ? undefined
-      : (asClose(close) ??
+      : ((close && asClose(close)) ??
         lowest(
-          [asClose(ofHeavier), lowest(ofBullet) ?? lowest(inOther), ...mostAnywhere].flatMap(
+          [ofHeavier && asClose(ofHeavier), lowest(ofBullet) ?? lowest(inOther), ...mostAnywhere].flatMap(
             (said) => said ?? [],
           ),
         )),

@@ -3,17 +3,14 @@ import { listPart } from '../document/items/item-part';
 import { preferStored } from '../shared/prefer-stored';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import type { LoadProfile } from './record-types';
+import { type OtherNames, otherNamesOf } from './same-cartridge';
 
 /** The most of a powder that a development plan says is published for a bullet. */
-export interface PublishedCharge {
+export interface PublishedCharge extends OtherNames {
   planId: string;
   plan: string;
   rifleId: string;
   cartridge: string;
-  /** What the rifle's owner has called another barrel's. */
-  otherCartridges?: string[];
-  /** What the owner has called the same cartridge. */
-  alsoCalled?: string[];
   bullet: string;
   bulletWeightGrains: number;
   /** Empty where the plan names none. */
@@ -67,8 +64,20 @@ function broughtBy(load: Bringer): PublishedCharge[] {
 export const broughtByLoads = (
   loads: readonly Bringer[],
   told: readonly PublishedCharge[],
+  rifles: Parameters<typeof otherNamesOf>[1] = [],
 ): PublishedCharge[] =>
-  loads.flatMap(broughtBy).filter(({ planId }) => !told.some((said) => said.planId === planId));
+  loads
+    .flatMap(broughtBy)
+    .filter(({ planId }) => !told.some((said) => said.planId === planId))
+    .map((said) => withNamesHere(said, rifles));
+
+/** Its sender may know the cartridge by another name than its owner here. */
+function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNamesOf>[1]): PublishedCharge {
+  const { alsoCalled = [] } = otherNamesOf(said, rifles);
+  return alsoCalled.length > 0
+    ? { ...said, alsoCalled: [...listOf(said.alsoCalled).map(textOf), ...alsoCalled] }
+    : said;
+}
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
@@ -82,9 +91,9 @@ export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedC
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
-  repair(stored, { loads }) {
+  repair(stored, { loads, rifles }) {
     const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
-    return preferStored(stored, [...told, ...broughtByLoads(loads, told)]);
+    return preferStored(stored, [...told, ...broughtByLoads(loads, told, rifles)]);
   },
 };
 

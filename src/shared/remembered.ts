@@ -38,3 +38,16 @@ export function rememberedBeside<Subject extends object, Item extends object, An
   );
   return (subject, item) => answers(item)(subject);
 }
+
+const MOST_NAMES = 1000;
+
+/** The same for names: a record of years has few of them, each many times. */
+export function rememberedName<Answer>(work: (name: string) => Answer): (name: string) => Answer {
+  const answers = new Map<string, { answer: Answer }>();
+  return (name) => {
+    const known = answers.get(name) ?? { answer: work(name) };
+    if (answers.size >= MOST_NAMES) answers.clear();
+    answers.set(name, known);
+    return known.answer;
+  };
+}

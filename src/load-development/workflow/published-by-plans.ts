@@ -2,6 +2,7 @@ import { isOneBullet } from '../../records/bullet-names';
 import { isPublishedFor } from '../../records/known-charge';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
+import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
@@ -9,7 +10,6 @@ import { named } from '../model/plans/plan-powders';
 import { type Powder, powderText } from '../model/plans/powder';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
-import { otherNamesOf } from './barrels';
 import {
   type LastWord,
   lastWords,
@@ -28,13 +28,15 @@ import {
 type ForWhat = Omit<PublishedCharge, 'planId' | 'plan' | 'powder' | 'mostGrains'>;
 
 /** For which rounds the plans of a workspace are. */
-const roundsOf = ({ rifle, projectile }: RifleProjectileProfile, plans: Plans): ForWhat => ({
-  rifleId: rifle.id,
-  cartridge: rifle.calibre ?? '',
-  ...otherNamesOf(rifle, plans),
-  bullet: projectile.model,
-  bulletWeightGrains: projectile.weightGrains,
-});
+function roundsOf({ rifle, projectile }: RifleProjectileProfile, { rifles = [] }: Plans): ForWhat {
+  const barrel = { rifleId: rifle.id, cartridge: rifle.calibre ?? '' };
+  return {
+    ...barrel,
+    ...otherNamesOf(barrel, rifles),
+    bullet: projectile.model,
+    bulletWeightGrains: projectile.weightGrains,
+  };
+}
 
 const isForCartridgeOf = (said: ForWhat, { rifle }: RifleProjectileProfile): boolean =>
   isPublishedFor(rifle.id, rifle.calibre ?? '')(said);
