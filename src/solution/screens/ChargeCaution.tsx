@@ -26,7 +26,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
       ['Charge above the published maximum.', ofCharge],
       ['Its name or notes tell of a charge above the published maximum.', ofWords],
       [
-        'Compare its charge with what is published for a similar powder.',
+        'Compare its charge with what is published.',
         comparisonOf(load, published)?.message ?? '',
       ],
     ];
