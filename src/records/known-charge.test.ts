@@ -61,6 +61,13 @@ test('a load’s primer and brass may tell of a charge, too', () => {
   expect(told({ brass: 'Norma', primer: 'CCI 45' })).toBe('');
 });
 
+test('a weight that was read as grams says what that is in grains', () => {
+  const told = (words: string) => notesDoubt(words, { ofLoad: 0, published: { mostGrains: 41.5 } })?.message;
+  const rest = 'and 41.5 gr is the most that is published. Is it right?';
+  expect(told('2,85 gr')).toBe(`“2,85 gr” is written here, which may mean 44 gr, ${rest}`);
+  expect(told('44 gr')).toBe(`“44 gr” is written here, ${rest}`);
+});
+
 test('forty-something grains are more than forty', () => {
   const known = { ofLoad: 39.2, published: { mostGrains: 39.8 } };
   expect(notesDoubt('forty-two grains', known)?.message).toContain('“forty-two grains”');
@@ -165,6 +172,7 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['2.85 gm', 42.5, '2.85 gm', '2.85 gm'],
   ['2850 mg', 42.5, '2850 mg', '2850 mg'],
   ['43’5 gr', 42.5, '43.5 gr', '43.5 gr'],
+  ['43´5 gr', 42.5, '43.5 gr', '43.5 gr'],
   ['44 гр', 42.5, '44 гр', '44 гр'],
   ['44 granos', 42.5, '44 granos', '44 granos'],
   ['forty-four and a half grains', 42.5, 'forty-four and a half grains', 'forty-four and a half grains'],

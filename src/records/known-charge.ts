@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../document/document-store';
+import { roundTo } from '../shared/numbers';
 import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { bareName, capitalized } from '../shared/words';
@@ -12,7 +13,7 @@ import type { PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 import { testedMm, type UsualLengths } from './round-lengths';
 import { isSameCartridge } from './same-cartridge';
-import { weightsIn } from './weights-in-words';
+import { decimal, weightsIn } from './weights-in-words';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
@@ -251,6 +252,14 @@ export const writtenAbove = (words: readonly unknown[], known: Beside): string |
   return published && words.map((text) => readAbove(textOf(text), published.mostGrains, known)).find(Boolean);
 };
 
+/** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
+function writtenHere(charge: string, most: number): string {
+  const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
+  const above = weightsIn(charge).find(({ grains }) => grains > most);
+  const isPlain = !above || !number || decimal(number) > most;
+  return `“${charge}” is written here${isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`}`;
+}
+
 /**
  * What stands at a charge that is above its published maximum by now, whoever said that it is right; else at its record's name and
  * notes that tell of such a charge. Empty below it.
@@ -265,7 +274,7 @@ export function maximumNotice(
   if (!isAboveMaximum(grains, published.mostGrains)) {
     const written = writtenAbove(words, known);
     return written
-      ? `“${written}” is written here, and ${weighed(published.mostGrains)} is the most that is published${published.powder && ` for ${published.powder}`} by now. Do not load or fire by that.`
+      ? `${writtenHere(written, published.mostGrains)}, and ${weighed(published.mostGrains)} is the most that is published${published.powder && ` for ${published.powder}`} by now. Do not load or fire by that.`
       : '';
   }
   const { plan, powder, mostGrains } = published;
@@ -372,18 +381,18 @@ interface KnownBesideWords
   loaded?: number;
 }
 
-const writtenBeside = (charge: string | undefined, compared: string): Doubt | undefined =>
-  charge ? { message: `“${charge}” is written here, and ${compared}. Is it right?` } : undefined;
+const writtenBeside = (charge: string | undefined, most: number, compared: string): Doubt | undefined =>
+  charge ? { message: `${writtenHere(charge, most)}, and ${compared}. Is it right?` } : undefined;
 
 const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
-  writtenBeside(charge, `this load has ${weighed(ofLoad)}`);
+  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`);
 
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
   const most = `${weighed(published?.mostGrains ?? 0)} is the most that is published`;
   return (
-    writtenBeside(writtenAbove([words], known), most) ??
+    writtenBeside(writtenAbove([words], known), published?.mostGrains ?? 0, most) ??
     (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined)
   );
 }

@@ -1,4 +1,4 @@
-import { roundTo } from '../../../shared/numbers';
+import { roundDown } from '../../../shared/numbers';
 import { numberOrNull, textOf } from '../../../shared/stored-values';
 import { inGrains } from '../../../shared/units';
 import { readDecimal, writeDecimal } from './decimals';
@@ -58,9 +58,9 @@ export function createCanonicalDevelopmentQuantity(entry: {
   };
 }
 
-/** Of a charge that is known in grains. To the hundredth below: no limit grows on the way. */
+/** Of a charge that is known in grains. No limit grows on the way. */
 export function chargeOfGrains(grains: number): DevelopmentQuantity {
-  const text = String(Math.floor(roundTo(grains * 100, 3)) / 100);
+  const text = String(roundDown(grains, 2));
   return { canonicalDecimal: text, enteredText: text, unit: 'gr', semantic: 'powder_charge' };
 }
 
