@@ -1,4 +1,4 @@
-import { rememberedName } from '../shared/remembered';
+import { rememberedText } from '../shared/remembered';
 import { normalizeChambering } from './chambering';
 
 /**
@@ -58,7 +58,7 @@ const BY_NAME: ReadonlyMap<string, readonly number[]> = new Map(
 const OTHER_GUNS = /gauge|\bga\b|\bbore\b|muzzle|musket/;
 
 /** What bullets a cartridge can take; none where its name doesn't tell. */
-export const bulletsOfCartridge = rememberedName((cartridge): readonly number[] => {
+export const bulletsOfCartridge = rememberedText((cartridge): readonly number[] => {
   const name = normalizeChambering(cartridge);
   const [size = ''] = OTHER_GUNS.test(name) ? [] : (/\d+(?:\.\d+)?/.exec(name) ?? []);
   return BY_NAME.get(size) ?? [];

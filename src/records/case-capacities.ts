@@ -1,4 +1,4 @@
-import { rememberedName } from '../shared/remembered';
+import { rememberedText } from '../shared/remembered';
 import { bulletsOfCartridge, mayBeOfSize } from './bullet-sizes';
 import { isSameCartridge } from './same-cartridge';
 
@@ -44,7 +44,7 @@ const CAPACITIES: readonly [cartridge: string, waterGrains: number][] = [
 ];
 
 /** Undefined for a cartridge that isn't among them. */
-export const caseCapacityOf = rememberedName(
+export const caseCapacityOf = rememberedText(
   (cartridge): number | undefined => CAPACITIES.find(([name]) => isSameCartridge(name, cartridge))?.[1],
 );
 

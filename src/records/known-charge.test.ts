@@ -68,6 +68,16 @@ test('a weight that was read as grams says what that is in grains', () => {
   expect(told('44 gr')).toBe(`“44 gr” is written here, ${rest}`);
 });
 
+test('what a load’s words say of another powder is held to the maximum of that', () => {
+  const told = (words: string, ...plans: PublishedCharge[]) =>
+    notesDoubt(words, knownCharge(load(), plans))?.message ?? '';
+  const harrier = published(41.5, { powder: 'Harrier' });
+  const OF_HARRIER = '“42 gr” is written here, and 41.5 gr is the most that is published for Harrier.';
+  expect(told('Harrier 42 gr', published(45), harrier)).toContain(OF_HARRIER);
+  expect(told('41 gr N 150, 42 gr Harrier', harrier)).toContain(OF_HARRIER);
+  expect(told('42 gr N 150, 41 gr Harrier', published(45), harrier)).toBe('');
+});
+
 test('forty-something grains are more than forty', () => {
   const known = { ofLoad: 39.2, published: { mostGrains: 39.8 } };
   expect(notesDoubt('forty-two grains', known)?.message).toContain('“forty-two grains”');

@@ -6,9 +6,9 @@ import { bareName, capitalized } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { mayBeSameCartridge } from './case-capacities';
-import { chargeAbove, chargeBeside } from './charge-words';
+import { chargeAbove, chargeBeside, isAbove } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
-import { powderKinship, powdersNamedIn } from './powder-names';
+import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 import { testedMm, type UsualLengths } from './round-lengths';
@@ -21,6 +21,8 @@ export interface KnownCharge {
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
   published?: PublishedCharge;
+  /** Of other powders, as far as that is less: somebody may write of them. */
+  otherPowders?: readonly Published[];
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
   ofOther?: { part: 'powder' | 'bullet'; name: string; grains: number };
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
@@ -155,6 +157,13 @@ export function knownCharge(
     powder: textOf(load.powder),
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
+    otherPowders: ofCartridge.filter(
+      (said) =>
+        said.powder !== '' &&
+        !(published && published.mostGrains <= said.mostGrains) &&
+        isSameBullet(said, load) &&
+        kinOf(said) !== 'same',
+    ),
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
     similar: exact.some((said) => !said.isUnsaved)
       ? undefined
@@ -246,11 +255,37 @@ const besideWords = ({ bulletWeightGrains: bulletGrains, powder, onlyWithUnit, l
 const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
   chargeAbove(words, mostGrains + WEIGHED, besideWords(known));
 
+type Maximum = Pick<Published, 'mostGrains'> & Partial<Pick<Published, 'powder'>>;
+
+/** What words are held to: the rounds' own maximum, and what they say of another powder to that one's. */
+function heldIn(words: string, known: Beside): { said: string; published: Maximum; beside: Beside }[] {
+  const { published, powder = '', otherPowders = [] } = known;
+  const own = published ? [{ said: words, published, beside: known }] : [];
+  // Most words tell of no such weight, and which powder they name isn't soon seen.
+  const isInDoubt = weightsIn(words).some(({ grains }) =>
+    otherPowders.some(({ mostGrains }) => isAbove(grains, mostGrains)),
+  );
+  if (!isInDoubt) return own;
+  const names = [powder, ...otherPowders.map((other) => other.powder)];
+  const ofOthers = saidOfPowders(words, names).flatMap(({ said, named }) => {
+    const other = lowest(otherPowders.filter((each) => named.includes(each.powder)));
+    if (!other || named.includes(powder)) return [];
+    return { said, published: other, beside: { ...known, powder: other.powder, loaded: undefined } };
+  });
+  return [...own, ...ofOthers];
+}
+
 /** What in these words reads like more powder than is published. */
-export const writtenAbove = (words: readonly unknown[], known: Beside): string | undefined => {
-  const { published } = known;
-  return published && words.map((text) => readAbove(textOf(text), published.mostGrains, known)).find(Boolean);
-};
+export const writtenAbove = (
+  words: readonly unknown[],
+  known: Beside,
+): { charge: string; published: Maximum } | undefined =>
+  words
+    .flatMap((text) => heldIn(textOf(text), known))
+    .flatMap(({ said, published, beside }) => {
+      const charge = readAbove(said, published.mostGrains, beside);
+      return charge ? { charge, published } : [];
+    })[0];
 
 /** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
 function writtenHere(charge: string, most: number): string {
@@ -270,12 +305,11 @@ export function maximumNotice(
   words: readonly unknown[] = [],
 ): string {
   const { published } = known;
-  if (!published) return '';
-  if (!isAboveMaximum(grains, published.mostGrains)) {
+  if (!published || !isAboveMaximum(grains, published.mostGrains)) {
     const written = writtenAbove(words, known);
-    return written
-      ? `${writtenHere(written, published.mostGrains)}, and ${weighed(published.mostGrains)} is the most that is published${published.powder && ` for ${published.powder}`} by now. Do not load or fire by that.`
-      : '';
+    if (!written) return '';
+    const { mostGrains, powder } = written.published;
+    return `${writtenHere(written.charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} by now. Do not load or fire by that.`;
   }
   const { plan, powder, mostGrains } = published;
   const origin = plan ? `the plan “${plan}”` : 'its development plan';
@@ -375,8 +409,11 @@ export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
   maximumNotice(grains, known) || similarQuestion(grains, known);
 
 interface KnownBesideWords
-  extends Pick<KnownCharge, 'ofLoad' | 'ofOther' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'> {
-  published?: Pick<Published, 'mostGrains'>;
+  extends Pick<
+    KnownCharge,
+    'ofLoad' | 'ofOther' | 'otherPowders' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'
+  > {
+  published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
   loaded?: number;
 }
@@ -389,11 +426,15 @@ const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefine
 
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad, published } = known;
-  const most = `${weighed(published?.mostGrains ?? 0)} is the most that is published`;
-  return (
-    writtenBeside(writtenAbove([words], known), published?.mostGrains ?? 0, most) ??
-    (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined)
+  const { ofLoad } = known;
+  const written = writtenAbove([words], known);
+  if (!written) return ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined;
+  const { mostGrains, powder } = written.published;
+  const ofOther = known.otherPowders?.some((other) => other === written.published) ? ` for ${powder}` : '';
+  return writtenBeside(
+    written.charge,
+    mostGrains,
+    `${weighed(mostGrains)} is the most that is published${ofOther}`,
   );
 }
 

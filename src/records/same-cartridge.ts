@@ -1,4 +1,4 @@
-import { rememberedName } from '../shared/remembered';
+import { rememberedText } from '../shared/remembered';
 import { bareName } from '../shared/words';
 import { normalizeChambering } from './chambering';
 import type { RifleProfile } from './record-types';
@@ -24,7 +24,7 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
 ]);
 
 /** "308W", "Win. 308" and "7.62x51 NATO" are ".308 Winchester". */
-const plainName = rememberedName((cartridge) => {
+const plainName = rememberedText((cartridge) => {
   const name = normalizeChambering(cartridge)
     .replace(/\.(?!\d)/g, '')
     .replace(/(\d)(?=(?:w|win|wm|lm|rem)\b)/g, '$1 ')

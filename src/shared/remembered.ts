@@ -39,15 +39,15 @@ export function rememberedBeside<Subject extends object, Item extends object, An
   return (subject, item) => answers(item)(subject);
 }
 
-const MOST_NAMES = 1000;
+const MOST_TEXTS = 1000;
 
-/** The same for names: a record of years has few of them, each many times. */
-export function rememberedName<Answer>(work: (name: string) => Answer): (name: string) => Answer {
+/** The same for texts: a record of years has few names, each many times, and reads its notes for several reasons. */
+export function rememberedText<Answer>(work: (text: string) => Answer): (text: string) => Answer {
   const answers = new Map<string, { answer: Answer }>();
-  return (name) => {
-    const known = answers.get(name) ?? { answer: work(name) };
-    if (answers.size >= MOST_NAMES) answers.clear();
-    answers.set(name, known);
+  return (text) => {
+    const known = answers.get(text) ?? { answer: work(text) };
+    if (answers.size >= MOST_TEXTS) answers.clear();
+    answers.set(text, known);
     return known.answer;
   };
 }
