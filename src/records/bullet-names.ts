@@ -1,6 +1,6 @@
 import { bareName } from '../shared/words';
 
-interface Bullet {
+export interface Bullet {
   bullet: string;
   /** 0 where nobody has told it. */
   bulletWeightGrains: number;
@@ -30,3 +30,10 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
   );
 }
+
+export const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet): string =>
+  `${bulletWeightGrains} gr ${bullet}`.trim();
+
+/** One bullet is told to weigh 140 or 140.4 grains. */
+export const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
+  one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import {
   besideLoadDoubt,
   comparisonOf,
-  formerG7Doubt,
   knownCharge,
   knownWhileEdited,
   loadNotice,
@@ -89,18 +88,6 @@ test('grams are asked about by what the bullet takes, where the load has no char
   const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
   expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.8' });
   expect(besideLoadDoubt(47.8, known)).toBeUndefined();
-});
-
-test('a coefficient that stayed when the bullet was changed is asked about', () => {
-  const stored = { ...load(), bcG7: 0.326 };
-  const heavier = load({ bulletWeightGrains: 156 });
-  for (const other of [heavier, load({ bullet: 'Veld 140' })]) {
-    expect(formerG7Doubt(0.326, other, stored)?.message).toMatch(/^0\.326 was the G7 of 140 gr/);
-  }
-  expect([formerG7Doubt(0.18, heavier, stored), formerG7Doubt(0.326, load(), stored)]).toEqual([
-    undefined,
-    undefined,
-  ]);
 });
 
 const EXCEEDS = /^44 gr exceeds the published maximum of 42\.5 gr that the plan “Winter ladder” gives/;

@@ -4,7 +4,7 @@ import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values
 import { nowAfter } from '../shared/times';
 import { bareName, capitalized } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { isOneBullet } from './bullet-names';
+import { isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { mayBeSameCartridge } from './case-capacities';
 import { chargeAbove, chargeBeside, isAbove } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
@@ -175,44 +175,6 @@ export function knownCharge(
         )),
   };
 }
-
-type Bullet = Pick<Recipe, 'bullet' | 'bulletWeightGrains'>;
-
-export const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet) =>
-  `${bulletWeightGrains} gr ${bullet}`.trim();
-
-/** One bullet is told to weigh 140 or 140.4 grains. */
-const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
-  one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;
-
-/** A coefficient that stayed when its bullet was changed for another one. */
-export const formerG7Doubt = (
-  bcG7: number,
-  load: Bullet,
-  stored: (Bullet & Pick<LoadProfile, 'bcG7'>) | undefined,
-): Doubt | undefined =>
-  stored &&
-  bcG7 > 0 &&
-  bcG7 === stored.bcG7 &&
-  stored.bullet.trim() &&
-  (isOtherWeight(load, stored) || !isOneBullet(load, stored))
-    ? { message: `${bcG7} was the G7 of ${weighedBullet(stored)}. Is it right for this bullet?` }
-    : undefined;
-
-/** The same of a published one: that belongs to a single bullet, whatever the next one weighs. */
-export const formerReferenceDoubt = (
-  publishedBcG7: number,
-  load: Bullet,
-  stored: (Bullet & Pick<LoadProfile, 'publishedBcG7'>) | undefined,
-): Doubt | undefined =>
-  stored?.bullet.trim() &&
-  publishedBcG7 > 0 &&
-  publishedBcG7 === stored.publishedBcG7 &&
-  bareName(load.bullet) !== bareName(stored.bullet)
-    ? {
-        message: `${publishedBcG7} was the published G7 of ${stored.bullet}. Is it published for this bullet, too?`,
-      }
-    : undefined;
 
 /** The same for a load that is being changed: what was worked up with another powder or bullet says nothing of this one. */
 export function knownWhileEdited(

@@ -5,10 +5,9 @@ import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
 import { linkedName } from '../../records/former-records';
+import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../../records/former-values';
 import {
   besideLoadDoubt,
-  formerG7Doubt,
-  formerReferenceDoubt,
   moreWrittenDoubt,
   nameDoubt,
   notesDoubt,
@@ -53,8 +52,9 @@ import {
 } from './fields';
 import {
   besideCharge,
-  besideFormerBullet,
+  besideFormerLoad,
   besidePublished,
+  besideVelocities,
   clickElsewhere,
   clickOf,
   ofLoad,
@@ -161,7 +161,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('model', 'Model'),
       text('caliber', 'Caliber / chambering', 'Caliber or chambering is required.'),
       [
-        measure('barrelLengthMm', 'Barrel length (mm)', 'Barrel length', { min: 1 }),
+        {
+          ...measure('barrelLengthMm', 'Barrel length (mm)', 'Barrel length', { min: 1 }),
+          doubtAmong: besideVelocities,
+        },
         measure('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1 }, (typed) =>
           parseTwist(typed, 'Twist rate'),
         ),
@@ -254,17 +257,20 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       [
         {
           ...ofLoad(measure('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC), g7Doubt),
-          doubtAmong: besideFormerBullet(formerReferenceDoubt),
+          doubtAmong: besideFormerLoad(formerReferenceDoubt),
         },
         {
           ...ofLoad(measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC), g7Doubt),
-          doubtAmong: besideFormerBullet(formerG7Doubt),
+          doubtAmong: besideFormerLoad(formerG7Doubt),
         },
       ],
-      ofLoad(
-        measure('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
-        velocityDoubt,
-      ),
+      {
+        ...ofLoad(
+          measure('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
+          velocityDoubt,
+        ),
+        doubtAmong: besideFormerLoad(formerVelocityDoubt),
+      },
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
       'Load components',
       text('powder', 'Powder', undefined, { ...POWDER, required: true }),

@@ -1,4 +1,5 @@
 import type { LocalData } from '../../document/local-data';
+import { formerBarrelDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
 import { type KnownCharge, type nameDoubt, partDoubt, powderDoubt } from '../../records/known-charge';
 import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
@@ -67,15 +68,23 @@ export const clickElsewhere: DoubtAmong = (_click, rifle, document) => {
   return message ? { message, isBeside: true } : undefined;
 };
 
-/** A coefficient, beside that of the bullet that the load had. */
-export const besideFormerBullet =
-  (judge: (bcG7: number, load: LoadProfile, stored?: LoadProfile) => Doubt | undefined): DoubtAmong =>
+/** A value that may be left from what the load was until now. */
+export const besideFormerLoad =
+  (judge: (value: number, load: LoadProfile, stored?: LoadProfile) => Doubt | undefined): DoubtAmong =>
   (value, load, { loads }) =>
     judge(
       numberOr(value, 0),
       load as unknown as LoadProfile,
       loads.find(({ id }) => id === load.id),
     );
+
+/** A barrel's length, beside the velocities that were measured with it. */
+export const besideVelocities: DoubtAmong = (value, rifle, { rifles, loads }) =>
+  formerBarrelDoubt(
+    numberOr(value, 0),
+    rifles.find(({ id }) => id === rifle.id),
+    loads,
+  );
 
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =

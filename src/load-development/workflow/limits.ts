@@ -1,4 +1,5 @@
-import { sayerOf, weighedBullet } from '../../records/known-charge';
+import { weighedBullet } from '../../records/bullet-names';
+import { sayerOf } from '../../records/known-charge';
 import { errorText } from '../../shared/error-text';
 import { capitalized } from '../../shared/words';
 import { heavierAt } from '../model/plans/other-bullets';

@@ -1,8 +1,15 @@
 import { bareName } from '../../shared/words';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
-import { plausible } from '../plausible';
+import { formerBarrelDoubt } from '../former-values';
+import { doubtOf, plausible } from '../plausible';
 import { clickDoubt } from '../plausible-click';
-import type { CatalogReferences, ClickUnit, ComponentAttachment, RifleProfile } from '../record-types';
+import type {
+  CatalogReferences,
+  ClickUnit,
+  ComponentAttachment,
+  LoadProfile,
+  RifleProfile,
+} from '../record-types';
 import {
   clickText,
   manualScopeAdjustment,
@@ -24,11 +31,21 @@ export const RIFLE_NAME = text('name', 'Profile name', {
   missing: 'Enter a rifle name.',
 });
 
+interface KnownOfRifle {
+  /** As it is stored. */
+  stored?: RifleProfile;
+  loads: readonly LoadProfile[];
+}
+
 export const RIFLE_SETUP = [
   text('make', 'Make'),
   text('model', 'Model'),
   text('caliber', 'Caliber', { missing: 'Enter the caliber.' }),
-  line('barrelLengthMm', { ...measure('barrel', 'Barrel length', 'mm'), ...plausible('barrelLengthMm') }),
+  line('barrelLengthMm', {
+    ...measure('barrel', 'Barrel length', 'mm'),
+    doubt: (value: number | undefined, { stored, loads }: KnownOfRifle) =>
+      doubtOf('barrelLengthMm', value ?? 0) ?? formerBarrelDoubt(value ?? 0, stored, loads),
+  }),
   line(
     'twistInches',
     mayBeBlank(
@@ -49,10 +66,7 @@ export const RIFLE_SETUP = [
 ];
 
 /** What a rifle's texts are judged beside. */
-export interface SeenRifle extends RifleForm, SeenWords {
-  /** As it is stored. */
-  stored?: RifleProfile;
-}
+export interface SeenRifle extends RifleForm, SeenWords, KnownOfRifle {}
 
 /** A click that stayed when its scope was changed for another one. */
 function formerClickDoubt(scope: string, { stored, ...form }: SeenRifle): Doubt | undefined {

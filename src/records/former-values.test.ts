@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { formerBarrelDoubt, formerG7Doubt, formerVelocityDoubt } from './former-values';
+import type { LoadProfile } from './record-types';
+
+const stored = {
+  rifleId: 'feld',
+  bullet: 'Fielding Match',
+  bulletWeightGrains: 140,
+  powder: 'Harrier',
+  powderChargeGrains: 41.5,
+  bcG7: 0.326,
+  muzzleVelocityFps: 2710,
+} as LoadProfile;
+
+const HEAVIER = { bulletWeightGrains: 156 };
+
+test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
+  ['a heavier bullet', HEAVIER, /^0\.326 was the G7 of 140 gr Fielding Match\./],
+  ['another bullet', { bullet: 'Veld 140' }, /^0\.326 was/],
+  ['another one with a G7 of its own', { ...HEAVIER, bcG7: 0.18 }, undefined],
+  ['the same bullet', {}, undefined],
+])('a coefficient that stayed beside %s', (_, changed, told) => {
+  const load = { ...stored, ...changed };
+  const said = formerG7Doubt(load.bcG7, load, stored)?.message;
+  told ? expect(said).toMatch(told) : expect(said).toBeUndefined();
+});
+
+test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
+  ['another powder', { powder: 'Kestrel' }, /^2710 fps was the velocity with 41\.5 gr Harrier\./],
+  ['more powder', { powderChargeGrains: 43 }, /with 41\.5 gr Harrier\./],
+  ['a heavier bullet', HEAVIER, /with 41\.5 gr Harrier behind 140 gr Fielding Match\./],
+  ['a charge within what a scale is off', { powderChargeGrains: 41.7 }, undefined],
+  ['the powder’s name written otherwise', { powder: 'harrier' }, undefined],
+  ['another powder and a velocity of its own', { powder: 'Kestrel', muzzleVelocityFps: 2650 }, undefined],
+])('a velocity that stayed beside %s', (_, changed, told) => {
+  const load = { ...stored, ...changed };
+  const said = formerVelocityDoubt(load.muzzleVelocityFps, load, stored)?.message;
+  told ? expect(said).toMatch(told) : expect(said).toBeUndefined();
+});
+
+test('another length of barrel is asked about while velocities rest on it', () => {
+  const rifle = { id: 'feld', barrelLengthMm: 660 };
+  expect(formerBarrelDoubt(560, rifle, [stored])?.message).toMatch(
+    /^1 load of this rifle got .* while 660 mm/,
+  );
+  const others = [
+    { ...stored, rifleId: 'berg' },
+    { ...stored, muzzleVelocityFps: 0 },
+  ];
+  expect(formerBarrelDoubt(560, rifle, others)).toBeUndefined();
+  expect(formerBarrelDoubt(660, rifle, [stored])).toBeUndefined();
+});

@@ -1,0 +1,78 @@
+import { isPersonalItemVisible } from '../document/items/lifecycle';
+import { bareName, counted } from '../shared/words';
+import type { Doubt } from '../ui/form/fields';
+import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { powderKinship } from './powder-names';
+import type { LoadProfile, RifleProfile } from './record-types';
+
+// Values that stayed in a record when what they were measured with was changed.
+
+/** A coefficient that stayed when its bullet was changed for another one. */
+export const formerG7Doubt = (
+  bcG7: number,
+  load: Bullet,
+  stored: (Bullet & Pick<LoadProfile, 'bcG7'>) | undefined,
+): Doubt | undefined =>
+  stored &&
+  bcG7 > 0 &&
+  bcG7 === stored.bcG7 &&
+  stored.bullet.trim() &&
+  (isOtherWeight(load, stored) || !isOneBullet(load, stored))
+    ? { message: `${bcG7} was the G7 of ${weighedBullet(stored)}. Is it right for this bullet?` }
+    : undefined;
+
+/** The same of a published one: that belongs to a single bullet, whatever the next one weighs. */
+export const formerReferenceDoubt = (
+  publishedBcG7: number,
+  load: Bullet,
+  stored: (Bullet & Pick<LoadProfile, 'publishedBcG7'>) | undefined,
+): Doubt | undefined =>
+  stored?.bullet.trim() &&
+  publishedBcG7 > 0 &&
+  publishedBcG7 === stored.publishedBcG7 &&
+  bareName(load.bullet) !== bareName(stored.bullet)
+    ? {
+        message: `${publishedBcG7} was the published G7 of ${stored.bullet}. Is it published for this bullet, too?`,
+      }
+    : undefined;
+
+/** What decides how fast a round is. */
+type Driven = Bullet & Pick<LoadProfile, 'powder' | 'powderChargeGrains'>;
+
+/** Two percent more or less powder change a velocity by some 40 fps: at 800 m, that is seen. */
+const isOtherCharge = ({ powderChargeGrains: one }: Driven, { powderChargeGrains: other }: Driven): boolean =>
+  one > 0 && other > 0 && Math.abs(one - other) > other / 50;
+
+/** A velocity that stayed when its powder, charge or bullet was changed. */
+export function formerVelocityDoubt(
+  velocityFps: number,
+  load: Driven,
+  stored: (Driven & Pick<LoadProfile, 'muzzleVelocityFps'>) | undefined,
+): Doubt | undefined {
+  if (!stored || velocityFps <= 0 || velocityFps !== stored.muzzleVelocityFps) return undefined;
+  const { powder, powderChargeGrains } = stored;
+  const isOtherPowder =
+    powder.trim() !== '' && load.powder.trim() !== '' && powderKinship(load.powder, powder) === 'other';
+  if (!isOtherPowder && !isOtherCharge(load, stored) && !isOtherWeight(load, stored)) return undefined;
+  const charge = [powderChargeGrains && `${powderChargeGrains} gr`, powder.trim()].filter(Boolean).join(' ');
+  const before = isOtherWeight(load, stored) ? `${charge} behind ${weighedBullet(stored)}` : charge;
+  return { message: `${velocityFps} fps was the velocity with ${before}. Is it right for this load?` };
+}
+
+/** Velocities that were measured with another length of barrel. */
+export function formerBarrelDoubt(
+  barrelLengthMm: number,
+  stored: Pick<RifleProfile, 'id' | 'barrelLengthMm'> | undefined,
+  loads: readonly LoadProfile[],
+): Doubt | undefined {
+  if (!stored?.barrelLengthMm || barrelLengthMm <= 0 || barrelLengthMm === stored.barrelLengthMm)
+    return undefined;
+  const measured = loads.filter(
+    (load) => load.rifleId === stored.id && load.muzzleVelocityFps > 0 && isPersonalItemVisible(load),
+  );
+  return measured.length > 0
+    ? {
+        message: `${counted(measured.length, 'load')} of this rifle got a muzzle velocity while ${stored.barrelLengthMm} mm stood here. If the barrel is another one by now, measure again. Is ${barrelLengthMm} mm right?`,
+      }
+    : undefined;
+}
