@@ -97,6 +97,13 @@ export const isPublishedFor =
     [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge)) ||
     (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
 
+/** Whether its cartridge may at least be another name for this one, which only the owner knows. */
+export const mayBePublishedFor =
+  (rifleId: string, cartridge: string) =>
+  (said: Parameters<ReturnType<typeof isPublishedFor>>[0]): boolean =>
+    isPublishedFor(rifleId, cartridge)(said) ||
+    (!isSaidToBeOther(said, cartridge) && mayBeSameCartridge(said.cartridge, cartridge));
+
 const isSaidToBeOther = (
   { otherCartridges }: Pick<PublishedCharge, 'otherCartridges'>,
   cartridge: string,
@@ -136,8 +143,7 @@ export function knownCharge(
     .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load))
     .flatMap((said) => {
       const isKin = kinOf(said) !== 'other';
-      const mayBeOwn =
-        !isSaidToBeOther(said, load.cartridge) && mayBeSameCartridge(said.cartridge, load.cartridge);
+      const mayBeOwn = mayBePublishedFor(load.rifleId, load.cartridge)(said);
       if (!isKin && !mayBeOwn) return [];
       return isKin && mayBeOwn ? asClose(asOfOther(said)) : asOfOther(said);
     });

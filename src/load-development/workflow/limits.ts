@@ -21,7 +21,7 @@ import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan
 import { developmentQuantityLabel, developmentQuantityNumber, grainsOf } from '../model/values/quantity';
 import { assertForBarrel } from './barrels';
 import { type PlanAtHand, profileOf, revisionsOf } from './plan-words';
-import { lowerElsewhere, lowestOf } from './published-by-plans';
+import { isForCartridgeOf, lowerElsewhere, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
 
@@ -37,7 +37,7 @@ function byNow(
   return {
     revisionNumber: own?.revisionNumber ?? 0,
     safetyEnvelope: { publishedStartCharge, publishedMaxCharge: lower.maximum },
-    givenBy: sayerOf(lower.said),
+    lowerElsewhere: lower.said,
   };
 }
 
@@ -137,7 +137,7 @@ function assertPublishedForBullet(
   if (bullet === 0) return;
   const lower = lowestOf(place, named(powder), ({ said }, own) => {
     const { bulletWeightGrains: grains } = said;
-    return grains > own.projectile.weightGrains && grains <= bullet;
+    return grains > own.projectile.weightGrains && grains <= bullet && isForCartridgeOf(said, own);
   });
   if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
   throw new Error(

@@ -1,5 +1,5 @@
 import { isOneBullet } from '../../records/bullet-names';
-import { isPublishedFor } from '../../records/known-charge';
+import { isPublishedFor, mayBePublishedFor } from '../../records/known-charge';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
@@ -38,20 +38,27 @@ function roundsOf({ rifle, projectile }: RifleProjectileProfile, { rifles = [] }
   };
 }
 
-const isForCartridgeOf = (said: ForWhat, { rifle }: RifleProjectileProfile): boolean =>
+/** Whether it is surely for the cartridge of a workspace. */
+export const isForCartridgeOf = (said: ForWhat, { rifle }: RifleProjectileProfile): boolean =>
   isPublishedFor(rifle.id, rifle.calibre ?? '')(said);
 
-const isForRoundsOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
-  isForCartridgeOf(said, own) &&
-  said.bulletWeightGrains === own.projectile.weightGrains &&
-  isOneBullet(said, { bullet: own.projectile.model, bulletWeightGrains: said.bulletWeightGrains });
+const isForBulletOf = (said: ForWhat, { projectile }: RifleProjectileProfile): boolean =>
+  said.bulletWeightGrains === projectile.weightGrains &&
+  isOneBullet(said, { bullet: projectile.model, bulletWeightGrains: said.bulletWeightGrains });
+
+/** The same where the cartridge may have another name there: the owner compares the two once. */
+const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
+  isForBulletOf(said, own) && mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
 
 /** The same bullet may have several workspaces, because another load names it or a profile was imported. */
 export const isSameBullet = (
   one: RifleProjectileProfile,
   other: RifleProjectileProfile,
   plans: Plans,
-): boolean => isForRoundsOf(roundsOf(one, plans), other);
+): boolean => {
+  const rounds = roundsOf(one, plans);
+  return isForCartridgeOf(rounds, other) && isForBulletOf(rounds, other);
+};
 
 /** A maximum that plans are held to. */
 interface Held extends Maximum {
@@ -82,7 +89,7 @@ const heldByPowder = remembered((snapshot: Plans) =>
   grouped(heldTo(snapshot), ({ powder }) => powderText(powder)),
 );
 
-/** The lowest maximum among those that are given for a powder in the same cartridge, as far as `isMeant` lets them count. */
+/** The lowest maximum among those that are given for a powder, as far as `isMeant` lets them count. */
 export function lowestOf(
   place: PlanAtHand,
   powder: Powder,
@@ -93,7 +100,7 @@ export function lowestOf(
   const held = [...heldByPowder(place.snapshot)]
     .filter(([name]) => powderKinship(name, powderText(powder)) === 'same')
     .flatMap(([, each]) => each)
-    .filter((each) => isMeant(each, own) && isForCartridgeOf(each.said, own));
+    .filter((each) => isMeant(each, own));
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
 
@@ -134,7 +141,7 @@ export function lowerElsewhere(
     (each, own) =>
       isElsewhere(place, each) &&
       grainsOf(each.maximum) < most &&
-      isForRoundsOf(each.said, own) &&
+      mayBeForRoundsOf(each.said, own) &&
       !isOverruled(place, each, most),
   );
 }
@@ -143,7 +150,7 @@ export function lowerElsewhere(
 export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): string[] {
   const own = profileOf(place);
   return heldTo(place.snapshot)
-    .filter((each) => own && isElsewhere(place, each) && isForRoundsOf(each.said, own))
+    .filter((each) => own && isElsewhere(place, each) && mayBeForRoundsOf(each.said, own))
     .filter((each) =>
       asked.some(
         ({ powder, maximum }) =>
