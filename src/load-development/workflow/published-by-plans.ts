@@ -104,6 +104,12 @@ export function lowestOf(
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
 
+/** What is published for the rounds of a workspace, whichever powder they get. */
+export const publishedForRounds = (own: RifleProjectileProfile, plans: Plans): PublishedCharge[] =>
+  heldTo(plans)
+    .map(({ said }) => said)
+    .filter((said) => said.powder !== '' && isForCartridgeOf(said, own) && isForBulletOf(said, own));
+
 const everOverruled = remembered(
   (revisions: Plans['revisions']) => new Set(revisions.flatMap(({ overrules }) => listOf(overrules))),
 );
