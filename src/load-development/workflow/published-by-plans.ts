@@ -1,5 +1,5 @@
 import { isOneBullet } from '../../records/bullet-names';
-import { isPublishedFor, mayBePublishedFor } from '../../records/known-charge';
+import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/known-charge';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
@@ -150,6 +150,13 @@ export function lowerElsewhere(
       mayBeForRoundsOf(each.said, own) &&
       !isOverruled(place, each, most),
   );
+}
+
+/** The same as its owner is told of it: with the cartridge, where that has another name. */
+export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said | undefined {
+  const said = lowerElsewhere(place, powder, maximum)?.said;
+  const own = profileOf(place);
+  return said && own && !isForCartridgeOf(said, own) ? { ...said, otherCartridge: said.cartridge } : said;
 }
 
 /** The lower maxima elsewhere that the owner was asked about who stands by these. */
