@@ -1,3 +1,4 @@
+import { rememberedText } from '../shared/remembered';
 import { normalizeChambering } from './chambering';
 
 /**
@@ -57,11 +58,11 @@ const BY_NAME: ReadonlyMap<string, readonly number[]> = new Map(
 const OTHER_GUNS = /gauge|\bga\b|\bbore\b|muzzle|musket/;
 
 /** What bullets a cartridge can take; none where its name doesn't tell. */
-export function bulletsOfCartridge(cartridge: string): readonly number[] {
+export const bulletsOfCartridge = rememberedText((cartridge): readonly number[] => {
   const name = normalizeChambering(cartridge);
   const [size = ''] = OTHER_GUNS.test(name) ? [] : (/\d+(?:\.\d+)?/.exec(name) ?? []);
   return BY_NAME.get(size) ?? [];
-}
+});
 
 const IN_MILLIMETRES_OR_CALIBER = /(?<![\d.])(\d{1,2}(?:\.\d{1,2})?)\s*-?(?:mm|cal)\b/;
 const IN_INCHES = /(?<!\d)0?\.(\d{3})(?!\d)/;

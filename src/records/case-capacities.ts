@@ -1,3 +1,5 @@
+import { rememberedText } from '../shared/remembered';
+import { bulletsOfCartridge, mayBeOfSize } from './bullet-sizes';
 import { isSameCartridge } from './same-cartridge';
 
 /** About how many grains of water the roomiest case of each holds. No powder is heavier than water. */
@@ -42,5 +44,13 @@ const CAPACITIES: readonly [cartridge: string, waterGrains: number][] = [
 ];
 
 /** Undefined for a cartridge that isn't among them. */
-export const caseCapacityOf = (cartridge: string): number | undefined =>
-  CAPACITIES.find(([name]) => isSameCartridge(name, cartridge))?.[1];
+export const caseCapacityOf = rememberedText(
+  (cartridge): number | undefined => CAPACITIES.find(([name]) => isSameCartridge(name, cartridge))?.[1],
+);
+
+/** Whether two names may mean one cartridge: surely not where those are known to take other bullets, or another amount of powder. */
+export function mayBeSameCartridge(one: string, other: string): boolean {
+  const [roomOfOne, roomOfOther] = [caseCapacityOf(one), caseCapacityOf(other)];
+  const isOtherCase = roomOfOne !== undefined && roomOfOther !== undefined && roomOfOne !== roomOfOther;
+  return !isOtherCase && mayBeOfSize(bulletsOfCartridge(one), bulletsOfCartridge(other));
+}

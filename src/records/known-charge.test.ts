@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   besideLoadDoubt,
+  comparisonOf,
   knownCharge,
   knownWhileEdited,
   loadNotice,
@@ -59,6 +60,23 @@ test('a load’s primer and brass may tell of a charge, too', () => {
   expect(told({ brass: 'Norma', primer: 'CCI 45' })).toBe('');
 });
 
+test('a weight that was read as grams says what that is in grains', () => {
+  const told = (words: string) => notesDoubt(words, { ofLoad: 0, published: { mostGrains: 41.5 } })?.message;
+  const rest = 'and 41.5 gr is the most that is published. Is it right?';
+  expect(told('2,85 gr')).toBe(`“2,85 gr” is written here, which may mean 44 gr, ${rest}`);
+  expect(told('44 gr')).toBe(`“44 gr” is written here, ${rest}`);
+});
+
+test('what a load’s words say of another powder is held to the maximum of that', () => {
+  const told = (words: string, ...plans: PublishedCharge[]) =>
+    notesDoubt(words, knownCharge(load(), plans))?.message ?? '';
+  const harrier = published(41.5, { powder: 'Harrier' });
+  const OF_HARRIER = '“42 gr” is written here, and 41.5 gr is the most that is published for Harrier.';
+  expect(told('Harrier 42 gr', published(45), harrier)).toContain(OF_HARRIER);
+  expect(told('41 gr N 150, 42 gr Harrier', harrier)).toContain(OF_HARRIER);
+  expect(told('42 gr N 150, 41 gr Harrier', published(45), harrier)).toBe('');
+});
+
 test('forty-something grains are more than forty', () => {
   const known = { ofLoad: 39.2, published: { mostGrains: 39.8 } };
   expect(notesDoubt('forty-two grains', known)?.message).toContain('“forty-two grains”');
@@ -94,6 +112,18 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
     false,
   ],
   [
+    'cartridge and powder under names that the app can’t tell',
+    { rifleId: 'rifle-2', cartridge: '6.5 CRDM', powder: 'KN7' },
+    COMPARE,
+    false,
+  ],
+  [
+    'another powder in a cartridge that is surely another',
+    { rifleId: 'rifle-2', cartridge: '6.5 PRC', powder: 'KN7' },
+    null,
+    false,
+  ],
+  [
     'another cartridge and bullet',
     { rifleId: 'rifle-2', cartridge: '.308 Win', bullet: 'HPBT' },
     null,
@@ -111,6 +141,14 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
     expect(maximumNotice(42.5, known)).toBe('');
   },
 );
+
+test('a load whose cartridge may be a plan’s under another name tells of a maximum that is lowered, until it was compared', () => {
+  const told = (cartridge: string, comparedWith?: string) =>
+    comparisonOf({ ...load({ rifleId: 'rifle-2', cartridge }), comparedWith }, [published(41.2)]);
+  const { key, message } = told('6.5 CRDM')!;
+  expect(message).toMatch(/gives 41\.2 gr .* in 6\.5 Creedmoor\. Compare 41\.7 gr with .* own cartridge/);
+  expect([told('6.5 CRDM', key), told('6.5 PRC')]).toEqual([undefined, undefined]);
+});
 
 test('a maximum that nobody has saved holds a charge, and silences nothing that is lower', () => {
   const typed = load({ powder: 'Kestral N7', powderChargeGrains: 0 });
@@ -131,6 +169,7 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['2.85 gm', 42.5, '2.85 gm', '2.85 gm'],
   ['2850 mg', 42.5, '2850 mg', '2850 mg'],
   ['43’5 gr', 42.5, '43.5 gr', '43.5 gr'],
+  ['43´5 gr', 42.5, '43.5 gr', '43.5 gr'],
   ['44 гр', 42.5, '44 гр', '44 гр'],
   ['44 granos', 42.5, '44 granos', '44 granos'],
   ['forty-four and a half grains', 42.5, 'forty-four and a half grains', 'forty-four and a half grains'],
@@ -267,6 +306,18 @@ test('what an accepted load brought along counts for others as well, where its p
     maximumNotice(41.7, knownCharge(load(), [...plans, ...broughtByLoads([accepted], plans)]));
   expect(told()).toContain('exceeds the published maximum of 41 gr that its development plan gives');
   expect(told(published(42.5))).toBe('');
+});
+
+test('a maximum that came with a friend’s load holds under the names that its owner here gives to the cartridge', () => {
+  const friends = { ...load({ rifleId: 'theirs' }), id: 'theirs', publishedCharge: published(41.2) };
+  const told = (isSame: boolean) => {
+    const names: [string, string] = ['6.5 CRDM', '6.5 Creedmoor'];
+    const rifles = [{ id: 'rifle-2', cartridgeAnswers: [{ names, isSame }] }];
+    const own = load({ rifleId: 'rifle-2', cartridge: '6.5 CRDM' });
+    return maximumNotice(41.7, knownCharge(own, broughtByLoads([friends], [], rifles)));
+  };
+  expect(told(true)).toContain('exceeds the published maximum of 41.2 gr');
+  expect(told(false)).toBe('');
 });
 
 test('a charge that was worked up with another powder isn’t taken over without a word', () => {

@@ -1,17 +1,19 @@
 import type { DocumentChange } from '../document/document-store';
+import { roundTo } from '../shared/numbers';
 import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
-import { bareName } from '../shared/words';
+import { bareName, capitalized } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
-import { chargeAbove, chargeBeside } from './charge-words';
+import { mayBeSameCartridge } from './case-capacities';
+import { chargeAbove, chargeBeside, isAbove } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
-import { powderKinship, powdersNamedIn } from './powder-names';
+import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 import { testedMm, type UsualLengths } from './round-lengths';
 import { isSameCartridge } from './same-cartridge';
-import { weightsIn } from './weights-in-words';
+import { decimal, weightsIn } from './weights-in-words';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
@@ -19,6 +21,8 @@ export interface KnownCharge {
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
   published?: PublishedCharge;
+  /** Of other powders, as far as that is less: somebody may write of them. */
+  otherPowders?: readonly Published[];
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
   ofOther?: { part: 'powder' | 'bullet'; name: string; grains: number };
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
@@ -41,7 +45,7 @@ export interface KnownCharge {
   onlyWithUnit?: boolean;
 }
 
-type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains'>;
+type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'>;
 
 /** Of the recipe itself, or of one that may be the same. */
 export type Said = NonNullable<KnownCharge['similar']>;
@@ -89,10 +93,21 @@ const isSameBullet = (published: PublishedCharge, { bullet, bulletWeightGrains }
 /** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
-  (said: PublishedCharge): boolean =>
+  (said: Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges'>): boolean =>
     [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge)) ||
-    (said.rifleId === rifleId &&
-      !listOf(said.otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge)));
+    (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
+
+/** Whether its cartridge may at least be another name for this one, which only the owner knows. */
+export const mayBePublishedFor =
+  (rifleId: string, cartridge: string) =>
+  (said: Parameters<ReturnType<typeof isPublishedFor>>[0]): boolean =>
+    isPublishedFor(rifleId, cartridge)(said) ||
+    (!isSaidToBeOther(said, cartridge) && mayBeSameCartridge(said.cartridge, cartridge));
+
+const isSaidToBeOther = (
+  { otherCartridges }: Pick<PublishedCharge, 'otherCartridges'>,
+  cartridge: string,
+): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
 
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
@@ -111,8 +126,11 @@ export function knownCharge(
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
   const ofBullet = beside.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
   const ofKin = beside.filter((said) => kinOf(said) !== 'other');
-  const asClose = (said: KnownCharge['similar']) =>
-    said && { ...said, isClose: true, isSettled: load.comparedWith === comparisonKey(load, said) };
+  const asClose = <Each extends Said>(said: Each) => ({
+    ...said,
+    isClose: true,
+    isSettled: load.comparedWith === comparisonKey(load, said),
+  });
   const kin = lowest(ofKin.filter((said) => ofBullet.includes(said)));
   // A plan that names no powder may mean any of them: it speaks for no other one.
   const close = kin?.powder === '' ? lowest(ofBullet) : kin;
@@ -120,10 +138,15 @@ export function knownCharge(
     ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load.bulletWeightGrains)),
   );
   const published = lowest(exact);
-  // One cartridge has many names. Where the bullet fits, only the owner knows whether it is another one.
+  // One cartridge has many names, and so has a powder. Where the bullet fits, only the owner knows whether both are others.
   const inOther = publishedCharges
-    .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load) && kinOf(said) !== 'other')
-    .map(asOfOther);
+    .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load))
+    .flatMap((said) => {
+      const isKin = kinOf(said) !== 'other';
+      const mayBeOwn = mayBePublishedFor(load.rifleId, load.cartridge)(said);
+      if (!isKin && !mayBeOwn) return [];
+      return isKin && mayBeOwn ? asClose(asOfOther(said)) : asOfOther(said);
+    });
   const mostAnywhere = publishedCharges
     .filter((said) => !ofCartridge.includes(said) && kinOf(said) === 'same')
     .sort((a, b) => b.mostGrains - a.mostGrains)
@@ -140,12 +163,19 @@ export function knownCharge(
     powder: textOf(load.powder),
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
+    otherPowders: ofCartridge.filter(
+      (said) =>
+        said.powder !== '' &&
+        !(published && published.mostGrains <= said.mostGrains) &&
+        isSameBullet(said, load) &&
+        kinOf(said) !== 'same',
+    ),
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
     similar: exact.some((said) => !said.isUnsaved)
       ? undefined
-      : (asClose(close) ??
+      : ((close && asClose(close)) ??
         lowest(
-          [asClose(ofHeavier), lowest(ofBullet) ?? lowest(inOther), ...mostAnywhere].flatMap(
+          [ofHeavier && asClose(ofHeavier), lowest(ofBullet) ?? lowest(inOther), ...mostAnywhere].flatMap(
             (said) => said ?? [],
           ),
         )),
@@ -193,11 +223,45 @@ const besideWords = ({ bulletWeightGrains: bulletGrains, powder, onlyWithUnit, l
 const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
   chargeAbove(words, mostGrains + WEIGHED, besideWords(known));
 
+type Maximum = Pick<Published, 'mostGrains'> & Partial<Pick<Published, 'powder'>>;
+
+/** What words are held to: the rounds' own maximum, and what they say of another powder to that one's. */
+function heldIn(words: string, known: Beside): { said: string; published: Maximum; beside: Beside }[] {
+  const { published, powder = '', otherPowders = [] } = known;
+  const own = published ? [{ said: words, published, beside: known }] : [];
+  // Most words tell of no such weight, and which powder they name isn't soon seen.
+  const isInDoubt = weightsIn(words).some(({ grains }) =>
+    otherPowders.some(({ mostGrains }) => isAbove(grains, mostGrains)),
+  );
+  if (!isInDoubt) return own;
+  const names = [powder, ...otherPowders.map((other) => other.powder)];
+  const ofOthers = saidOfPowders(words, names).flatMap(({ said, named }) => {
+    const other = lowest(otherPowders.filter((each) => named.includes(each.powder)));
+    if (!other || named.includes(powder)) return [];
+    return { said, published: other, beside: { ...known, powder: other.powder, loaded: undefined } };
+  });
+  return [...own, ...ofOthers];
+}
+
 /** What in these words reads like more powder than is published. */
-export const writtenAbove = (words: readonly unknown[], known: Beside): string | undefined => {
-  const { published } = known;
-  return published && words.map((text) => readAbove(textOf(text), published.mostGrains, known)).find(Boolean);
-};
+export const writtenAbove = (
+  words: readonly unknown[],
+  known: Beside,
+): { charge: string; published: Maximum } | undefined =>
+  words
+    .flatMap((text) => heldIn(textOf(text), known))
+    .flatMap(({ said, published, beside }) => {
+      const charge = readAbove(said, published.mostGrains, beside);
+      return charge ? { charge, published } : [];
+    })[0];
+
+/** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
+function writtenHere(charge: string, most: number): string {
+  const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
+  const above = weightsIn(charge).find(({ grains }) => grains > most);
+  const isPlain = !above || !number || decimal(number) > most;
+  return `“${charge}” is written here${isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`}`;
+}
 
 /**
  * What stands at a charge that is above its published maximum by now, whoever said that it is right; else at its record's name and
@@ -209,12 +273,11 @@ export function maximumNotice(
   words: readonly unknown[] = [],
 ): string {
   const { published } = known;
-  if (!published) return '';
-  if (!isAboveMaximum(grains, published.mostGrains)) {
+  if (!published || !isAboveMaximum(grains, published.mostGrains)) {
     const written = writtenAbove(words, known);
-    return written
-      ? `“${written}” is written here, and ${weighed(published.mostGrains)} is the most that is published${published.powder && ` for ${published.powder}`} by now. Do not load or fire by that.`
-      : '';
+    if (!written) return '';
+    const { mostGrains, powder } = written.published;
+    return `${writtenHere(written.charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} by now. Do not load or fire by that.`;
   }
   const { plan, powder, mostGrains } = published;
   const origin = plan ? `the plan “${plan}”` : 'its development plan';
@@ -293,9 +356,17 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
   return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
 
-/** A load from elsewhere doesn't always say what its plan is called. */
-export const saidWords = ({ plan, powder, bullet, mostGrains, otherCartridge }: Said): string =>
-  `${plan ? `The plan “${plan}”` : 'A load’s development plan'} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+/** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
+export function sayerOf({ plan, loadId, revisionId }: Published): string {
+  if (!plan) return 'a load’s development plan';
+  const origin = loadId ? ' that came with a load' : revisionId ? ' on another phone' : '';
+  return `the plan “${plan}”${origin}`;
+}
+
+export const saidWords = (said: Said): string => {
+  const { powder, bullet, mostGrains, otherCartridge } = said;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+};
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
 export const saidBelow = (grains: number, { published, similar }: KnownCharge): Said | undefined =>
@@ -306,25 +377,32 @@ export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
   maximumNotice(grains, known) || similarQuestion(grains, known);
 
 interface KnownBesideWords
-  extends Pick<KnownCharge, 'ofLoad' | 'ofOther' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'> {
-  published?: Pick<Published, 'mostGrains'>;
+  extends Pick<
+    KnownCharge,
+    'ofLoad' | 'ofOther' | 'otherPowders' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'
+  > {
+  published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
   loaded?: number;
 }
 
-const writtenBeside = (charge: string | undefined, compared: string): Doubt | undefined =>
-  charge ? { message: `“${charge}” is written here, and ${compared}. Is it right?` } : undefined;
+const writtenBeside = (charge: string | undefined, most: number, compared: string): Doubt | undefined =>
+  charge ? { message: `${writtenHere(charge, most)}, and ${compared}. Is it right?` } : undefined;
 
 const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
-  writtenBeside(charge, `this load has ${weighed(ofLoad)}`);
+  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`);
 
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad, published } = known;
-  const most = `${weighed(published?.mostGrains ?? 0)} is the most that is published`;
-  return (
-    writtenBeside(writtenAbove([words], known), most) ??
-    (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined)
+  const { ofLoad } = known;
+  const written = writtenAbove([words], known);
+  if (!written) return ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined;
+  const { mostGrains, powder } = written.published;
+  const ofOther = known.otherPowders?.some((other) => other === written.published) ? ` for ${powder}` : '';
+  return writtenBeside(
+    written.charge,
+    mostGrains,
+    `${weighed(mostGrains)} is the most that is published${ofOther}`,
   );
 }
 

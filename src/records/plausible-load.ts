@@ -1,5 +1,5 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
-import { roundTo } from '../shared/numbers';
+import { roundDown } from '../shared/numbers';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
@@ -112,7 +112,7 @@ export function tooLittleDoubt(
     joulesInGrams === undefined ? inGrams < load.weightGrains : joulesInGrams >= LEAST_SMOKELESS_JOULES;
   // Nobody is offered a charge that no case for this bullet holds.
   return isCharge
-    ? { message: `${what} Grams?`, instead: String(roundTo(inGrams, 1)) }
+    ? { message: `${what} Grams?`, instead: String(roundDown(inGrams, 1)) }
     : { message: `${what} Is it right?` };
 }
 

@@ -295,7 +295,8 @@ test('values that can’t belong together are asked about, though each could sta
   expect(velocityDoubt(1070, { ...factory, cartridge: '.22 LR' })).toBeUndefined();
   expect(chargeDoubt(2.7, CREEDMOOR)).toEqual({
     message: '2.7 gr of powder is too little for 2700 fps. Grams?',
-    instead: '41.7',
+    // 41.67: as a maximum, 41.7 would be too much.
+    instead: '41.6',
   });
   expect(chargeDoubt(60, { ...CREEDMOOR, cartridge: '308 Win' })?.message).toBe(
     '60 gr of powder is more than a 308 Win holds: its case is full with about 58 gr of water. Is it right?',

@@ -3,17 +3,14 @@ import { listPart } from '../document/items/item-part';
 import { preferStored } from '../shared/prefer-stored';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import type { LoadProfile } from './record-types';
+import { type OtherNames, otherNamesOf } from './same-cartridge';
 
 /** The most of a powder that a development plan says is published for a bullet. */
-export interface PublishedCharge {
+export interface PublishedCharge extends OtherNames {
   planId: string;
   plan: string;
   rifleId: string;
   cartridge: string;
-  /** What the rifle's owner has called another barrel's. */
-  otherCartridges?: string[];
-  /** What the owner has called the same cartridge. */
-  alsoCalled?: string[];
   bullet: string;
   bulletWeightGrains: number;
   /** Empty where the plan names none. */
@@ -21,6 +18,8 @@ export interface PublishedCharge {
   mostGrains: number;
   /** Of a plan that isn't here: the load that brought it along. */
   loadId?: string;
+  /** Of one that another phone has saved: what it says isn't here yet. */
+  revisionId?: string;
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
 }
@@ -65,20 +64,36 @@ function broughtBy(load: Bringer): PublishedCharge[] {
 export const broughtByLoads = (
   loads: readonly Bringer[],
   told: readonly PublishedCharge[],
+  rifles: Parameters<typeof otherNamesOf>[1] = [],
 ): PublishedCharge[] =>
-  loads.flatMap(broughtBy).filter(({ planId }) => !told.some((said) => said.planId === planId));
+  loads
+    .flatMap(broughtBy)
+    .filter(({ planId }) => !told.some((said) => said.planId === planId))
+    .map((said) => withNamesHere(said, rifles));
+
+/** Its sender may know the cartridge by another name than its owner here. */
+function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNamesOf>[1]): PublishedCharge {
+  const { alsoCalled = [] } = otherNamesOf(said, rifles);
+  return alsoCalled.length > 0
+    ? { ...said, alsoCalled: [...listOf(said.alsoCalled).map(textOf), ...alsoCalled] }
+    : said;
+}
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
   published.filter(({ loadId }) => !loadId);
 
+/** What this phone's own plans don't say. */
+export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
+  published.filter(({ loadId, revisionId }) => loadId || revisionId);
+
 /** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
-  repair(stored, { loads }) {
+  repair(stored, { loads, rifles }) {
     const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
-    return preferStored(stored, [...told, ...broughtByLoads(loads, told)]);
+    return preferStored(stored, [...told, ...broughtByLoads(loads, told, rifles)]);
   },
 };
 

@@ -1,3 +1,4 @@
+import { rememberedText } from '../shared/remembered';
 import { bareName } from '../shared/words';
 import { normalizeChambering } from './chambering';
 import type { RifleProfile } from './record-types';
@@ -23,8 +24,8 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
 ]);
 
 /** "308W", "Win. 308" and "7.62x51 NATO" are ".308 Winchester". */
-function plainName(cartridge: string | null | undefined): string {
-  const name = normalizeChambering(cartridge ?? '')
+const plainName = rememberedText((cartridge) => {
+  const name = normalizeChambering(cartridge)
     .replace(/\.(?!\d)/g, '')
     .replace(/(\d)(?=(?:w|win|wm|lm|rem)\b)/g, '$1 ')
     .replace(/\bw\b/g, 'win')
@@ -32,11 +33,11 @@ function plainName(cartridge: string | null | undefined): string {
     .replace(/(x\d+) nato$/, '$1')
     .replace(/^(win|rem) (\d+)$/, '$2 $1');
   return SHORT_NAMES.get(name) ?? name;
-}
+});
 
 /** Whether two names surely mean one cartridge, so that what is published for one holds for the other. */
 export function isSameCartridge(one: string | null | undefined, other: string | null | undefined): boolean {
-  const [a, b] = [plainName(one), plainName(other)];
+  const [a, b] = [plainName(one ?? ''), plainName(other ?? '')];
   return (bareName(a) !== '' && bareName(a) === bareName(b)) || isMeasuredAs(a, b) || isMeasuredAs(b, a);
 }
 
@@ -55,3 +56,32 @@ export function saidToBeOne({ cartridgeAnswers }: Answers, one: string, other: s
 /** The same by what the rifle's owner has said of them, too; null while only they could tell. */
 export const isOneCartridge = (rifle: Answers, one: string, other: string): boolean | null =>
   isSameCartridge(one, other) || saidToBeOne(rifle, one, other);
+
+/** What else the owner has said of a cartridge's name. */
+export interface OtherNames {
+  /** What the rifle's owner has called another barrel's. */
+  otherCartridges?: string[];
+  /** What the owner has called the same cartridge: that holds in any rifle. */
+  alsoCalled?: string[];
+}
+
+export function otherNamesOf(
+  { rifleId, cartridge }: { rifleId: string; cartridge: string },
+  rifles: readonly (Answers & Pick<RifleProfile, 'id'>)[],
+): OtherNames {
+  const isOwn = (name: string) => isSameCartridge(name, cartridge);
+  const calledBy = (among: typeof rifles, wanted: boolean) =>
+    among
+      .flatMap(({ cartridgeAnswers = [] }) => cartridgeAnswers)
+      .filter(({ names, isSame }) => isSame === wanted && names.some(isOwn))
+      .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
+  const otherCartridges = calledBy(
+    rifles.filter(({ id }) => id === rifleId),
+    false,
+  );
+  const alsoCalled = calledBy(rifles, true);
+  return {
+    ...(otherCartridges.length > 0 && { otherCartridges }),
+    ...(alsoCalled.length > 0 && { alsoCalled }),
+  };
+}

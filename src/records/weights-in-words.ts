@@ -1,4 +1,5 @@
 import { roundTo } from '../shared/numbers';
+import { rememberedText } from '../shared/remembered';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../shared/units';
 import { LETTER } from '../shared/words';
 
@@ -80,7 +81,7 @@ const sumsIn = (plain: string): WrittenCharge[] => {
 };
 
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
-export function weightsIn(text: string): WrittenCharge[] {
+export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
   const spelledOut = spelledOutIn(text);
   const rest = spelledOut.reduce((left, { shown }) => left.replace(shown, ' '), text);
   const plain = inDecimals(rest);
@@ -97,7 +98,7 @@ export function weightsIn(text: string): WrittenCharge[] {
     }),
   );
   return [...sumsIn(plain), ...inDigits, ...spelledOut];
-}
+});
 
 /** What else is weighed at a bench. */
 export const OTHER_WEIGHED = `h2o|water|wasser|vatten|vand?n|eau|agua|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
@@ -186,7 +187,7 @@ export const inDecimals = (text: string): string =>
     .replace(/(\d)\s+(?:(?:and|en|und|et|y)\s+)?(?:(?:a|an|een|ein)\s+)?hal(?:f|b|ve)(?!\p{L})/giu, '$1.5')
     .replace(/(?<!\p{L})(?:hal[fbv]\p{L}*|demi|medio)[\s-]+(?:(?:an?|een|ein)\s+)?(?=gr)/giu, '0.5 ')
     .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
-    .replace(/(\d)['’·:_](?=\d)/g, '$1.')
+    .replace(/(\d)['’´`·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')
     .replace(/(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d*)/gi, (_, whole, part, parts) =>

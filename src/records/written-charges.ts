@@ -160,10 +160,13 @@ export interface SeenWords {
   publishedCharges: readonly PublishedCharge[];
 }
 
-/** A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise. */
+const unitIn = (title: string): string =>
+  /\d/.test(title) ? '' : (weightsIn(`1 ${title}`)[0]?.shown.slice(2) ?? '');
+
+/** A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise, be it by the title "Gramm". */
 export function withUnit(value: string, seen: object): string {
   const { unit, title } = membersOf(seen);
-  const told = `${value} ${textOf(unit)}`.trim();
+  const told = `${value} ${textOf(unit) || unitIn(textOf(title))}`.trim();
   const isBare = /^[\d.,]+$/.test(told);
   const meant = numberNamed(textOf(title));
   if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';

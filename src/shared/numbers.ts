@@ -8,6 +8,12 @@ export function roundTo(value: number, decimals: number): number {
 export const roundCalculated = (value: number, decimals: number): number =>
   roundTo(roundTo(value, 6), decimals);
 
+/** What is converted from another unit, where more would be too much. */
+export function roundDown(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.floor(roundTo(value * scale, 3)) / scale;
+}
+
 /** The middle value, or the mean of the two middle ones; 0 for an empty list. */
 export function median(values: readonly number[]): number {
   const sorted = [...values].sort((a, b) => a - b);

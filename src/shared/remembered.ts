@@ -38,3 +38,16 @@ export function rememberedBeside<Subject extends object, Item extends object, An
   );
   return (subject, item) => answers(item)(subject);
 }
+
+const MOST_TEXTS = 1000;
+
+/** The same for texts: a record of years has few names, each many times, and reads its notes for several reasons. */
+export function rememberedText<Answer>(work: (text: string) => Answer): (text: string) => Answer {
+  const answers = new Map<string, { answer: Answer }>();
+  return (text) => {
+    const known = answers.get(text) ?? { answer: work(text) };
+    if (answers.size >= MOST_TEXTS) answers.clear();
+    answers.set(text, known);
+    return known.answer;
+  };
+}

@@ -133,6 +133,15 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
   expect(await printed()).toMatchObject({ loadLabel: 'ABOVE PUBLISHED MAXIMUM: Other' });
   // Printed again with another word on it, it would share its photos with the first.
   expect(inUse.getState().targetId).not.toBe(ofOther);
+  change((document) => ({
+    ...document,
+    publishedCharges: document.publishedCharges.map((said) => ({
+      ...said,
+      rifleId: 'another',
+      cartridge: '6.5 Ridge',
+    })),
+  }));
+  expect(await printed()).toMatchObject({ loadLabel: 'COMPARE ITS CHARGE FIRST: Other' });
 });
 
 test('a planned sheet whose shot was fired isn’t printed again: its photo would find no other shot', async () => {

@@ -1,6 +1,6 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
-import { loadNotice } from '../../records/known-charge';
+import { comparisonOf, loadNotice } from '../../records/known-charge';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceBeside } from '../../shared/units';
 import {
@@ -71,8 +71,9 @@ const asPrinted = <Load extends Pick<LoadProfile, 'id' | 'name'>>(
   { loads, publishedCharges }: LocalData,
 ) => {
   const known = loads.find(({ id }) => id === load?.id);
-  const isAbove = known && loadNotice(known, publishedCharges) !== '';
-  return load && isAbove ? { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` } : load;
+  if (!load || !known) return load;
+  if (loadNotice(known, publishedCharges)) return { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` };
+  return comparisonOf(known, publishedCharges) ? { name: `COMPARE ITS CHARGE FIRST: ${load.name}` } : load;
 };
 
 /** Whether a sheet holds the shot of another rifle or load than those in use: for these, a new one is printed. */

@@ -2,7 +2,7 @@ import type { Question } from '../../core/asking';
 import { HOT } from '../../records/charge-words';
 import { isAboveMaximum, notesDoubt } from '../../records/known-charge';
 import { powderKinship, powdersNamedIn } from '../../records/powder-names';
-import { readNumber, roundTo } from '../../shared/numbers';
+import { readNumber, roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { bareName } from '../../shared/words';
@@ -175,7 +175,7 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
     maximum ? grainsOf(maximum) : [],
   );
   const most = Math.max(...maxima);
-  const meant = roundTo(grains * GRAINS_PER_GRAM, 1);
+  const meant = roundDown(grains * GRAINS_PER_GRAM, 1);
   if (maxima.length > 0 && grains > 0 && meant < 2 * most) {
     return {
       message: `${grains} gr is hardly any powder beside the published ${most} gr. Grams?`,

@@ -105,6 +105,27 @@ test('what stands at a test point is held to its charge, and what was asked else
   expect(await save(workbench, 'Really 42 gr')).toBe(true);
 });
 
+test('what is written of another powder is held to the maximum of that, also before a plan has any rounds', async () => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { rifle, projectile } = workbench.place().profile!;
+  const ofBullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
+  const said = {
+    planId: 'friend',
+    plan: 'Friend',
+    rifleId: rifle.id,
+    cartridge: rifle.calibre!,
+    ...ofBullet,
+  };
+  workbench.hear({ elsewhere: [{ ...said, powder: 'Harrier', mostGrains: 41, loadId: 'theirs' }] });
+  expect(await SAVES['a run’s name']!(workbench, 'Harrier 42 gr')).toBe(false);
+  expect(await workbench.do.createPlan('Harrier 42 gr')).toBe(false);
+  const told = expect.stringContaining(
+    '“42 gr” is written here, and 41 gr is the most that is published for Harrier',
+  );
+  expect(asked).toEqual([told, told]);
+  expect(await workbench.do.createPlan('Harrier 41 gr')).toBe(true);
+});
+
 test('what was settled once is asked of nobody who goes on with it later', async () => {
   const { workbench, start, asked } = await openedRun('YES, KEEP THEM');
   await SAVES['a run’s name']!(workbench, 'No 45 gr');

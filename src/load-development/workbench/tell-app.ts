@@ -2,6 +2,9 @@ import { ask } from '../../core/asking';
 import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
 import { type AppPlace, onOtherPage } from '../../core/navigation';
+import type { LocalData } from '../../document/local-data';
+import { saidElsewhere } from '../../records/published-charges';
+import { isSameContent } from '../../shared/same-content';
 import type { SyncDesk } from './desks/server/sync-desk';
 import { tellCabinet } from './tell-cabinet';
 import { tellChronograph } from './tell-chronograph';
@@ -112,17 +115,26 @@ export function keepHere(
   return () => release();
 }
 
-/** What their owner says of the rifles decides for which plans they are. */
-export function tellRifles({ documents }: Pick<Core, 'documents'>, workbench: Workbench): () => void {
-  workbench.tellRifles(documents.latest().rifles);
-  return documents.subscribe(({ document: { rifles } }, before) => {
-    if (rifles !== before.document.rifles) workbench.tellRifles(rifles);
+/**
+ * What their owner says of the rifles decides for which plans they are. A load from elsewhere, or another phone, may bring a lower maximum
+ * for them.
+ */
+export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench: Workbench): () => void {
+  const tell = ({ rifles, publishedCharges }: LocalData) => {
+    const elsewhere = saidElsewhere(publishedCharges);
+    const before = workbench.getState().snapshot.elsewhere;
+    workbench.hear({ rifles, elsewhere: isSameContent(elsewhere, before) ? before : elsewhere });
+  };
+  tell(documents.latest());
+  return documents.subscribe(({ document }, { document: before }) => {
+    const { rifles, publishedCharges } = before;
+    if (document.rifles !== rifles || document.publishedCharges !== publishedCharges) tell(document);
   });
 }
 
 /** What the rest of the app hears of the workbench, until the function that this gives is called. */
 export function tellApp(core: Core, workbench: Workbench): () => void {
-  const stops = [tellBusy, tellProblems, tellRifles, tellCabinet, tellChronograph].map((tell) =>
+  const stops = [tellBusy, tellProblems, tellWorkbench, tellCabinet, tellChronograph].map((tell) =>
     tell(core, workbench),
   );
   return () => {

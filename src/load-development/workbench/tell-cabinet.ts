@@ -14,7 +14,7 @@ function untoldHere(
   const known = new Set(revisions.map(({ id }) => id));
   return toldMaxima
     .filter(({ revisionId }) => !known.has(revisionId))
-    .map(({ id: _, revisionId: __, updatedAt: ___, ...published }) => published);
+    .map(({ id: _, updatedAt: __, ...published }) => published);
 }
 
 /**

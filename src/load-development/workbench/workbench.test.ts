@@ -59,13 +59,13 @@ test('a workspace goes by what its rifle is called by now, and stays as it is st
   await workbench.do.openWorkspace(rifle, projectile);
   const before = workbench.place();
   expect(workbench.place()).toBe(before);
-  workbench.tellRifles([{ id: rifle.id, name: 'Old barrel', caliber: rifle.calibre }]);
+  workbench.hear({ rifles: [{ id: rifle.id, name: 'Old barrel', caliber: rifle.calibre }] });
   expect(workbench.place().profile).toMatchObject({
     rifle: { name: 'Old barrel' },
     name: expect.stringMatching(/^Old barrel \/ /),
   });
   expect(workbench.getState().snapshot.profiles).toEqual([before.profile]);
-  workbench.tellRifles([]);
+  workbench.hear({ rifles: [] });
   expect(workbench.place().profile).toEqual(before.profile);
 });
 

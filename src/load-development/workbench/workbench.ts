@@ -6,7 +6,7 @@ import type { SecureStore } from '../../platform/secure-store';
 import { isSameContent } from '../../shared/same-content';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../store/tables/snapshots';
-import type { CabinetRifle } from '../workflow/plan-words';
+import type { Plans } from '../workflow/plan-words';
 import { type BenchSnapshot, type Place, placeAt } from './place';
 import { AT_THE_BEGINNING, createKeptRoute, type RouteState } from './route/kept-route';
 import { resolveLoadDevelopmentRouteForSnapshot, routeAbove } from './route/resolve-route';
@@ -64,8 +64,8 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     const snapshot = await withLoadDevelopmentTimeout(repository().loadSnapshot(), { operationName });
     if (own < shownRead) return;
     shownRead = own;
-    const { rifles, begun } = getState().snapshot;
-    setState({ snapshot: { ...snapshot, rifles, begun } });
+    const { rifles, begun, elsewhere } = getState().snapshot;
+    setState({ snapshot: { ...snapshot, rifles, begun, elsewhere } });
   }
 
   const refresh = () => readSnapshot('Refreshing saved Load Development data');
@@ -114,9 +114,9 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     /** The owner was asked about these words: no save asks once more. */
     standBy: (text: string) => void stoodBy.add(text.trim()),
 
-    /** The cabinet's rifles, as they are called by now. */
-    tellRifles: (rifles: readonly CabinetRifle[]) =>
-      setState(({ snapshot }) => ({ snapshot: { ...snapshot, rifles } })),
+    /** What the cabinet says by now. */
+    hear: (told: Pick<Plans, 'rifles' | 'elsewhere'>) =>
+      setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...told } })),
 
     /** Brings in an archive as its owner reviewed it. */
     restoreArchive: (...given: Parameters<SQLiteLoadDevelopmentRepository['restorePortableArchiveAtomic']>) =>

@@ -16,7 +16,7 @@ test.each<[caliber: string, isSame: boolean | null, refusal: string, isHeld: boo
     const { rifle, projectile } = workbench.place().profile!;
     const cartridgeAnswers =
       isSame === null ? [] : [{ names: [caliber, '6.5 mm'] as [string, string], isSame }];
-    workbench.tellRifles([{ id: rifle.id, name: 'Ridge rifle', caliber, cartridgeAnswers }]);
+    workbench.hear({ rifles: [{ id: rifle.id, name: 'Ridge rifle', caliber, cartridgeAnswers }] });
     expect(await workbench.do.repeatRun()).toBe(refusal === '');
     expect(workbench.getState().problem).toContain(refusal);
 

@@ -1,8 +1,7 @@
-import type { PublishedCharge } from '../../records/published-charges';
 import { knownCaliber } from '../../records/repair/rifle';
-import { isOneCartridge, isSameCartridge } from '../../records/same-cartridge';
+import { isOneCartridge } from '../../records/same-cartridge';
 import { withRifleNames } from '../model/plans/workspace';
-import type { DevelopmentRifle, RifleProjectileProfile } from '../model/records/plan-types';
+import type { RifleProjectileProfile } from '../model/records/plan-types';
 import type { CabinetRifle, Plans } from './plan-words';
 
 // A rifle may get a barrel for another cartridge. What was planned before is for the former one, charges and limits alike.
@@ -38,42 +37,6 @@ export function asInCabinet(
     name: rifle.name.trim() || profile.rifle.name,
     calibre: otherBarrelOf(profile, { rifles }) ? calibre : (knownCaliber(rifle) ?? calibre),
   });
-}
-
-/** A rifle that has had another barrel since has workspaces for both. */
-export function isForSameCartridge(
-  { rifle: one }: RifleProjectileProfile,
-  { rifle: other }: RifleProjectileProfile,
-  { rifles = [] }: Pick<Plans, 'rifles'>,
-): boolean {
-  if (one.id !== other.id) return isSameCartridge(one.calibre, other.calibre);
-  const rifle = rifles.find(({ id }) => id === one.id);
-  return !rifle || isOneCartridge(rifle, one.calibre ?? '', other.calibre ?? '') !== false;
-}
-
-/**
- * What the owner has called another barrel's cartridge than the one that plans were made for, and what the same under another name: that
- * holds in any rifle.
- */
-export function otherNamesOf(
-  { id, calibre }: DevelopmentRifle,
-  { rifles = [] }: Pick<Plans, 'rifles'>,
-): Pick<PublishedCharge, 'otherCartridges' | 'alsoCalled'> {
-  const isOwn = (name: string) => isSameCartridge(name, calibre);
-  const calledBy = (among: typeof rifles, wanted: boolean) =>
-    among
-      .flatMap(({ cartridgeAnswers = [] }) => cartridgeAnswers)
-      .filter(({ names, isSame }) => isSame === wanted && names.some(isOwn))
-      .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
-  const otherCartridges = calledBy(
-    rifles.filter((rifle) => rifle.id === id),
-    false,
-  );
-  const alsoCalled = calledBy(rifles, true);
-  return {
-    ...(otherCartridges.length > 0 && { otherCartridges }),
-    ...(alsoCalled.length > 0 && { alsoCalled }),
-  };
 }
 
 /** Nobody plans or loads for a barrel that the rifle hasn't any more. */

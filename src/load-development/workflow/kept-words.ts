@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { chargeBeside } from '../../records/charge-words';
-import { notesDoubt } from '../../records/known-charge';
+import { type KnownCharge, notesDoubt } from '../../records/known-charge';
 import { keepQuestion } from '../../records/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { mostPublished, type RoundCharge } from '../model/plans/round-charge';
@@ -57,6 +57,8 @@ export interface KeptRecord {
   stored?: object;
 }
 
+type KnownOfRounds = Pick<KnownCharge, 'bulletWeightGrains' | 'otherPowders'>;
+
 /**
  * The first words that give more powder than is published for these rounds, or another charge than those that they stand at. What stood
  * there before, or is copied from what lies open, was read then.
@@ -65,7 +67,7 @@ export function doubtfulWords(
   kept: readonly KeptRecord[],
   open: readonly (object | null)[],
   roundsBeside: () => readonly RoundCharge[],
-  bulletWeightGrains: number,
+  known: KnownOfRounds,
   isStoodBy: (text: string) => boolean,
 ): { text: string; question: Question } | undefined {
   const read = new Set<string>();
@@ -76,7 +78,7 @@ export function doubtfulWords(
       if (read.has(`${pointId} ${text}`)) continue;
       read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
-      const message = doubtOf(text, rounds, pointId, bulletWeightGrains);
+      const message = doubtOf(text, rounds, pointId, known);
       const isNew = message && !isStoodBy(text) && ![stored, ...open].some((each) => isSaidIn(each, words));
       if (isNew) return { text, question: keepQuestion(text, message) };
     }
@@ -88,14 +90,14 @@ function doubtOf(
   text: string,
   rounds: readonly RoundCharge[],
   pointId: string,
-  bulletGrains: number,
+  known: KnownOfRounds,
 ): string | undefined {
   const round = rounds.find(({ point }) => point.id === pointId);
   const published = mostPublished(round ? [round] : rounds, text);
-  const above =
-    published && notesDoubt(text, { ...published, bulletWeightGrains: bulletGrains, onlyWithUnit: true });
+  const above = notesDoubt(text, { ofLoad: 0, ...published, ...known, onlyWithUnit: true });
   if (above || !round?.charge) return above?.message;
   const { charge, powder } = round;
+  const { bulletWeightGrains: bulletGrains } = known;
   const other = chargeBeside(text, grainsOf(charge), { bulletGrains, powder, onlyWithUnit: true });
   return other
     ? `“${other}” is written here, and these rounds have ${developmentQuantityLabel(charge)}. Is it right?`

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
@@ -149,6 +150,27 @@ test('a heavier bullet that a step compares is held to what its own workspace sa
     const snapshot = { plans, revisions, profiles: [profile, other] };
     return limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }));
   };
-  expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ Match 147 gr\./);
+  expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ 147 gr Match\./);
   expect(told({ ...of147, rifle: { ...of147.rifle, id: 'other', calibre: '.308' } })).toBe('');
+});
+
+test('a lower maximum holds under a name that may be the same cartridge’s, until its owner says that it is another', () => {
+  const { profile, plan, revision } = createReadyPlan();
+  const lower = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
+  const told = (calibre: string, cartridgeAnswers: CartridgeAnswer[] = []) => {
+    const rifle = { ...profile.rifle, id: 'other', calibre };
+    const snapshot = {
+      plans: [plan, { ...lower.plan, id: 'lower', rifleProjectileProfileId: 'other' }],
+      revisions: [revision, { ...lower.revision, planId: 'lower' }],
+      profiles: [profile, { ...profile, id: 'other', rifle }],
+      rifles: [{ id: 'other', name: 'Ridge', caliber: calibre, cartridgeAnswers }],
+    };
+    return limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }));
+  };
+  const [own, name] = [profile.rifle.calibre!, '6.5 Ridge'];
+  expect(told(name)).toContain(
+    'gives 41.2 gr as the most for this powder behind this projectile in 6.5 Ridge.',
+  );
+  expect(told(name, [{ names: [own, name], isSame: false }])).toBe('');
+  expect(told('.308 Win')).toBe('');
 });

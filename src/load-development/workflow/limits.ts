@@ -1,4 +1,7 @@
+import { weighedBullet } from '../../records/bullet-names';
+import { sayerOf } from '../../records/known-charge';
 import { errorText } from '../../shared/error-text';
+import { capitalized } from '../../shared/words';
 import { heavierAt } from '../model/plans/other-bullets';
 import {
   limitsOfPowder,
@@ -13,13 +16,12 @@ import { isSamePowder, type Powder } from '../model/plans/powder';
 import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
-import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import { developmentQuantityLabel, developmentQuantityNumber, grainsOf } from '../model/values/quantity';
 import { assertForBarrel } from './barrels';
 import { type PlanAtHand, profileOf, revisionsOf } from './plan-words';
-import { lowerElsewhere, lowestOf } from './published-by-plans';
+import { isForCartridgeOf, lowerElsewhere, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
 
@@ -35,7 +37,7 @@ function byNow(
   return {
     revisionNumber: own?.revisionNumber ?? 0,
     safetyEnvelope: { publishedStartCharge, publishedMaxCharge: lower.maximum },
-    otherPlan: lower.title,
+    lowerElsewhere: lower.said,
   };
 }
 
@@ -133,13 +135,13 @@ function assertPublishedForBullet(
 ): void {
   const bullet = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
   if (bullet === 0) return;
-  const lower = lowestOf(place, named(powder), ({ profile: { projectile } }, own) => {
-    const { weightGrains } = projectile;
-    return weightGrains > own.projectile.weightGrains && weightGrains <= bullet;
+  const lower = lowestOf(place, named(powder), ({ said }, own) => {
+    const { bulletWeightGrains: grains } = said;
+    return grains > own.projectile.weightGrains && grains <= bullet && isForCartridgeOf(said, own);
   });
   if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
   throw new Error(
-    `${variedText(point)} in “${step.name}” may be a bullet of ${bullet} gr, and gets ${developmentQuantityLabel(charge)}. The plan “${lower.title}” gives ${developmentQuantityLabel(lower.maximum)} as the most for this powder behind ${bulletName(lower.profile.projectile)}. Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet; if it is no bullet, write it without the number.`,
+    `${variedText(point)} in “${step.name}” may be a bullet of ${bullet} gr, and gets ${developmentQuantityLabel(charge)}. ${capitalized(sayerOf(lower.said))} gives ${developmentQuantityLabel(lower.maximum)} as the most for this powder behind ${weighedBullet(lower.said)}. Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet; if it is no bullet, write it without the number.`,
   );
 }
 

@@ -76,6 +76,7 @@ test.each<[cartridge: string, bullet: string, grains: number, powder: string]>([
     (name): [string, string, number, string] => [name, 'Fielding 175 HPBT', 175, 'Kestrel N7'],
   ),
   ['308 Winchester Tikka', 'Fielding 175 HPBT', 175, 'Kestrel N7'],
+  ['308 Winchester Tikka', 'Fielding 175 HPBT', 175, 'KN7'],
   ['.308 Winchster', 'Fielding 175 HPBT', 175, 'Kestrel N7'],
   ['.308 Winchester', 'Feilding 175 HPBT', 175, 'Kestrel N7'],
   ['.308 Winchester', 'Fielding 175 HPTB', 175, 'Kestrel N7'],

@@ -9,7 +9,7 @@ import { isSamePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
-import { lowerElsewhere, publishedBy } from './published-by-plans';
+import { heldElsewhere, publishedBy } from './published-by-plans';
 
 // Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. So a plan's owner is asked about each that is
 // higher than what is known for the same, or for what may be the same under another name.
@@ -61,9 +61,8 @@ export function maximumQuestions(
         isSamePowder(powder, entered.powder) && grainsOf(maximum) === grainsOf(entered.maximum),
     );
     if (isKept && !hasEnteredMaximum) return [];
-    const holding = lowerElsewhere(place, entered.powder, entered.maximum);
     const [lowest] = [
-      holding && publishedBy(holding, place.snapshot),
+      heldElsewhere(place, entered),
       isKept ? undefined : saidAgainst(place, content, entered, published),
     ]
       .flatMap((said) => said ?? [])

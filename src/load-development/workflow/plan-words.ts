@@ -1,3 +1,4 @@
+import type { PublishedCharge } from '../../records/published-charges';
 import type { RifleProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
@@ -20,6 +21,8 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
   rifles?: readonly CabinetRifle[];
   /** Plans that somebody is changing, as they stand there. */
   begun?: readonly BegunRevision[];
+  /** What plans and revisions say that aren't here. */
+  elsewhere?: readonly PublishedCharge[];
 }
 
 type BegunRevision = PowderPlan & Pick<DevelopmentRevision, 'title'> & { baseRevisionId: string };

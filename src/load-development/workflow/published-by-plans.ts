@@ -1,13 +1,15 @@
+import { isOneBullet } from '../../records/bullet-names';
+import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/known-charge';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
+import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
-import { bareName } from '../../shared/words';
+import { named } from '../model/plans/plan-powders';
 import { type Powder, powderText } from '../model/plans/powder';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
-import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
-import { isForSameCartridge, otherNamesOf } from './barrels';
+import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
   type LastWord,
   lastWords,
@@ -19,38 +21,94 @@ import {
   revisionsOf,
 } from './plan-words';
 
-// What is published belongs to a cartridge, a bullet and a powder, whichever plan says it. So a plan is held to its own last word,
-// and to a lower maximum of another plan for the same, or of another phone's version of this one, unless the owner has compared the
+// What is published belongs to a cartridge, a bullet and a powder, whoever says it. So a plan is held to its own last word, and to a
+// lower maximum of another plan for the same, be it here or somebody else's, or of another phone's version of this one, unless the owner has compared the
 // two.
+
+type ForWhat = Omit<PublishedCharge, 'planId' | 'plan' | 'powder' | 'mostGrains'>;
+
+/** For which rounds the plans of a workspace are. */
+function roundsOf({ rifle, projectile }: RifleProjectileProfile, { rifles = [] }: Plans): ForWhat {
+  const barrel = { rifleId: rifle.id, cartridge: rifle.calibre ?? '' };
+  return {
+    ...barrel,
+    ...otherNamesOf(barrel, rifles),
+    bullet: projectile.model,
+    bulletWeightGrains: projectile.weightGrains,
+  };
+}
+
+/** Whether it is surely for the cartridge of a workspace. */
+export const isForCartridgeOf = (said: ForWhat, { rifle }: RifleProjectileProfile): boolean =>
+  isPublishedFor(rifle.id, rifle.calibre ?? '')(said);
+
+const isForBulletOf = (said: ForWhat, { projectile }: RifleProjectileProfile): boolean =>
+  said.bulletWeightGrains === projectile.weightGrains &&
+  isOneBullet(said, { bullet: projectile.model, bulletWeightGrains: said.bulletWeightGrains });
+
+/** The same where the cartridge may have another name there: the owner compares the two once. */
+const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
+  isForBulletOf(said, own) && mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
 
 /** The same bullet may have several workspaces, because another load names it or a profile was imported. */
 export const isSameBullet = (
   one: RifleProjectileProfile,
   other: RifleProjectileProfile,
   plans: Plans,
-): boolean =>
-  isForSameCartridge(one, other, plans) &&
-  one.projectile.weightGrains === other.projectile.weightGrains &&
-  bareName(one.projectile.model) === bareName(other.projectile.model);
+): boolean => {
+  const rounds = roundsOf(one, plans);
+  return isForCartridgeOf(rounds, other) && isForBulletOf(rounds, other);
+};
 
-const wordsByPowder = remembered((snapshot: Plans) =>
-  grouped(lastWords(snapshot), ({ powder }) => powderText(powder)),
+/** A maximum that plans are held to. */
+interface Held extends Maximum {
+  /** By which the owner's answer knows it. */
+  id: string;
+  said: PublishedCharge;
+  isAside?: boolean;
+}
+
+/** A load tells no revision of its plan: another number there is another word. */
+const heardWord = (said: PublishedCharge): Held => ({
+  id: said.revisionId
+    ? `${said.revisionId} ${said.powder}`
+    : `${said.planId} ${said.powder} ${said.mostGrains}`,
+  isAside: said.revisionId !== undefined,
+  powder: named(said.powder),
+  maximum: chargeOfGrains(said.mostGrains),
+  said,
+});
+
+/** What this phone's plans say, and what is heard of others. */
+const heldTo = remembered((snapshot: Plans): Held[] => [
+  ...lastWords(snapshot).map((word) => ({ ...word, said: publishedBy(word, snapshot) })),
+  ...(snapshot.elsewhere ?? []).map(heardWord),
+]);
+
+const heldByPowder = remembered((snapshot: Plans) =>
+  grouped(heldTo(snapshot), ({ powder }) => powderText(powder)),
 );
 
-/** The lowest maximum among those that plans for the same cartridge give for a powder, as far as `isMeant` lets them count. */
+/** The lowest maximum among those that are given for a powder, as far as `isMeant` lets them count. */
 export function lowestOf(
   place: PlanAtHand,
   powder: Powder,
-  isMeant: (word: LastWord, own: RifleProjectileProfile) => boolean,
-): LastWord | undefined {
+  isMeant: (each: Held, own: RifleProjectileProfile) => boolean,
+): Held | undefined {
   const own = profileOf(place);
   if (!own) return undefined;
-  const words = [...wordsByPowder(place.snapshot)]
+  const held = [...heldByPowder(place.snapshot)]
     .filter(([name]) => powderKinship(name, powderText(powder)) === 'same')
-    .flatMap(([, said]) => said)
-    .filter((word) => isMeant(word, own) && isForSameCartridge(word.profile, own, place.snapshot));
-  return words.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
+    .flatMap(([, each]) => each)
+    .filter((each) => isMeant(each, own));
+  return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
+
+/** What is published for the rounds of a workspace, whichever powder they get. */
+export const publishedForRounds = (own: RifleProjectileProfile, plans: Plans): PublishedCharge[] =>
+  heldTo(plans)
+    .map(({ said }) => said)
+    .filter((said) => said.powder !== '' && isForCartridgeOf(said, own) && isForBulletOf(said, own));
 
 const everOverruled = remembered(
   (revisions: Plans['revisions']) => new Set(revisions.flatMap(({ overrules }) => listOf(overrules))),
@@ -59,7 +117,7 @@ const everOverruled = remembered(
 /** Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45. */
 const isOverruled = (
   { plan, snapshot: { revisions } }: PlanAtHand,
-  { id, powder }: LastWord,
+  { id, powder }: Pick<Held, 'id' | 'powder'>,
   most: number,
 ): boolean =>
   everOverruled(revisions).has(id) &&
@@ -73,37 +131,44 @@ const isOverruled = (
       ),
   );
 
-const isElsewhere = ({ plan }: PlanAtHand, word: LastWord): boolean =>
-  word.isAside === true || word.plan.id !== plan.id;
+const isElsewhere = ({ plan }: PlanAtHand, { isAside, said }: Held): boolean =>
+  isAside === true || said.planId !== plan.id;
 
 /** The lowest maximum that is given elsewhere for the same, and that wasn't compared with this plan's own. */
 export function lowerElsewhere(
   place: PlanAtHand,
   powder: Powder,
   maximum: DevelopmentQuantity | null | undefined,
-): LastWord | undefined {
+): Held | undefined {
   const most = maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
   return lowestOf(
     place,
     powder,
-    (word, own) =>
-      isElsewhere(place, word) &&
-      grainsOf(word.maximum) < most &&
-      isSameBullet(word.profile, own, place.snapshot) &&
-      !isOverruled(place, word, most),
+    (each, own) =>
+      isElsewhere(place, each) &&
+      grainsOf(each.maximum) < most &&
+      mayBeForRoundsOf(each.said, own) &&
+      !isOverruled(place, each, most),
   );
+}
+
+/** The same as its owner is told of it: with the cartridge, where that has another name. */
+export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said | undefined {
+  const said = lowerElsewhere(place, powder, maximum)?.said;
+  const own = profileOf(place);
+  return said && own && !isForCartridgeOf(said, own) ? { ...said, otherCartridge: said.cartridge } : said;
 }
 
 /** The lower maxima elsewhere that the owner was asked about who stands by these. */
 export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): string[] {
   const own = profileOf(place);
-  return lastWords(place.snapshot)
-    .filter((word) => own && isElsewhere(place, word) && isSameBullet(word.profile, own, place.snapshot))
-    .filter((word) =>
+  return heldTo(place.snapshot)
+    .filter((each) => own && isElsewhere(place, each) && mayBeForRoundsOf(each.said, own))
+    .filter((each) =>
       asked.some(
         ({ powder, maximum }) =>
-          grainsOf(maximum) > grainsOf(word.maximum) &&
-          powderKinship(powderText(powder), powderText(word.powder)) === 'same',
+          grainsOf(maximum) > grainsOf(each.maximum) &&
+          powderKinship(powderText(powder), powderText(each.powder)) === 'same',
       ),
     )
     .map(({ id }) => id);
@@ -136,15 +201,10 @@ export function publishedBy(
   snapshot: Plans,
 ): PublishedCharge {
   const { plan, title, powder, maximum, profile, isUnsaved } = word;
-  const { rifle, projectile } = profile;
   return {
     planId: plan.id,
     plan: title,
-    rifleId: rifle.id,
-    cartridge: rifle.calibre ?? '',
-    ...otherNamesOf(rifle, snapshot),
-    bullet: projectile.model,
-    bulletWeightGrains: projectile.weightGrains,
+    ...roundsOf(profile, snapshot),
     powder: powderText(powder),
     mostGrains: grainsOf(maximum),
     ...(isUnsaved && { isUnsaved }),

@@ -1,5 +1,5 @@
 import { numberOrNull, textOf } from '../../shared/stored-values';
-import { spaced } from '../../shared/words';
+import { capitalized, spaced } from '../../shared/words';
 import type { CatalogFact } from './catalog-types';
 
 type RankedMember = 'contextKey' | 'velocityBandKey' | 'selectionRole' | 'valueKind' | 'verificationStatus';
@@ -53,7 +53,7 @@ export function specificationName({ label, fieldKey, unit }: Specification): str
   const name = factName(key).replace(/\b(bc|g1|g7)\b/g, (code) => code.toUpperCase());
   const end = ` ${textOf(unit)}`;
   const told = name.endsWith(end) ? name.slice(0, -end.length) : name;
-  return told.charAt(0).toUpperCase() + told.slice(1);
+  return capitalized(told);
 }
 
 /** A value of any kind in words: lists and records as the catalogue holds them. */

@@ -140,6 +140,7 @@ test.each([
   ['Charge to check, 140 gr bullet', '46', 'gr', '46 gr'],
   ['Powder measure dial', '46', 'gr', '46 gr'],
   ['Insert', '46', '', '46'],
+  ['Gramm', '3.2', '', '3.2 Gramm'],
   ['Powder measure dial', '46', '', null],
   ['Powder trickler speed', '46', '', null],
   ['Seating depth for load 3', '2.85', '', null],

@@ -119,7 +119,7 @@ function aboveMaximum(
   if (isAboveMaximum(greatestCharge(batch) ?? 0, most)) return `ABOVE THE PUBLISHED ${most} gr`;
   const known = { ...context, powder, published: { mostGrains: most } };
   const written = writtenAbove([batch.lot, batch.notes], known);
-  return written ? `“${written}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${most} gr` : '';
+  return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${most} gr` : '';
 }
 
 const identityCard = (report: Report): string => {

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
+import { withCompared } from '../../records/known-charge';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -206,6 +207,23 @@ test('a measurement of one’s own is asked about where it reads like another ch
   await editor.save();
   publish(41.8);
   expect(batchNotice(batchRows(documents.latest())[0]!, documents.latest())).toMatch(/^“42 gr” is written/);
+});
+
+test('rounds whose load is yet to be compared with a maximum that may be its own say so, until it is', () => {
+  const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
+  const published = { planId: 'plan-1', plan: 'Winter', rifleId: 'other', cartridge: '6.5 Ridge' };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, cartridge: '6.5 RDG', powder: 'Kestrel N7' })),
+    publishedCharges: document.loads.map(({ bullet, bulletWeightGrains }) => ({
+      ...published,
+      ...{ bullet, bulletWeightGrains, powder: 'Kestrel N7', mostGrains: 41 },
+    })),
+  }));
+  const told = () => batchNotice(batchRows(documents.latest())[0]!, documents.latest());
+  expect(told()).toMatch(/gives 41 gr as the most for Kestrel N7 .+ in 6\.5 Ridge\. Compare 41\.5 gr/);
+  documents.update(withCompared(documents.latest().loads[0]!.id));
+  expect(told()).toBe('');
 });
 
 test('a batch that two phones tell of differently says so beside either charge, or names what else differs', () => {

@@ -2,7 +2,9 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
 import {
+  aboveSomeMaximum,
   besideLoadDoubt,
+  comparisonOf,
   type KnownCharge,
   knownWhileEdited,
   maximumNotice,
@@ -157,8 +159,22 @@ export function batchNotice(row: ReloadBatchRow, document: HeldWithBatches): str
   const batch = recordBatchOf(row);
   const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
   const words = [row.lot, row.notes, ...(batch ? ownMeasurements(batch) : [])];
-  const above = maximumNotice(grains ?? 0, knownForRounds(row, document), words);
+  const known = knownForRounds(row, document);
+  const above =
+    maximumNotice(grains ?? 0, known, words) || uncomparedNotice(grains ?? 0, known, row, document);
   return [above, otherAccountNotice(row, document)].filter(Boolean).join(' ');
+}
+
+/** What its load says until its owner has compared the two holds for its rounds as well. */
+function uncomparedNotice(
+  grains: number,
+  known: KnownCharge,
+  { loadId }: ReloadBatchRow,
+  { loads, publishedCharges }: Held,
+): string {
+  if (!known.similar?.isClose) return '';
+  const load = loads.find(({ id }) => id === loadId);
+  return load && comparisonOf(load, publishedCharges) ? aboveSomeMaximum(grains, known) : '';
 }
 
 function otherAccountNotice(row: ReloadBatchRow, document: HeldWithBatches): string {

@@ -25,10 +25,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
       ['Its bullet does not fit this barrel.', misfitNotice(load)],
       ['Charge above the published maximum.', ofCharge],
       ['Its name or notes tell of a charge above the published maximum.', ofWords],
-      [
-        'Compare its charge with what is published for a similar powder.',
-        comparisonOf(load, published)?.message ?? '',
-      ],
+      ['Compare its charge with what is published.', comparisonOf(load, published)?.message ?? ''],
     ];
   }, [load, published]);
   const [text, message] = cautions.find(([, told]) => told) ?? [];

@@ -1,3 +1,5 @@
+import { sayerOf } from '../../../records/known-charge';
+import type { PublishedCharge } from '../../../records/published-charges';
 import { roundTo } from '../../../shared/numbers';
 import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
@@ -45,14 +47,14 @@ export interface LatestLimits {
   /** Of the plan itself. */
   revisionNumber: number;
   safetyEnvelope: ChargeLimits;
-  /** Another plan for the same cartridge, bullet and powder, where that has given less since. */
-  otherPlan?: string;
+  /** Another plan for what is, or may be, the same has given less since. */
+  lowerElsewhere?: PublishedCharge;
 }
 
 /** Limits that were corrected hold for what was planned before that, too. */
 export function assertStillPublished(
   charges: readonly DevelopmentQuantity[],
-  { revisionNumber, safetyEnvelope, otherPlan }: LatestLimits,
+  { revisionNumber, safetyEnvelope, lowerElsewhere: other }: LatestLimits,
 ): void {
   for (const charge of charges) {
     const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;
@@ -65,9 +67,10 @@ export function assertStillPublished(
         })
       : chargeProblem(developmentQuantityLabel(charge), charge, safetyEnvelope);
     if (!problem) continue;
-    if (otherPlan !== undefined) {
+    if (other) {
+      const cartridge = other.cartridge && ` in ${other.cartridge}`;
       throw new Error(
-        `${problem} By now the plan “${otherPlan}” gives ${developmentQuantityLabel(maximum)} as the most for this powder behind this projectile. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
+        `${problem} By now ${sayerOf(other)} gives ${developmentQuantityLabel(maximum)} as the most for this powder behind this projectile${cartridge}. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
       );
     }
     throw new Error(

@@ -1,3 +1,4 @@
+import { roundDown } from '../../../shared/numbers';
 import { numberOrNull, textOf } from '../../../shared/stored-values';
 import { inGrains } from '../../../shared/units';
 import { readDecimal, writeDecimal } from './decimals';
@@ -55,6 +56,12 @@ export function createCanonicalDevelopmentQuantity(entry: {
     unit: entry.unit.trim(),
     semantic: semanticOf(entry.variable),
   };
+}
+
+/** Of a charge that is known in grains. No limit grows on the way. */
+export function chargeOfGrains(grains: number): DevelopmentQuantity {
+  const text = String(roundDown(grains, 2));
+  return { canonicalDecimal: text, enteredText: text, unit: 'gr', semantic: 'powder_charge' };
 }
 
 /** What a charge weighs, to be compared with others. */

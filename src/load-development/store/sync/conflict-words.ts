@@ -1,6 +1,6 @@
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
-import { spaced } from '../../../shared/words';
+import { capitalized, spaced } from '../../../shared/words';
 import { isWhole, valueAt } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
 import { countBeyond, withAllObservations } from '../../model/evidence/run-versions';
@@ -166,7 +166,7 @@ function revisionsInWords(
 /** What has no name here may come from a newer app. */
 function unnamedInWords({ path, local, remote }: ConflictDifference): DifferenceInWords {
   const words = path.replaceAll('.', ', ').replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
-  return { path, label: words.charAt(0).toUpperCase() + words.slice(1), phone: local, server: remote };
+  return { path, label: capitalized(words), phone: local, server: remote };
 }
 
 function resultsInWords(here: Payload, there: Payload): DifferenceInWords[] {
