@@ -22,8 +22,8 @@ import {
 } from './plan-words';
 
 // What is published belongs to a cartridge, a bullet and a powder, whoever says it. So a plan is held to its own last word, and to a
-// lower maximum of another plan for the same, be it here or somebody else's, or of another phone's version of this one, unless the owner has compared the
-// two.
+// lower maximum of another plan for the same, here or elsewhere, or of another phone's version of this one, unless the owner has
+// compared the two.
 
 type ForWhat = Omit<PublishedCharge, 'planId' | 'plan' | 'powder' | 'mostGrains'>;
 
