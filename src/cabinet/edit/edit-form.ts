@@ -271,9 +271,11 @@ export function otherRecordQuestion(
   const { name = '' } = baseline;
   const changed = changedFields(fieldsOfDraft(kind, { ...baseline, ...draft }), baseline, draft);
   if (name.trim() === '' || name.trim() === draft.name?.trim() || changed.size < 2) return null;
+  // Typed over a load for a former barrel, the next one would be for that, too.
+  const cartridge = kind === 'load' && draft.cartridge ? ` for ${draft.cartridge}` : '';
   return {
     title: `Change “${name}”?`,
-    message: `It becomes “${draft.name}”, with the other values that you entered. Its own page can add a new one instead.`,
+    message: `It becomes “${draft.name}”${cartridge}, with the other values that you entered. Its own page can add a new one instead.`,
     confirm: 'CHANGE IT',
     cancel: 'KEEP EDITING',
   };

@@ -116,11 +116,11 @@ export function askForBarrel(
     message: `${rifle.name} has a barrel for ${rifle.caliber} now. What you are saving was begun as a load for ${form.cartridge}, which its former barrel had. In the wrong barrel, a load can burst the rifle.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
-      { label: `FOR ${form.cartridge.toUpperCase()}`, onPress: () => goOnWith(forFormerBarrel(form)) },
       {
         label: `FOR ${rifle.caliber.toUpperCase()}`,
         onPress: () => settleForRifle(entries, rifle, ports, goOnWith),
       },
+      { label: `FOR ${form.cartridge.toUpperCase()}`, onPress: () => goOnWith(forFormerBarrel(form)) },
     ],
   });
 }

@@ -46,13 +46,13 @@ export function CartridgeOfLoad({ recordForm, dialogs, document }: CartridgeOfLo
         {began} for {form.cartridge}, and {rifle.name} has {caliber} by now. {goesOn}
       </Text>
       <Button
-        label={`IT IS MADE FOR ${caliber.toUpperCase()}`}
+        label={`${isStored ? 'IT IS MADE FOR' : 'IT IS FOR'} ${caliber.toUpperCase()}`}
         onPress={() => correct(rifle)}
         variant="secondary"
       />
       {isOpen && (
         <Button
-          label={`IT IS FOR ${form.cartridge.toUpperCase()}, THE FORMER BARREL`}
+          label={`IT IS FOR ${form.cartridge.toUpperCase()}`}
           onPress={() => change(forFormerBarrel(form))}
           variant="secondary"
         />
