@@ -82,6 +82,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     const meant = Object.entries(saved.texts).map(([key, text]) => {
       // What the other phone has changed meanwhile may stand there, or what the person saw.
       const known = typed[key] ?? before?.texts[key] ?? found[key] ?? '';
+      const notes = key === 'notes' ? [typed.notes, before?.texts.notes] : [];
+      // What was noted on both phones stays.
+      if (notes.length > 0 && notes.every((note) => note && text.includes(note))) return [key, text];
       const isMeasured = key === 'velocity' || key === 'zero';
       if (isMeasured && !(key in typed) && work.isTheSame === false) return [key, ''];
       return [key, key in typed || text !== found[key] ? known : text];
@@ -98,7 +101,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       ledger.get(work.madeOf ?? '') ??
       ledger.entries().find((other) => other.kind === kind && isCalled(other, found));
     entry.cartridge = work.barrel ?? madeOf?.cartridge ?? '';
-    if (kind === 'load' && !before && !work.isBarrelSaid && !ledger.fits(entry)) {
+    if (kind === 'load' && ledger.fits(entry)) entry.cartridge = barrelOf(work) ?? '';
+    else if (kind === 'load' && !before && !work.isBarrelSaid) {
       throw new Error(`Nobody said that the new load ${name} is for ${entry.cartridge}.`);
     }
     ledger.write(entry);
