@@ -134,10 +134,17 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const guarded = phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
       if (asked.title === 'Change it, or add a new one?') {
         await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
-      } else if (asked.title === 'The same for the new one?') {
+      } else if (
+        asked.title === 'The same for the new one?' ||
+        (work && /^Measured with /.test(asked.title))
+      ) {
         const label = chance(0.5) ? 'YES, KEEP IT' : 'NO, LEAVE IT EMPTY';
         tell(label);
-        if (work) work.isTheSame = label === 'YES, KEEP IT';
+        if (work) {
+          work.isTheSame = label === 'YES, KEEP IT';
+          const { velocity: _, ...others } = work.typed;
+          if (!work.isTheSame) work.typed = others;
+        }
         await phone.answer(label);
       } else if (asked.title === 'For which cartridge?') {
         const isForNow = chance(0.5);
