@@ -26,15 +26,19 @@ export function assessLoadRifleCompatibility(
   };
 }
 
-/** A cartridge that the load's rifle doesn't have may be a slip, and takes the load out of use. */
-export function cartridgeDoubt(
-  load: Pick<LoadProfile, 'rifleId' | 'cartridge'>,
-  { rifles }: Pick<LocalData, 'rifles'>,
-): Doubt | undefined {
+type Made = Pick<LoadProfile, 'rifleId' | 'cartridge'>;
+
+/** Says that the load's rifle has another cartridge; empty where it doesn't, or nobody can tell. */
+export function misfitText(load: Made, { rifles }: Pick<LocalData, 'rifles'>): string {
   const rifle = rifles.find(({ id }) => id === load.rifleId);
-  if (!rifle || assessLoadRifleCompatibility(rifle, load).status !== 'incompatible') return undefined;
-  return {
-    message: `${rifle.name} has ${rifle.caliber}, and can’t use a load for ${load.cartridge}. Did you mean ${rifle.caliber}?`,
-    instead: rifle.caliber,
-  };
+  return rifle && assessLoadRifleCompatibility(rifle, load).status === 'incompatible'
+    ? `${rifle.name} has ${rifle.caliber}, and can’t use a load for ${load.cartridge}.`
+    : '';
+}
+
+/** A cartridge that the load's rifle doesn't have may be a slip, and takes the load out of use. */
+export function cartridgeDoubt(load: Made, document: Pick<LocalData, 'rifles'>): Doubt | undefined {
+  const misfit = misfitText(load, document);
+  const { caliber = '' } = document.rifles.find(({ id }) => id === load.rifleId) ?? {};
+  return misfit ? { message: `${misfit} Did you mean ${caliber}?`, instead: caliber } : undefined;
 }

@@ -116,12 +116,22 @@ export async function simulate(seed: number, steps = STEPS) {
     return (await person.answer()) ? chosen : undefined;
   }
 
+  /** Types the next load over one that is there. */
+  async function typeOver(): Promise<void> {
+    const chosen = await openCard('load');
+    if (!chosen) return;
+    const work = await change(chosen.id, NEEDED.load);
+    if (chance(0.2)) return;
+    work.id = null;
+    await save(work, pick(['SAVE AS A NEW RECORD', WORDS.load.save]));
+  }
+
   /** Another barrel, or another name for the same cartridge; then they look at a load of it. */
   async function renameCartridge(): Promise<void> {
     const rifle = await openCard('rifle');
     if (!rifle) return;
     await save(await change(rifle.id, ['caliber']));
-    await correct('load');
+    await (chance(0.5) ? typeOver() : correct('load'));
   }
 
   /** Changes a little of a record, or makes another one out of it. */

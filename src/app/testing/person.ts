@@ -30,6 +30,8 @@ export interface Work {
   isTheSame?: boolean;
   /** What a load's rifle had when they began the load, or said that it fits. */
   barrel?: string;
+  /** They were asked for which barrel a load is. */
+  isBarrelSaid?: boolean;
 }
 
 /** What somebody with two phones can do at their screens, and how they answer what they are asked. */
@@ -80,6 +82,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     const meant = Object.entries(saved.texts).map(([key, text]) => {
       // What the other phone has changed meanwhile may stand there, or what the person saw.
       const known = typed[key] ?? before?.texts[key] ?? found[key] ?? '';
+      const notes = key === 'notes' ? [typed.notes, before?.texts.notes] : [];
+      // What was noted on both phones stays.
+      if (notes.length > 0 && notes.every((note) => note && text.includes(note))) return [key, text];
       const isMeasured = key === 'velocity' || key === 'zero';
       if (isMeasured && !(key in typed) && work.isTheSame === false) return [key, ''];
       return [key, key in typed || text !== found[key] ? known : text];
@@ -96,6 +101,10 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       ledger.get(work.madeOf ?? '') ??
       ledger.entries().find((other) => other.kind === kind && isCalled(other, found));
     entry.cartridge = work.barrel ?? madeOf?.cartridge ?? '';
+    if (kind === 'load' && ledger.fits(entry)) entry.cartridge = barrelOf(work) ?? '';
+    else if (kind === 'load' && !before && !work.isBarrelSaid) {
+      throw new Error(`Nobody said that the new load ${name} is for ${entry.cartridge}.`);
+    }
     ledger.write(entry);
     if (kind === 'rifle' && before && work.isRenamed !== undefined) {
       const [former, now] = [before.texts.caliber!, entry.texts.caliber!];
@@ -125,11 +134,37 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const guarded = phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
       if (asked.title === 'Change it, or add a new one?') {
         await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
-      } else if (asked.title === 'The same for the new one?') {
+      } else if (
+        asked.title === 'The same for the new one?' ||
+        (work && /^Measured with /.test(asked.title))
+      ) {
         const label = chance(0.5) ? 'YES, KEEP IT' : 'NO, LEAVE IT EMPTY';
         tell(label);
-        if (work) work.isTheSame = label === 'YES, KEEP IT';
+        if (work) {
+          work.isTheSame = label === 'YES, KEEP IT';
+          const { velocity: _, ...others } = work.typed;
+          if (!work.isTheSame) work.typed = others;
+        }
         await phone.answer(label);
+      } else if (asked.title === 'For which cartridge?') {
+        const isForNow = chance(0.5);
+        const label = asked.buttons!.at(isForNow ? -2 : -1)!.label;
+        tell(label);
+        if (work) {
+          work.isBarrelSaid = true;
+          if (isForNow) {
+            work.barrel = barrelOf(work);
+            // A velocity that was measured with the former barrel isn't that of a load for this one.
+            work.isTheSame = false;
+          }
+        }
+        await phone.answer(label);
+      } else if (asked.title === 'Replace what you had begun?') {
+        tell('replaces what was begun');
+        const isReplaced = ({ kind, owner, isGuarded }: Work) =>
+          kind === work?.kind && owner === work.owner && !isGuarded;
+        drop(...phone.works.filter((other) => other !== work && isReplaced(other)));
+        await phone.answer('REPLACE IT');
       } else if (asked.title === 'The same cartridge?') {
         const label = chance(0.5) ? 'SAME CARTRIDGE' : 'ANOTHER BARREL';
         tell(label);
@@ -202,12 +237,15 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     await restoreRifleOf(work);
     tell(`saves the ${work.kind}`);
     async function press(): Promise<void> {
-      await phone.press(button);
+      // What was begun over a stored record may be a new one by now.
+      const pressSave = () => phone.press(phone.sees(button) ? button : WORDS[work.kind].save);
+      await pressSave();
+      await answer(work);
       while (phone.sees(DOUBT)) {
         await phone.press(DOUBT);
-        await phone.press(button);
+        await pressSave();
+        await answer(work);
       }
-      await answer(work);
     }
     if (chance(0.1)) {
       tell('while the storage is full');

@@ -269,8 +269,24 @@ test.each<[Draft, boolean]>([
   [{ name: 'Sub 200', bulletWeightGrains: '200' }, true],
 ])('a load of which %j was entered may have been meant as another one: %s', (entered, isAsked) => {
   const baseline = baselineOf(workspace(), own('load'));
-  const question = otherRecordQuestion(own('load'), baseline, { ...baseline, ...entered });
+  const question = otherRecordQuestion(workspace(), own('load'), baseline, { ...baseline, ...entered });
   expect(question !== null).toBe(isAsked);
+});
+
+test('a load that is typed over one for the former barrel is said to be for that', () => {
+  const rifles = [{ id: 'rifle', name: 'Tikka', caliber: '6.5 Creedmoor' }];
+  const loads = [{ id: 'load', rifleId: 'rifle', name: 'Old', cartridge: '.308 Winchester' }];
+  const document = workspace({ rifles, loads });
+  const baseline = baselineOf(document, own('load'));
+  const asked = (cartridge: string) =>
+    otherRecordQuestion(document, own('load'), baseline, {
+      ...baseline,
+      name: 'New',
+      bullet: 'F',
+      cartridge,
+    });
+  expect(asked('.308 Winchester')?.message).toContain('can’t use a load for .308 Winchester');
+  expect(asked('6.5 Creedmoor')?.message).not.toContain('can’t');
 });
 
 test.each<[Draft, Draft, boolean]>([

@@ -4,6 +4,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import { notesMet } from '../../document/items/lines';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
+import { misfitText } from '../../records/load-fit';
 import { fieldsOfKind } from '../../records/record-fields';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
@@ -264,16 +265,22 @@ export function editorFieldsChanged(baseline: Draft, draft: Draft): boolean {
 
 /** With another name and other values, the record may have been meant to become a second one. */
 export function otherRecordQuestion(
-  { kind }: PersonalItemRef,
+  document: LocalData,
+  target: PersonalItemRef,
   baseline: Draft,
   draft: Draft,
 ): Question | null {
+  const { kind } = target;
   const { name = '' } = baseline;
   const changed = changedFields(fieldsOfDraft(kind, { ...baseline, ...draft }), baseline, draft);
   if (name.trim() === '' || name.trim() === draft.name?.trim() || changed.size < 2) return null;
+  // Typed over a load for its rifle's former barrel, the next one would be for that, too.
+  const { rifleId } = storedItem(document, target) ?? {};
+  const made = { rifleId: textOf(rifleId), cartridge: draft.cartridge ?? '' };
+  const misfit = kind === 'load' ? misfitText(made, document) : '';
   return {
     title: `Change “${name}”?`,
-    message: `It becomes “${draft.name}”, with the other values that you entered. Its own page can add a new one instead.`,
+    message: `It becomes “${draft.name}”, with the other values that you entered. Its own page can add a new one instead.${misfit && ` ${misfit}`}`,
     confirm: 'CHANGE IT',
     cancel: 'KEEP EDITING',
   };

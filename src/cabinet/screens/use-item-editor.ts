@@ -120,7 +120,7 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
         target.kind === 'rifle'
           ? settleLoads(dialogs, data, { id: target.id, caliber }, store)
           : void store();
-      const question = otherRecordQuestion(target, baseline, draft);
+      const question = otherRecordQuestion(data, target, baseline, draft);
       if (question) ask(dialogs, question, save);
       else save();
     },

@@ -195,6 +195,15 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   tiesOf?(record: Item, document: LocalData): string;
   /** What a saved record shows to be wrong in another one. */
   doubtElsewhere?(record: Item, document: LocalData): string;
+  /**
+   * What only the owner can tell of a new record, where that is open: the entries go on as they follow from the answer, and
+   * nothing in them can be judged before.
+   */
+  questionOfNew?(
+    draft: RecordDraft<Form>,
+    document: LocalData,
+    ports: Pick<SettlePorts, 'dialogs'>,
+  ): ((goOnWith: (form: Form) => void) => void) | undefined;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
   /**

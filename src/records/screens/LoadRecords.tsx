@@ -19,6 +19,7 @@ import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
+import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
   LOAD_NAME,
@@ -30,13 +31,7 @@ import {
   valuedLoadOf,
 } from '../forms/load-form';
 import { provenValues } from '../forms/load-provenance';
-import {
-  bindUnownedLoadDraft,
-  cartridgeOf,
-  isOfFormerBarrel,
-  loadSaving,
-  pinnedRifle,
-} from '../forms/load-saving';
+import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
 import { comparisonOf, withCompared } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
@@ -154,7 +149,7 @@ export function LoadRecords(screen: RecordScreenProps) {
             text="The cartridge is inherited from the selected rifle so an incompatible load cannot be activated. Choose a projectile from the server or enter custom component values."
           />
           {whose}
-          <CartridgeOfLoad document={document} recordForm={recordForm} />
+          <CartridgeOfLoad dialogs={screen.dialogs} document={document} recordForm={recordForm} />
           {!isStored && isUntouched && like && (
             <Button
               label={`SAME BULLET AND POWDER AS ${like.name.toUpperCase()}`}
@@ -233,7 +228,7 @@ export function LoadRecords(screen: RecordScreenProps) {
 function cartridgeNote(form: LoadForm, document: LocalData): string {
   const owner = pinnedRifle(form, document);
   if (!owner) return 'Its rifle was deleted for good';
-  return isOfFormerBarrel(form, document) ? 'As it was loaded' : `Inherited from ${owner.name}`;
+  return isOfFormerBarrel(form, document) ? 'For a former barrel' : `Inherited from ${owner.name}`;
 }
 
 interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7'> {

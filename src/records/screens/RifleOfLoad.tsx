@@ -1,14 +1,19 @@
 import { Text } from 'react-native';
 import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
-import { velocityText } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
-import { readTypedNumber } from '../../ui/form/typed-number';
 import { textStyles } from '../../ui/styles/text';
 import { activeRifle } from '../active-pair';
 import { linkedName } from '../former-records';
+import {
+  isOfFormerBarrel,
+  loadForRifle,
+  pinnedRifle,
+  settleForRifle,
+  settleVelocity,
+} from '../forms/barrel-of-load';
 import type { LoadForm } from '../forms/load-form';
-import { isOfFormerBarrel, loadForRifle, loadSaving, pinnedRifle } from '../forms/load-saving';
+import { loadSaving } from '../forms/load-saving';
 import { nameOfForm, PUT_AWAY, seenFrom } from '../forms/record-form';
 import { backInUse } from '../put-away';
 import type { RifleProfile } from '../record-types';
@@ -24,7 +29,7 @@ interface RifleOfLoadProps extends Pick<RecordScreenProps, 'dialogs' | 'document
 /** Says which rifle the load is for, with the ways on where solutions use another one or none. */
 export function RifleOfLoad({ recordForm, dialogs, document, documents, restore }: RifleOfLoadProps) {
   const { draft, isChanged, goOn, startFor, take, takeAlong } = recordForm;
-  const { form, untouched, entered, isStored } = draft;
+  const { form, isStored } = draft;
   const { rifleId } = form;
   const inUse = activeRifle(document);
   const pinned = pinnedRifle(form, document);
@@ -50,35 +55,14 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
   const begun = inUse && pinned && !isOpen && !isStored && load && `You had begun “${load}”.`;
   const notice = [whose(), place && `${name} is ${place}.`, begun].filter(Boolean).join(' ');
 
-  /** Only the shooter knows with which of the two a velocity was measured. */
-  function withVelocityOf(rifle: RifleProfile, goOnWith: (velocity: string) => void) {
-    if (!form.velocity.trim()) {
-      goOnWith('');
-      return;
-    }
-    dialogs.show({
-      title: `Measured with ${rifle.name}?`,
-      message: `This load has a muzzle velocity of ${velocityText(readTypedNumber(form.velocity) ?? 0, document.settings)}. Measured with another rifle, it would give wrong clicks.`,
-      dismissable: true,
-      buttons: [
-        { label: 'NO, LEAVE IT EMPTY', onPress: () => goOnWith('') },
-        { label: 'YES, KEEP IT', onPress: () => goOnWith(form.velocity) },
-      ],
-    });
-  }
-
-  function takeAlongFor(rifle: RifleProfile) {
-    const goOnWith = (velocity: string) => takeAlong(loadForRifle(form, rifle, velocity));
-    // The stored load keeps what was measured for it.
-    if (form.velocity === untouched.velocity && !entered.has('velocity')) goOnWith('');
-    else withVelocityOf(rifle, goOnWith);
-  }
+  const ports = { dialogs, settings: document.settings };
+  const takeAlongFor = (rifle: RifleProfile) => settleForRifle(draft, rifle, ports, takeAlong);
 
   /** Nobody else has any use for the load of a rifle that is gone: the stored one itself goes to the next. */
   function give(rifle: RifleProfile) {
     if (!isStored) takeAlongFor(rifle);
     else
-      withVelocityOf(rifle, (velocity) =>
+      settleVelocity(form, rifle, ports, (velocity) =>
         take({ form: { ...loadForRifle(form, rifle, velocity), unshown: form.unshown } }),
       );
   }
