@@ -100,7 +100,7 @@ export async function simulate(seed: number, steps = STEPS) {
   async function giveUp(work: Work): Promise<void> {
     tell('gives it up');
     await phone().press('CANCEL');
-    if (await person.answer()) person.drop(work);
+    if (await person.answer(work)) person.drop(work);
   }
 
   /** The records whose cards are on the screen: not all of many, and the loads of the rifle that the page is about. */

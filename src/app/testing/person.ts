@@ -131,7 +131,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   /** Answers what is asked. False: the person stays with what they were at. */
   async function answer(work?: Work): Promise<boolean> {
     for (let asked = phone.question(); asked; asked = phone.question()) {
-      const guarded = phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
+      // A tool and its settings share a page: who gives one up says which.
+      const guarded = work ?? phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
       if (asked.title === 'Change it, or add a new one?') {
         await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
       } else if (
