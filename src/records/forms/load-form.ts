@@ -75,20 +75,20 @@ export function knownOfBullet(load: LoadProfile, loads: readonly LoadProfile[]):
   };
 }
 
+/** Words are read beside the charge that stands there now. */
+const besideCharge =
+  (judge: typeof nameDoubt) =>
+  (words: string, form: SeenLoad): Doubt | undefined =>
+    judge(words, { ...knownWhileTyped(form), ofLoad: readTypedNumber(form.charge) ?? 0 });
+
 const { line, text } = linesOf<LoadProfile>((words) => ({
   ...words,
-  doubt: (typed: string, form: SeenLoad) =>
-    moreWrittenDoubt(typed, {
-      ...knownWhileTyped(form),
-      ofLoad: readTypedNumber(form.charge) ?? 0,
-      onlyWithUnit: true,
-    }),
+  doubt: besideCharge((typed, known) => moreWrittenDoubt(typed, { ...known, onlyWithUnit: true })),
 }));
 
 export const LOAD_NAME = {
   ...text('name', 'Load name', { placeholder: '140 gr match load', missing: 'Enter a load name.' }),
-  doubt: (name: string, form: SeenLoad) =>
-    nameDoubt(name, { ...knownWhileTyped(form), ofLoad: readTypedNumber(form.charge) ?? 0 }),
+  doubt: besideCharge(nameDoubt),
 };
 
 type JudgedTexts = Readonly<Record<'cartridge' | 'weight' | 'diameter' | 'velocity' | 'charge', string>>;
@@ -185,7 +185,7 @@ export const LOAD_LINES = [
   ...LOAD_VALUES,
   {
     ...text('notes', ...NOTES_LOOK),
-    doubt: (notes: string, form: SeenLoad) => notesDoubt(notes, knownWhileTyped(form)),
+    doubt: besideCharge(notesDoubt),
   },
 ];
 
