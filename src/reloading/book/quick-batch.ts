@@ -8,11 +8,11 @@ import {
 } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
-import { readNumber } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';
 import {
   type FormLine,
   formProblems,
+  formValues,
   mayBeBlank,
   type NumberLimits,
   numberField,
@@ -34,7 +34,10 @@ interface QuickNumber extends NumberLimits {
 }
 
 const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look }: QuickNumber) => ({
-  ...mayBeBlank({ ...numberField(key, label, look), ...numberReading(notANumber(label)) }, null),
+  ...mayBeBlank(
+    { ...numberField(key, label, look), ...(look.whole ? {} : numberReading(notANumber(label))) },
+    null,
+  ),
   fieldKey,
 });
 
@@ -110,21 +113,22 @@ export function quickBatch(
   form: QuickForm,
   { id, loadId, at }: { id: string; loadId: string; at: string },
 ): ReloadRecordBatch {
+  const values = formValues(FIELDS, form);
   const batch = createReloadRecordBatch({
     id,
     loadId,
-    loadedAt: AS_DATE.read(form.date),
+    loadedAt: values.date,
     lot: form.lot,
-    intendedRoundCount: readNumber(form.rounds),
-    powderChargeGrains: readNumber(form.charge),
+    intendedRoundCount: values.rounds,
+    powderChargeGrains: values.charge,
     notes: form.notes,
     template: QUICK_BATCH_TEMPLATE,
     createdAt: at,
   });
   const entered = FIELDS.reduce<ReloadRecordBatch>((current, field) => {
     const fieldKey = 'fieldKey' in field && field.fieldKey;
-    const value = readNumber(form[field.key]);
-    return fieldKey && value !== null ? enterReloadBatchNumber(current, fieldKey, value) : current;
+    const value = values[field.key];
+    return fieldKey && typeof value === 'number' ? enterReloadBatchNumber(current, fieldKey, value) : current;
   }, batch);
   return { ...entered, updatedAt: at };
 }

@@ -76,6 +76,9 @@ test('what is typed stays as it is typed, counts at once and is stored when save
   expect(stored()).toMatchObject({ lot: 'Lot 1', intendedRoundCount: 50 });
   expect(cellOfRound(stored(), 1)).toMatchObject({ proposed: 71, review: 'manual' });
   expect(text(lot)).toBe('Lot 1');
+
+  editor.type(quantity, '1.000');
+  expect(editor.getState().batch.intendedRoundCount).toBe(1000);
 });
 
 test.each([
