@@ -4,7 +4,7 @@ import { projectiles } from '../../local-server/catalog/projectiles';
 import type { SampleSpec } from '../../local-server/catalog/sample-item';
 import { numberOr } from '../shared/stored-values';
 import { doubtOf, type Measure } from './plausible';
-import { clickDoubt, clickWithUnit } from './plausible-click';
+import { clickDoubt, clickWithUnit, scopeUnitDoubt } from './plausible-click';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -65,6 +65,19 @@ test.each<['moa' | 'mil', number, string | undefined]>([
   if (doubt) {
     expect(clickWithUnit(doubt.answer?.enters ?? '')).toEqual({ unit: other, value: String(value) });
   }
+});
+
+test.each<[string, 'moa' | 'mil', number, string | undefined]>([
+  ['Delta 5-25x50 MRAD', 'moa', 0.25, 'This scope is called “MRAD”, and one click counts as ¼ MOA.'],
+  ['Delta 5-25 (0.1 mil)', 'moa', 0.25, 'This scope is called “mil”, and one click counts as ¼ MOA.'],
+  ['Delta 5-25 MOA', 'mil', 0.1, 'This scope is called “MOA”, and one click counts as 0.1 MRAD.'],
+  ['Delta 5-25 MRAD', 'mil', 0.1, undefined],
+  ['Delta 4-16 Mil-Dot', 'moa', 0.25, undefined],
+  ['Delta, mil reticle, MOA turrets', 'moa', 0.25, undefined],
+  ['Delta Milano', 'moa', 0.25, undefined],
+  ['Delta 5-25 MRAD', 'moa', 0, undefined],
+])('the clicks of “%s” in %s of %d', (scope, unit, value, message) => {
+  expect(scopeUnitDoubt(scope, value, unit)?.message).toEqual(message && `${message} Is that right?`);
 });
 
 test('in MRAD, 1 may be the centimetre of a leaflet, or an MOA', () => {

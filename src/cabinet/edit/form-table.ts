@@ -15,6 +15,7 @@ import {
 } from '../../records/known-charge';
 import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
+import { scopeUnitDoubt } from '../../records/plausible-click';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -177,7 +178,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         measure('sightHeightMm', 'Sight height (mm)', 'Sight height', { min: 0, max: 200 }),
         measure('zeroDistanceM', 'Zero distance (m)', 'Zero distance', { min: 1, max: 1000 }),
       ],
-      text('scope', 'Scope', undefined, { namedAnew: withScope }),
+      text('scope', 'Scope', undefined, {
+        namedAnew: withScope,
+        doubt: (scope, { clickValue, clickUnit }) =>
+          scopeUnitDoubt(textOf(scope), numberOr(clickValue, 0), clickUnit === 'mil' ? 'mil' : 'moa'),
+      }),
       'Published scope click',
       choice('scopeNominalClickUnit', 'Published unit', CLICK_UNITS, {
         load: ({ scopeNominalClickUnit, clickUnit }) => firstText(scopeNominalClickUnit, clickUnit),

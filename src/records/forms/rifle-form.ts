@@ -1,8 +1,9 @@
 import { bareName } from '../../shared/words';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { formerBarrelDoubt } from '../former-values';
 import { doubtOf, plausible } from '../plausible';
-import { clickDoubt } from '../plausible-click';
+import { clickDoubt, scopeUnitDoubt } from '../plausible-click';
 import type {
   CatalogReferences,
   ClickUnit,
@@ -84,10 +85,17 @@ function formerClickDoubt(scope: string, { stored, ...form }: SeenRifle): Doubt 
     : undefined;
 }
 
+/** A published click is told by what the scope is. */
+const ownUnitDoubt = (scope: string, form: SeenRifle): Doubt | undefined =>
+  form.scopeAdjustmentSource === 'manual'
+    ? scopeUnitDoubt(scope, readTypedNumber(form.manualClickValue) ?? 0, form.manualClickUnit)
+    : undefined;
+
 const SCOPE_NAME = text('scope', 'Scope');
 export const SCOPE = {
   ...SCOPE_NAME,
-  doubt: (scope: string, seen: SeenRifle) => SCOPE_NAME.doubt?.(scope, seen) ?? formerClickDoubt(scope, seen),
+  doubt: (scope: string, seen: SeenRifle) =>
+    SCOPE_NAME.doubt?.(scope, seen) ?? ownUnitDoubt(scope, seen) ?? formerClickDoubt(scope, seen),
 };
 const REMARKS = text('notes', ...NOTES_LOOK);
 
