@@ -28,8 +28,11 @@ test.each<[Measure, number, string, string | undefined]>([
   ['barrelLengthMm', 61, '61 mm is shorter than any barrel. Centimetres?', '610'],
   ['sightHeightMm', 1.75, '1.75 mm is lower than any scope sits. Inches?', '44.45'],
   ['sightHeightMm', 4.5, '4.5 mm is lower than any scope sits. Centimetres?', '45'],
-  ['cartridgeLengthMm', 2.81, '2.81 mm is shorter than any cartridge. Inches?', '71.37'],
-  ['cartridgeLengthMm', 7.1, '7.1 mm is shorter than any cartridge. Centimetres?', '71'],
+  ['coalMm', 2.81, '2.81 mm is shorter than any cartridge. Inches?', '71.37'],
+  ['coalMm', 7.1, '7.1 mm is shorter than any cartridge. Centimetres?', '71'],
+  ['caseWeightGrains', 11.2, '11.2 gr is lighter than any case. Grams?', '172.8'],
+  ['roundWeightGrains', 24.5, '24.5 gr is lighter than any round. Grams?', '378.1'],
+  ['windSpeedKmh', -5, '-5 km/h is less than no wind. Is the minus a slip?', '5'],
   ['caseWorkMm', 0.002, '0.002 mm is less than anybody measures. Inches?', '0.0508'],
   [
     'caseWorkMm',

@@ -122,9 +122,6 @@ export function optionalNumber(
 
 /** What the fields measure that aren't called after it. */
 const MEASURES: Readonly<Record<string, Measure>> = {
-  caseLengthMm: 'cartridgeLengthMm',
-  cbtoMm: 'cartridgeLengthMm',
-  coalMm: 'cartridgeLengthMm',
   estimatedBcG7: 'bcG7',
   muzzleVelocityTemperatureC: 'temperatureC',
   neckTensionMm: 'caseWorkMm',

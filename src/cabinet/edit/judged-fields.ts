@@ -9,7 +9,7 @@ import { type Subject, withUnit, writtenDoubt } from '../../records/written-char
 import { measuredMean } from '../../reloading/batch/aggregate';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
-import { besideUsualDoubt, knownForBatch, valueDoubt } from '../../reloading/editor/value-doubts';
+import { besideUsualDoubt, fieldDoubt, knownForBatch, valueDoubt } from '../../reloading/editor/value-doubts';
 import { builtInField } from '../../reloading/worksheet/fields';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
@@ -53,12 +53,19 @@ export function ofRounds(
   return {
     ...field,
     hint: isOther(stored[field.key]) ? `${told}.` : undefined,
-    doubtAmong: (value, item, document) =>
-      (batch ? valueDoubt(measured, value, batch) : undefined) ??
-      besideUsualDoubt(measured, value, knownForBatch(item as unknown as ReloadBatchRow, document)) ??
-      (isOther(value)
-        ? { message: `${told}, not ${value} mm.`, instead: String(mean), isBeside: true }
-        : undefined),
+    // Only beside its cartridge and the other lengths it is clear what else may have been meant.
+    doubt: undefined,
+    doubtAmong(value, item, document) {
+      const known = knownForBatch(item as unknown as ReloadBatchRow, document);
+      return (
+        fieldDoubt(fieldKey, value, { ...item, cartridge: known.cartridge }) ??
+        (batch ? valueDoubt(measured, value, batch) : undefined) ??
+        besideUsualDoubt(measured, value, known) ??
+        (isOther(value)
+          ? { message: `${told}, not ${value} mm.`, instead: String(mean), isBeside: true }
+          : undefined)
+      );
+    },
   };
 }
 

@@ -7,7 +7,9 @@ import {
   roundsNoteDoubt,
 } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
+import type { RoundBeside } from '../../records/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
+import { readNumber } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';
 import {
   type FormLine,
@@ -43,14 +45,26 @@ const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look
 
 const length = <Key extends string>(key: Key, label: string, fieldKey: string) => ({
   ...number(key, label, { suffix: 'mm', fieldKey }),
-  doubt: (value: number, known: KnownCharge) =>
-    fieldDoubt(fieldKey, value) ?? besideUsualDoubt({ key: fieldKey, unit: 'mm' }, value, known),
+  doubt: (value: number, { round, ...known }: KnownOfQuick) =>
+    fieldDoubt(fieldKey, value, { ...round, cartridge: known.cartridge }) ??
+    besideUsualDoubt({ key: fieldKey, unit: 'mm' }, value, known),
 });
 
 /** What the load that the batch is of has, and what was typed for its rounds. */
 export interface KnownOfQuick extends KnownCharge {
   ofRounds: number;
+  round?: RoundBeside;
 }
+
+export const knownOfQuick = (known: KnownCharge, form: QuickForm): KnownOfQuick => ({
+  ...known,
+  ofRounds: readNumber(form.charge) ?? 0,
+  round: {
+    coalMm: readNumber(form.coal),
+    cbtoMm: readNumber(form.cbto),
+    caseLengthMm: readNumber(form.caseLength),
+  },
+});
 
 const besideRounds = (judge: typeof nameDoubt) => ({
   doubt: (words: string, { ofRounds, ...known }: KnownOfQuick) =>

@@ -293,6 +293,28 @@ test('a value far from those of the other rounds is asked about, until it is con
   expect(editor.judge(slip)).toBeUndefined();
 });
 
+test.each([
+  [
+    'a slipped point',
+    ['8.55', '8.57', '85,6', '8.58'],
+    ['85.6 mm is far from the usual 8.57 mm. Is the point in its place?'],
+  ],
+  ['what differs anyway', ['0.5', '3', '1', '12'], []],
+])('a column of the owner’s own: %s', (_, typed, messages) => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: [],
+    customFields: [{ label: 'Neck', unit: 'mm', kind: 'number' }],
+  });
+  const { editor } = open(entryProblems, newBatch({ template }));
+  const inputs = typed.map((text, rowIndex) => {
+    const input = entryValueInput(template.fields[0]!, { pageIndex: 1, rowIndex });
+    editor.type(input, text);
+    return input;
+  });
+  expect(inputs.flatMap((input) => editor.judge(input)?.message ?? [])).toEqual(messages);
+});
+
 test('on a page that was just added, a slip is asked about before the first save, as everywhere', async () => {
   const { editor } = open();
   const rounds = ['71.2', '71.3', '71.2'].map((typed, rowIndex) => {
