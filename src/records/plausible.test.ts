@@ -3,7 +3,7 @@ import { barrels, cartridges, rifles } from '../../local-server/catalog/firearms
 import { projectiles } from '../../local-server/catalog/projectiles';
 import type { SampleSpec } from '../../local-server/catalog/sample-item';
 import { numberOr } from '../shared/stored-values';
-import { doubtOf, type Measure } from './plausible';
+import { doubtOf, type Measure, sightHeightDoubt } from './plausible';
 import { clickDoubt, clickWithUnit, scopeUnitDoubt } from './plausible-click';
 import {
   bulletDoubt,
@@ -121,6 +121,15 @@ test.each<[what: string, typed: number[], recorded: number[], message: RegExp | 
   ['metres per second', [827, 829], [], /Metres per second\?$/],
 ])('of a string of shots, %s', (_, typed, recorded, message) => {
   expect(stringDoubt(typed, recorded)?.message ?? null).toEqual(message && expect.stringMatching(message));
+});
+
+test.each([
+  [15, 'Delta 5-25', '15 mm is lower than any scope sits above the bore. Is it the height of its rings?'],
+  [15, '', undefined],
+  [36, 'Delta 5-25', undefined],
+  [0, 'Delta 5-25', undefined],
+])('a sight height of %d mm with the scope “%s”', (heightMm, scope, message) => {
+  expect(sightHeightDoubt(heightMm, scope)?.message).toBe(message);
 });
 
 test('a value that is still to be measured is no slip', () => {

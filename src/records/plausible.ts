@@ -247,3 +247,17 @@ export function doubtOf(measure: Measure, value: unknown, { typed, fits }: Seen 
 export const plausible = (measure: Measure) => ({
   doubt: (value: number): Doubt | undefined => doubtOf(measure, value),
 });
+
+/** A tube of an inch above the thinnest receiver. */
+const LOWEST_SCOPE_MM = 25;
+
+/** Open sights may be lower than any scope. */
+export const sightHeightDoubt = (heightMm: number, scope: string): Doubt | undefined =>
+  doubtOf('sightHeightMm', heightMm) ??
+  (heightMm && heightMm < LOWEST_SCOPE_MM && scope.trim()
+    ? {
+        message: `${heightMm} mm is lower than any scope sits above the bore. Is it the height of its rings?`,
+      }
+    : undefined);
+
+export const SIGHT_HEIGHT_HINT = 'From the centre of the bore to the centre of the scope.';

@@ -4,6 +4,7 @@ import { rifleSaving } from '../../records/forms/rifle-saving';
 import { type KnownCharge, type nameDoubt, partDoubt, powderDoubt } from '../../records/known-charge';
 import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
+import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible-spin';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { type Subject, withUnit, writtenDoubt } from '../../records/written-charges';
 import { measuredMean } from '../../reloading/batch/aggregate';
@@ -92,6 +93,14 @@ export const besideVelocities: DoubtAmong = (value, rifle, { rifles, loads }) =>
     rifles.find(({ id }) => id === rifle.id),
     loads,
   );
+
+/** A twist, beside the bullets that it has to spin. */
+export const besideBullets: DoubtAmong = (value, rifle, { loads }) =>
+  twistDoubt(numberOr(value, 0), rifle as unknown as RifleProfile, loads);
+
+/** A bullet's length, beside the twist of its rifle. */
+export const besideTwist: DoubtAmong = (value, load, { rifles }) =>
+  bulletLengthDoubt(numberOr(value, 0), valuesOfLoad(load), twistFor(load as unknown as LoadProfile, rifles));
 
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =

@@ -408,8 +408,7 @@ describe('what was chosen by mistake', () => {
   });
 
   test('leaves the click that was entered for the scope to come', () => {
-    const chosen = { ...chooseManualClickUnit(named, 'moa') };
-    const { form, status } = selectPersonalPart(chosen, 'scope', delta);
+    const { form, status } = selectPersonalPart(chooseManualClickUnit(named, 'moa'), 'scope', delta);
     expect(clickInForce(form)).toEqual({ clickUnit: 'moa', clickValue: '0.25' });
     expect(status).toBe(
       'Your clicks of ¼ MOA stay, though 0.1 MRAD was entered for Delta before. Check which is right.',
