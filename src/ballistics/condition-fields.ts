@@ -48,7 +48,7 @@ const LINES: Readonly<Record<Condition, ConditionLine>> = {
   shotAngleDeg: {
     label: 'Shot angle',
     // Rangefinders also show a shorter one, in which the angle counts already.
-    note: 'Distance as the line of sight, not corrected for the angle',
+    note: 'Target distance along the line of sight, not corrected for the angle',
     suffix: 'deg',
   },
   azimuthDeg: { label: 'Azimuth', suffix: 'deg' },

@@ -30,7 +30,7 @@ function misfit(name: MeasuredLength, mm: number, { cartridge = '', coalMm }: Ro
     if (mm <= caseMm) return `no longer than the case of a ${cartridge}`;
     return mm > caseMm + BULLET_MM ? `longer than any ${cartridge}` : undefined;
   }
-  if (mm >= whole) return `as long as the whole round, whose COAL is ${whole} mm`;
+  if (mm >= whole) return `no shorter than the whole round, whose COAL is ${whole} mm`;
   if (name === 'cbtoMm') return undefined;
   if (mm > caseMm + GROWN_MM) return `longer than the case of a ${cartridge} may be, ${caseMm} mm`;
   return mm < caseMm - TRIMMED_MM ? `shorter than the case of a ${cartridge}, ${caseMm} mm` : undefined;
