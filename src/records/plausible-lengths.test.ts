@@ -24,6 +24,9 @@ test.each<[MeasuredLength, number, RoundBeside, string | null, string?]>([
   ['coalMm', 81, CREEDMOOR, null],
   ['caseLengthMm', 99, { cartridge: '.50 BMG' }, null],
   ['cbtoMm', 56, { coalMm: null }, null],
+  ['cbtoMm', 56, { coalMm: 0 }, null],
+  ['cbtoMm', 56, { coalMm: 2.8 }, null],
+  ['coalMm', 71, { cbtoMm: 560 }, null],
   ['cbtoMm', 0, { coalMm: 71 }, null],
 ])('a %s of %d beside %j', (name, mm, beside, message, instead) => {
   const doubt = roundLengthDoubt(name, mm, beside);

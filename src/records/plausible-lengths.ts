@@ -1,4 +1,4 @@
-import { numberOr, numberOrNull } from '../shared/stored-values';
+import { numberOrNull } from '../shared/stored-values';
 import type { Doubt } from '../ui/form/fields';
 import { caseLengthOf } from './case-capacities';
 import { doubtOf, otherMeaning } from './plausible';
@@ -22,10 +22,15 @@ const TRIMMED_MM = 2.5;
 /** Not even the longest of them stands so far out of its case. */
 const BULLET_MM = 65;
 
+/** What is itself a slip says nothing of the others; not a number where nothing else is known. */
+const soundMm = (name: MeasuredLength, beside: RoundBeside): number =>
+  doubtOf(name, beside[name]) ? Number.NaN : numberOrNull(beside[name]) || Number.NaN;
+
 /** Why a length can't be that of such a round. Of a part that is longer than the whole, only the part is asked about. */
-function misfit(name: MeasuredLength, mm: number, { cartridge = '', coalMm }: RoundBeside) {
+function misfit(name: MeasuredLength, mm: number, beside: RoundBeside): string | undefined {
+  const { cartridge = '' } = beside;
   const caseMm = caseLengthOf(cartridge) ?? Number.NaN;
-  const whole = numberOr(coalMm, Number.NaN);
+  const whole = soundMm('coalMm', beside);
   if (name === 'coalMm') {
     if (mm <= caseMm) return `no longer than the case of a ${cartridge}`;
     return mm > caseMm + BULLET_MM ? `longer than any ${cartridge}` : undefined;
@@ -44,8 +49,8 @@ export function roundLengthDoubt(
 ): Doubt | undefined {
   const mm = numberOrNull(value);
   if (!mm) return undefined;
-  const parts = [beside.caseLengthMm, beside.cbtoMm].flatMap((part) => numberOrNull(part) || []);
-  const isWhole = (coal: number) => parts.every((part) => part < coal && coal < part + BULLET_MM);
+  const parts = [soundMm('caseLengthMm', beside), soundMm('cbtoMm', beside)];
+  const isWhole = (coal: number) => !parts.some((part) => part >= coal || part + BULLET_MM <= coal);
   const fits = (other: number) => !misfit(name, other, beside) && (name !== 'coalMm' || isWhole(other));
   const doubt = doubtOf(name, mm, { fits });
   const wrong = doubt ? undefined : misfit(name, mm, beside);

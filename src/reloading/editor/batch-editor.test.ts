@@ -293,6 +293,16 @@ test('a value far from those of the other rounds is asked about, until it is con
   expect(editor.judge(slip)).toBeUndefined();
 });
 
+test('rounds that were all measured in inches are each offered in millimetres', () => {
+  const { editor } = open();
+  const offered = [2.8, 2.81, 2.805, 2.8].map((inches, rowIndex) => {
+    const input = entryValueInput(coalField, { pageIndex: 1, rowIndex });
+    editor.type(input, String(inches));
+    return editor.judge(input)?.instead;
+  });
+  expect(offered).toEqual(['71.12', '71.37', '71.25', '71.12']);
+});
+
 test.each([
   [
     'a slipped point',

@@ -324,12 +324,13 @@ function chargedDoubt(
 /** Of two values nobody knows which one slipped. */
 const FEWEST_VALUES = 3;
 
-/** What most rounds have in each field. */
+/** What most rounds have in each field. Where all were typed in the same wrong unit, they say nothing of the next one. */
 const usualValues = remembered((batch: ReloadRecordBatch) => {
   const usual = new Map<string, number>();
   for (const { key } of numberFields(batch)) {
     const values = numericProposalsForField(batch, key);
-    if (values.length >= FEWEST_VALUES) usual.set(key, median(values));
+    const middle = median(values);
+    if (values.length >= FEWEST_VALUES && !fieldDoubt(key, middle)) usual.set(key, middle);
   }
   return usual;
 });
