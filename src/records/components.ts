@@ -4,6 +4,7 @@ import { isSameContent } from '../shared/same-content';
 import { sha256Text } from '../shared/sha256';
 import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
+import { losesThousands } from '../ui/form/typed-number';
 import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
@@ -252,9 +253,9 @@ export function componentValueTexts(value: ComponentValue | undefined): Componen
   };
 }
 
-/** Whether a number would lose what such a lot or serial number says: "0412", "21E4", or one of more than 15 digits. */
+/** Whether a number would lose what is written: "0412", "21E4", more than 15 digits, or "1.000" pieces. */
 export const isCode = (typed: string): boolean =>
-  /^\s*(?:0\d|\d+e\d+\s*$)/i.test(typed) || typed.replace(/\D/g, '').length > 15;
+  /^\s*(?:0\d|\d+e\d+\s*$)/i.test(typed) || typed.replace(/\D/g, '').length > 15 || losesThousands(typed);
 
 /** The values of a component after its form was saved: one that was emptied is gone. An unchanged published value stays published. */
 export function mergeComponentEditorValues(

@@ -37,6 +37,7 @@ export interface KnownCharge {
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
+  cartridge?: string;
   bulletWeightGrains?: number;
   /** Which takes some powder. */
   velocityFps?: number;
@@ -158,6 +159,7 @@ export function knownCharge(
       ...testedMm(tested, membersOf(tested.fixedRecipeSnapshot)),
       rounds: 'those that its load was tested with',
     },
+    cartridge: load.cartridge,
     bulletWeightGrains: load.bulletWeightGrains,
     velocityFps: load.muzzleVelocityFps,
     powder: textOf(load.powder),

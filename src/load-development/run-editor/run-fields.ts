@@ -6,7 +6,7 @@ import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { inWords } from '../../shared/words';
 import { type Doubt, type FormOption, fieldProblem, type RecordField } from '../../ui/form/fields';
-import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
+import { readingNote, readTypedCount, readTypedNumber } from '../../ui/form/typed-number';
 import type {
   BoreState,
   DevelopmentPointResult,
@@ -77,7 +77,7 @@ const time: Reading<string | null> = {
 /** A count of shots: whatever is none counts as none. */
 const shots: Reading<number> = {
   keyboard: 'digits',
-  read: (typed) => Math.max(0, Math.trunc(readTypedNumber(typed) ?? 0)),
+  read: (typed) => Math.max(0, Math.trunc(readTypedCount(typed) ?? 0)),
   note(typed) {
     const count = shots.read(typed);
     return typed.trim() && typed.trim() !== String(count) ? `Counts as ${count}.` : undefined;

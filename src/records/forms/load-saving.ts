@@ -16,6 +16,7 @@ import {
   type KnownParts,
 } from '../components';
 import { asCompared } from '../known-charge';
+import { twistFor } from '../plausible-spin';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
 import { askForBarrel, cartridgeOf, isOfFormerBarrel, pinnedRifle, rifleInDoubt } from './barrel-of-load';
@@ -66,6 +67,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   judgedBeside: ({ form, recordId }, document): SeenLoad => ({
     ...form,
     cartridge: cartridgeOf(form, document),
+    twistInches: twistFor({ ...form, cartridge: cartridgeOf(form, document) }, document.rifles),
     stored: document.loads.find(({ id }) => id === recordId),
     loads: document.loads,
     publishedCharges: document.publishedCharges,
