@@ -125,7 +125,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   });
   // What stood beside a new name as it was typed may be the next record's: what another phone makes of the stored one
   // waits for the save.
-  const isItself = isNamesake(known, saving) && !isOtherRecord(known, saving);
+  const isItself = known.isMeant || (isNamesake(known, saving) && !isOtherRecord(known, saving));
   const followed = isItself ? followRecord(known, saving, documents.latest()) : known;
   const draft = withTrueNews(followed, documents.latest());
   if (draft !== known) setDraft(draft);
@@ -179,7 +179,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   function choose(select: Select<Form>, named: readonly string[], isWhole = false) {
     const { form: entries } = draft;
-    if (!isWhole || !isStored) {
+    if (!isWhole || !isStored || draft.isMeant) {
       takePublished(entries, select, named);
       return;
     }
@@ -191,11 +191,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
         const next = withFieldsOf(saving.fields, emptyForm(entries), entries, entered);
         takeAlong(next, () => takePublished(next, select, named));
       },
-      change() {
-        // The save needn't ask for it again.
-        setDraft((current) => ({ ...current, hasStayed: false }));
-        takePublished(entries, select, named);
-      },
+      change: () => takePublished(entries, select, named),
     });
   }
 
@@ -217,7 +213,13 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       buttons: [
         { label: question.cancel, look: 'cancel' },
         { label: 'ADD A NEW ONE', onPress: question.add },
-        { label: 'CHANGE IT', onPress: question.change },
+        {
+          label: 'CHANGE IT',
+          onPress() {
+            setDraft((current) => ({ ...current, isMeant: true }));
+            question.change();
+          },
+        },
       ],
     });
   }
@@ -227,7 +229,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     save,
     discard() {
       unsavedForms.keep(editName, null);
-      show({ ...draft, form: draft.untouched });
+      show({ ...draft, form: draft.untouched, isMeant: false });
     },
   };
 
@@ -304,7 +306,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
           setAnswered({ then });
         });
     }
-    if (!isOther) {
+    if (!isOther || draft.isMeant) {
       goOn();
       return;
     }
