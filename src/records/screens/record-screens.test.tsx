@@ -216,6 +216,17 @@ test('a load that was begun before its rifle got another barrel is for the one t
   expect(latest().loads).toMatchObject([{ id: latest().activeLoadId, cartridge: '.223 Remington' }]);
 });
 
+test('a rifle whose new barrel takes its load out of use says so, and offers no way back that leads nowhere', () => {
+  const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1', activeLoadId: 'l1' };
+  const { dialogs } = openRecords(RifleRecords, records);
+  press('EDIT');
+  type('Caliber', '.308 Winchester');
+  press('SAVE CHANGES');
+  answerWith(dialogs, 'ANOTHER BARREL');
+  screen.getByText(/ Match doesn’t fit Tikka any more\. It needs a load before /);
+  expect(screen.queryByRole('button', { name: /^GO BACK TO/ })).toBeNull();
+});
+
 describe('a new load that is typed over one for the former barrel', () => {
   const origin = { planId: 'p', publishedMaxGrains: 46, recipe: { powder: { label: 'Kestrel' } } };
   const former = {
