@@ -145,6 +145,12 @@ export function withEntries<Form extends object>(draft: RecordDraft<Form>, form:
   return { ...draft, form, entered: new Set([...draft.entered, ...given]), outcome: null };
 }
 
+/** The draft after somebody said that a doubtful text is right, which is as good as entering it again. */
+export const stoodBy = <Form>(draft: RecordDraft<Form>, key: string): RecordDraft<Form> => ({
+  ...draft,
+  entered: new Set([...draft.entered, key]),
+});
+
 /** What is known elsewhere, in the fields into which the user has typed nothing. */
 export function withKnown<Form extends object>(
   draft: RecordDraft<Form>,

@@ -26,6 +26,7 @@ import {
   type RecordSaving,
   saveDraft,
   seenFrom,
+  stoodBy,
   withEntries,
   withKnown,
   withTrueNews,
@@ -153,6 +154,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, documents.latest()),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
+    onStoodBy: (_, key) => setDraft((current) => stoodBy(current, key)),
     onEnter(key, text) {
       const { form: next, status } = enterText(draft.form, key, text, saving);
       change(next);
