@@ -307,38 +307,58 @@ describe('a new load that is typed over one for the former barrel', () => {
 test.each([
   ['6.5 Creedmoor', 0.25],
   ['.308 Winchester', 0],
-])('of values that stayed from another bullet, a new load for %s asks once', (cartridge, bcG7) => {
-  const measured = { powderChargeGrains: 40, muzzleVelocityFps: 2650, bcG7: 0.25, publishedBcG7: 0.25 };
-  const old = { ...match, ...measured, cartridge, bullet: 'Veld', powder: 'Kestrel' };
-  const { latest, dialogs } = openRecords(LoadRecords, {
-    rifles: [tikka],
-    loads: [old],
-    activeRifleId: 'r1',
-  });
-  press('EDIT');
-  type('Load name', 'Next');
-  type('Bullet', 'Fielding');
-  type('Charge', '42');
-  press('SAVE AS A NEW RECORD');
-  if (cartridge === tikka.caliber) {
-    for (const [kept, name] of [
-      [0.25, G7],
-      [0.25, PUBLISHED_G7],
-      [2650, 'Muzzle velocity'],
-    ]) {
-      press(`Keep ${kept} as ${name}`);
-    }
+])(
+  'no value of another bullet stays in a new load for %s unless its owner says so, once',
+  (cartridge, bcG7) => {
+    const measured = { powderChargeGrains: 40, muzzleVelocityFps: 2650, bcG7: 0.25, publishedBcG7: 0.25 };
+    const old = { ...match, ...measured, cartridge, bullet: 'Veld', powder: 'Kestrel' };
+    const { latest, dialogs } = openRecords(LoadRecords, {
+      rifles: [tikka],
+      loads: [old],
+      activeRifleId: 'r1',
+    });
+    press('EDIT');
+    type('Load name', 'Next');
+    type('Bullet', 'Fielding');
+    type('Charge', '42');
     press('SAVE AS A NEW RECORD');
-    expect(dialogs).toEqual([]);
-  } else {
-    answerWith(dialogs, 'FOR .308 WINCHESTER');
-    expect(dialogs.at(-1)?.message).toMatch(/ 2650.fps, a G7 of 0.25 and a published G7 of 0.25 for “Match”/);
-    answerWith(dialogs, 'NO, LEAVE IT EMPTY');
-  }
-  expect(latest().loads).toMatchObject([
-    measured,
-    { name: 'Next', cartridge, bullet: 'Fielding', bcG7, publishedBcG7: bcG7 },
-  ]);
+    if (cartridge === tikka.caliber) {
+      for (const [kept, name] of [
+        [0.25, G7],
+        [0.25, PUBLISHED_G7],
+        [2650, 'Muzzle velocity'],
+      ]) {
+        press(`Keep ${kept} as ${name}`);
+      }
+      press('SAVE AS A NEW RECORD');
+      expect(dialogs).toEqual([]);
+    } else {
+      answerWith(dialogs, 'FOR .308 WINCHESTER');
+      expect(dialogs.at(-1)?.message).toMatch(
+        / 2650.fps, a G7 of 0.25 and a published G7 of 0.25 for “Match”/,
+      );
+      answerWith(dialogs, 'NO, LEAVE IT EMPTY');
+    }
+    expect(latest().loads).toMatchObject([
+      measured,
+      { name: 'Next', cartridge, bullet: 'Fielding', bcG7, publishedBcG7: bcG7 },
+    ]);
+  },
+);
+
+test('a coefficient of another bullet goes along to another rifle only when its owner says so', () => {
+  const loads = [{ ...match, bullet: 'Veld', bcG7: 0.25, publishedBcG7: 0.3 }];
+  const records = { rifles: [tikka, { ...tikka, id: 'r2', name: 'Howa' }], loads, activeRifleId: 'r1' };
+  const { dialogs, update } = openRecords(LoadRecords, records);
+  press('EDIT');
+  type('Bullet', 'Fielding');
+  type(PUBLISHED_G7, '0.2');
+  act(() => update((document) => ({ ...document, activeRifleId: 'r2' })));
+  press('USE THESE ENTRIES FOR HOWA');
+  expect(dialogs.at(-1)?.message).toContain('You entered a G7 of 0.25 for “Match”');
+  answerWith(dialogs, 'NO, LEAVE IT EMPTY');
+  screen.getByText('This load is for Howa.');
+  expect([field(G7).value, field(PUBLISHED_G7).value]).toEqual(['', '0.2']);
 });
 
 test('a half-filled new load outlives an edit and the app’s end, until it is given up', () => {

@@ -359,16 +359,20 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   const startNew = (begunFor?: string) => show(newRecord(draft.form, begunFor));
 
+  /** What only stands in these entries because of the stored record doesn't become a new one's unasked. */
+  const settleNew = (next: Form, goOnWith: (asNew: RecordDraft<Form>) => void) =>
+    settleMeasured(
+      { ...draft, form: next },
+      emptyForm(next),
+      saving,
+      { dialogs, document: documents.latest() },
+      goOnWith,
+    );
+
   function saveAsNew(then?: () => void) {
     const question = questionOfNew();
     const goOnWith = (next: Form) =>
-      settleMeasured(
-        { ...draft, form: next },
-        emptyForm(next),
-        saving,
-        { dialogs, document: documents.latest() },
-        (asNew) => storeNew(asNew, question !== undefined, then),
-      );
+      settleNew(next, (asNew) => storeNew(asNew, question !== undefined, then));
     if (question) question(goOnWith);
     else goOnWith(draft.form);
   }
@@ -441,7 +445,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     startNew: () => leave(() => startNew(seenFrom(draft, saving, documents.latest()).activeRifleId)),
     startFor: (rifleId) => leave(() => startNew(rifleId)),
     saveAsNew: () => (questionOfNew() || isComplete(false)) && saveAsNew(),
-    takeAlong,
+    takeAlong: (next) => settleNew(next, (asNew) => takeAlong(asNew.form)),
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({
       save: { label, disabled, onPress: () => save() },
