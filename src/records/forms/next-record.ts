@@ -60,14 +60,14 @@ export function measuredElsewhere<Form extends object, Item extends PersonalReco
 
 /** The same entries for a new record, without these. One that was deleted meanwhile is made again. */
 export const asNewRecord = <Form extends object, Item extends PersonalRecord>(
-  { form, untouched, outcome }: RecordDraft<Form>,
+  { form, untouched, isStored, recordId, outcome }: RecordDraft<Form>,
   blank: Form,
   { ofAnother }: Pick<RecordSaving<Form, Item>, 'ofAnother'>,
   without: readonly Measured<Form>[] = [],
 ): RecordDraft<Form> => ({
   ...draftOf(blank),
   form: {
-    ...((outcome?.saved !== false && ofAnother?.(form, untouched)) || form),
+    ...((outcome?.saved !== false && ofAnother?.(form, untouched, isStored ? recordId : '')) || form),
     ...Object.fromEntries(without.flatMap(({ members }) => members.map((member) => [member, '']))),
   },
 });

@@ -304,61 +304,78 @@ describe('a new load that is typed over one for the former barrel', () => {
   });
 });
 
-test.each([
-  ['6.5 Creedmoor', 0.25],
-  ['.308 Winchester', 0],
-])(
-  'no value of another bullet stays in a new load for %s unless its owner says so, once',
-  (cartridge, bcG7) => {
-    const measured = { powderChargeGrains: 40, muzzleVelocityFps: 2650, bcG7: 0.25, publishedBcG7: 0.25 };
-    const old = { ...match, ...measured, cartridge, bullet: 'Veld', powder: 'Kestrel' };
-    const { latest, dialogs } = openRecords(LoadRecords, {
-      rifles: [tikka],
-      loads: [old],
-      activeRifleId: 'r1',
-    });
-    press('EDIT');
+describe('of the values of another bullet, a new load keeps those that its owner says are right, who is asked once', () => {
+  const values = { powderChargeGrains: 40, muzzleVelocityFps: 2650, bcG7: 0.25, publishedBcG7: 0.3 };
+  const known = { ...match, ...values, bullet: 'Veld', powder: 'Kestrel' };
+  const howa = { ...tikka, id: 'r2', name: 'Howa' };
+  const typeNext = () => {
     type('Load name', 'Next');
     type('Bullet', 'Fielding');
     type('Charge', '42');
-    press('SAVE AS A NEW RECORD');
-    if (cartridge === tikka.caliber) {
-      for (const [kept, name] of [
-        [0.25, G7],
-        [0.25, PUBLISHED_G7],
-        [2650, 'Muzzle velocity'],
-      ]) {
-        press(`Keep ${kept} as ${name}`);
-      }
-      press('SAVE AS A NEW RECORD');
-      expect(dialogs).toEqual([]);
-    } else {
-      answerWith(dialogs, 'FOR .308 WINCHESTER');
-      expect(dialogs.at(-1)?.message).toMatch(
-        / 2650.fps, a G7 of 0.25 and a published G7 of 0.25 for “Match”/,
-      );
-      answerWith(dialogs, 'NO, LEAVE IT EMPTY');
-    }
-    expect(latest().loads).toMatchObject([
-      measured,
-      { name: 'Next', cartridge, bullet: 'Fielding', bcG7, publishedBcG7: bcG7 },
-    ]);
-  },
-);
+  };
+  const keep = (text: number, name: string) => press(`Keep ${text} as ${name}`);
+  const open = (changes: Partial<LoadProfile> = {}) =>
+    openRecords(LoadRecords, {
+      rifles: [tikka, howa],
+      loads: [{ ...known, ...changes }],
+      activeRifleId: 'r1',
+    });
 
-test('a coefficient of another bullet goes along to another rifle only when its owner says so', () => {
-  const loads = [{ ...match, bullet: 'Veld', bcG7: 0.25, publishedBcG7: 0.3 }];
-  const records = { rifles: [tikka, { ...tikka, id: 'r2', name: 'Howa' }], loads, activeRifleId: 'r1' };
-  const { dialogs, update } = openRecords(LoadRecords, records);
-  press('EDIT');
-  type('Bullet', 'Fielding');
-  type(PUBLISHED_G7, '0.2');
-  act(() => update((document) => ({ ...document, activeRifleId: 'r2' })));
-  press('USE THESE ENTRIES FOR HOWA');
-  expect(dialogs.at(-1)?.message).toContain('You entered a G7 of 0.25 for “Match”');
-  answerWith(dialogs, 'NO, LEAVE IT EMPTY');
-  screen.getByText('This load is for Howa.');
-  expect([field(G7).value, field(PUBLISHED_G7).value]).toEqual(['', '0.2']);
+  test('saved as a new record', () => {
+    const { latest, dialogs } = open();
+    press('EDIT');
+    typeNext();
+    press('SAVE AS A NEW RECORD');
+    keep(0.25, G7);
+    keep(0.3, PUBLISHED_G7);
+    keep(2650, 'Muzzle velocity');
+    press('SAVE AS A NEW RECORD');
+    expect(dialogs).toEqual([]);
+    expect(latest().loads).toMatchObject([known, { ...values, name: 'Next', powderChargeGrains: 42 }]);
+  });
+
+  test.each<[string, Partial<LoadProfile>, (opened: ReturnType<typeof open>) => void]>([
+    [
+      'for a former barrel',
+      { cartridge: '.308 Winchester' },
+      ({ dialogs }) => {
+        press('EDIT');
+        typeNext();
+        press('SAVE AS A NEW RECORD');
+        answerWith(dialogs, 'FOR .308 WINCHESTER');
+        answerWith(dialogs, 'NO, LEAVE IT EMPTY');
+      },
+    ],
+    [
+      'for another rifle',
+      {},
+      ({ update }) => {
+        press('EDIT');
+        typeNext();
+        act(() => update((document) => ({ ...document, activeRifleId: 'r2' })));
+        press('USE THESE ENTRIES FOR HOWA');
+        press('ADD LOAD');
+      },
+    ],
+    [
+      'begun with the same bullet',
+      {},
+      () => {
+        press('SAME BULLET AND POWDER AS MATCH');
+        typeNext();
+        press('ADD LOAD');
+      },
+    ],
+  ])('%s', (_, changes, goThere) => {
+    const opened = open(changes);
+    goThere(opened);
+    expect(opened.latest().loads).toHaveLength(1);
+    type(G7, '0.2');
+    keep(0.3, PUBLISHED_G7);
+    press('ADD LOAD');
+    const next = { name: 'Next', bullet: 'Fielding', bcG7: 0.2, publishedBcG7: 0.3, muzzleVelocityFps: 0 };
+    expect(opened.latest().loads).toMatchObject([{ ...known, ...changes }, next]);
+  });
 });
 
 test('a half-filled new load outlives an edit and the app’s end, until it is given up', () => {
