@@ -54,8 +54,8 @@ export interface RecordDraft<Form> {
   isStored: boolean;
   /** Nobody opened the record just now: whoever types over what stands there may mean the next one. */
   hasStayed?: boolean;
-  /** The owner has said that the entries are this record's, which one answer settles until they are saved or given up. */
-  isMeant?: boolean;
+  /** The name under which the owner has said that the entries are this record's. */
+  meantAs?: string;
   /** What was begun earlier is back. */
   isResumed?: boolean;
   /** The rifle that was active when the form was opened, maybe for a load of another one. */
