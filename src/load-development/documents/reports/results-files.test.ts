@@ -122,6 +122,14 @@ test('what the owner left out is out for as long as nothing took it back in', as
   ]);
 });
 
+test('a shot that was written down at the wrong test point isn’t listed there', async () => {
+  const moved = { ...exclusionOf(run, 'shot_all', two!.id), reason: 'data_entry_error' } as const;
+  const told = { ...records, dispositions: [moved] };
+  expect(csvTable(told).flatMap(({ shot_id }) => shot_id || [])).toEqual([one!.id]);
+  expect((await sheetTable(told, 2)).map(({ shot_id }) => shot_id)).toEqual([one!.id, one!.id]);
+  expect((await sheetTable(told, 5)).map(({ target_id }) => target_id)).toEqual([two!.id]);
+});
+
 test('a point below zero is a number in the table, and a text that looks like a formula is marked', () => {
   const cold = createReadyPlan([ladder(['-5,50'], { variable: 'temperature_c' })]);
   const coldRun = createRun(cold);
