@@ -4,6 +4,7 @@ import { isConfirmed } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import type { DocumentSettings } from '../../../document/local-data';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import { membersOf } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
@@ -80,9 +81,17 @@ const withRounds = (sessions: readonly ChronographSession[]): SavedSession[] =>
 const nameOf = ({ fileName, source }: ChronographSession) =>
   fileName || (source === 'garmin' ? 'Garmin session' : 'LabRadar session');
 
-/** Of all that stand in the list: the session's own mean leaves some out. */
-const meanOfRounds = ({ shots }: MeasuredSession): number | null =>
-  developmentNumericSummary(shots.map(({ v0Fps }) => v0Fps)).mean;
+/** "5 rounds · 1 left out · mean 2661.8 fps" */
+function roundsText({ shots }: MeasuredSession, units: DocumentSettings): string {
+  const counting = shots.filter(({ isLeftOut }) => !isLeftOut);
+  const leftOut = shots.length - counting.length;
+  const { mean } = developmentNumericSummary(counting.map(({ v0Fps }) => v0Fps));
+  return [
+    counted(shots.length, 'round'),
+    ...(leftOut > 0 ? [`${leftOut} left out`] : []),
+    `mean ${roundText(mean, units)}`,
+  ].join(' · ');
+}
 
 const lookAgain = (misplaced: readonly SavedSession[]) =>
   `Some rounds may stand at charges that they weren’t fired with. Look at ${misplaced.map(({ session }) => nameOf(session)).join(', ')}.`;
@@ -106,11 +115,7 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
     >
       <FewAtFirst few={4} items={saved}>
         {({ session, importData }) => (
-          <Fold
-            key={session.id}
-            summary={`${counted(importData.shots.length, 'round')} · mean ${roundText(meanOfRounds(importData), units)}`}
-            title={nameOf(session)}
-          >
+          <Fold key={session.id} summary={roundsText(importData, units)} title={nameOf(session)}>
             <RoundSharing importData={importData} place={place} />
           </Fold>
         )}

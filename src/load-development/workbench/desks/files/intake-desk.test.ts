@@ -130,6 +130,25 @@ test('what was not saved leaves no file behind, and what may be saved keeps its 
   expect([...phone.files.contents.keys()]).toEqual([desk.getState().intake?.durableOriginalUri]);
 });
 
+test('a velocity that was left out stays so when its file is taken back and comes again', async () => {
+  const phone = await createPhone();
+  const { workbench, desk, rows } = await phone.start();
+  const apply = async () => {
+    await desk.choose();
+    desk.approve(rows()[0]!);
+    await desk.apply();
+    return workbench.place().run!.results[0]!.shots.at(-1)!;
+  };
+  const first = await apply();
+  const choice = { targetType: 'shot_velocity', targetId: first.id, decision: 'exclude' } as const;
+  await workbench.do.recordDisposition({ ...choice, reason: 'chronograph_error', note: 'Sun' });
+  await workbench.do.takeBackImport(first.sourceReference!);
+  const again = await apply();
+  expect(again.id).not.toBe(first.id);
+  const said = workbench.getState().snapshot.dispositions.filter(({ targetId }) => targetId === again.id);
+  expect(said).toMatchObject([{ ...choice, targetId: again.id, note: 'Sun' }]);
+});
+
 test('without its source no row enters the run', async () => {
   const phone = await createPhone();
   const { desk, rows } = await phone.start();
