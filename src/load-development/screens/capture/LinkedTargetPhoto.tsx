@@ -39,7 +39,7 @@ export function LinkedTargetPhoto({ result }: { result: DevelopmentPointResult }
       title="OPTIONAL TARGET PHOTO"
     >
       <LinkedPhotoForm result={result} run={run} />
-      <SavedPhotos photos={photos} />
+      <SavedPhotos photos={photos} run={run} />
     </Fold>
   );
 }
@@ -82,7 +82,7 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
           <Text style={code.trim() ? common.warning : common.muted}>{qr.message}</Text>
         )}
         <PhotoButtons
-          attach={(source) => resultPhotos.attachLinked(source, run, binding)}
+          attach={(source) => resultPhotos.attach(source, run, result, binding)}
           disabled={isLocked || !qr.ready}
           failure="The target photo could not be retained."
           name="target photo"
