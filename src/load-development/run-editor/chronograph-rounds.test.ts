@@ -204,6 +204,21 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were loaded have no velocity yet');
 });
 
+test.each<[FiringOrder, string]>([
+  ['round_robin', '312312'],
+  ['ascending', '331122'],
+  ['descending', '221133'],
+])('a charge that was planned last has its turn by its size: %s', (order, places) => {
+  const planned = createRun(createReadyPlan([ladder(['41', '42', '40.6'])]));
+  const counts = Object.fromEntries(planned.results.map(({ testPointId }) => [testPointId, 2]));
+  const run = { ...planned, intendedSampleCountsByTestPoint: counts };
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const session = parseLabradarEntries([reportFile(Array.from({ length: 6 }, () => [2700]))]);
+  const { rounds } = shareOut({ run, step: { firingOrder: order }, snapshot }, session);
+  const ids = run.results.map(({ testPointId }) => testPointId);
+  expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe(places);
+});
+
 test('where rounds are missing and nobody knows which, the owner is asked, and the rest follows the answer', () => {
   const run = createRun(createReadyPlan([ladder(['41', '41.5', '42'])]));
   const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };

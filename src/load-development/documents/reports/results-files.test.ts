@@ -2,12 +2,15 @@ import { expect, test } from 'vitest';
 import { openArchive } from '../../../shared/archive';
 import { delimitedCells, filledLines } from '../../../shared/delimited-text';
 import { atOnce } from '../../../shared/in-turns';
+import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
+import { toldPoints } from '../../model/analysis/told-velocities';
 import { NOTHING_MEASURED } from '../../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
-import { exclusionOf, velocities } from '../../model/testing/shot-step';
+import { exclusionOf, shootStep, velocities } from '../../model/testing/shot-step';
 import { developmentResultsExportAvailability } from './availability';
 import { developmentCaptureMetricStates, effectiveDevelopmentCaptureFields } from './captures';
 import { reportFileName } from './file-names';
+import { graph } from './graph';
 import { createDevelopmentResultsCsv } from './results-csv';
 import { createDevelopmentResultsXlsx } from './results-workbook';
 import type { RevisionRecords } from './revision-records';
@@ -135,6 +138,15 @@ test('a point below zero is a number in the table, and a text that looks like a 
   const coldRun = createRun(cold);
   const rows = csvTable({ ...records, ...cold, runs: [{ ...coldRun, sampleGroupId: '=1+1' }] });
   expect(rows[0]).toMatchObject({ test_point_decimal: '-5.5', sample_group_id: "'=1+1" });
+});
+
+test('a graph joins the points along the ladder, in whichever order they were planned', () => {
+  const shot = shootStep(ladder(['41', '42', '40.6']), [
+    [velocities(2700), velocities(2740), velocities(2680)],
+  ]);
+  const drawn = graph(toldPoints(runDevelopmentAnalysis(shot), shot.runs), 'velocity');
+  const [, path = ''] = /d="M([^"]*)"/.exec(drawn) ?? [];
+  expect(path.split(' L').map((place) => Number(place.split(',')[0]))).toEqual([55, 243.6, 715]);
 });
 
 test.each([

@@ -23,6 +23,7 @@ import {
   seemsMisplaced,
   shareOut,
 } from '../../run-editor/chronograph-rounds';
+import { pointsInTurn } from '../../run-editor/firing-order';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
@@ -55,6 +56,11 @@ const FOLLOWS: Record<FiringOrder, string> = {
   custom: 'Press the first round of each test point and say where it belongs: those after it follow.',
   randomized: 'Press each round and say where it belongs.',
 };
+/** "ROUND ROBIN: 40.6 gr, 40.9 gr, 41.2 gr, one round each, and again." */
+function inTurn(order: FiringOrder, points: readonly string[]): string {
+  const turns = `${ORDERS[order]}: ${points.join(', ')}`;
+  return order === 'round_robin' ? `${turns}, one round each, and again.` : `${turns}.`;
+}
 const AS_NOTED = 'Each round stands at the charge that is written of it in the chronograph.';
 const atOtherCharge = (rounds: readonly SharedRound[]) =>
   `“${[...new Set(rounds.map(({ otherCharge }) => otherCharge))].join('”, “')}” is written in the chronograph of ${counted(rounds.length, 'round')} that this run has at another charge. If that is wrong, take them back, and add them once more.`;
@@ -181,6 +187,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
     unsaved.keep(formName, told.order ? { ...told, rounds: {} } : null);
   }
 
+  const turns = pointsInTurn(run.results, order).map((at) => placeLabel(run.results[at]!.testPointId));
   const isOpen = told.order === undefined && (order === 'custom' || order === 'randomized');
   const openText = order === step?.firingOrder ? ORDER_OPEN : ONE_SERIES;
   return (
@@ -203,6 +210,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
               value={isOpen ? ('' as FiringOrder) : order}
             />
           )}
+          {!isTold && turns.length > 0 && <Text style={common.text}>{inTurn(order, turns)}</Text>}
           {otherOrder && step ? (
             <LdNotice warning>{otherOrderText(otherOrder, step.firingOrder)}</LdNotice>
           ) : doubt ? (
