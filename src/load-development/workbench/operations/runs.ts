@@ -185,6 +185,15 @@ export const RUN_OPERATIONS = {
   moveShots: inRun('Move shots', (place, shotIds: readonly string[], to: string | null) =>
     moved(place, ({ id }) => shotIds.includes(id), to),
   ),
+  /** Equal to others, and fired all the same. */
+  keepShots: inRun('Keep shots', ({ run, snapshot }, shotIds: readonly string[]) => {
+    const now = timeAfter(snapshot.dispositions.filter(({ runId }) => runId === run.id));
+    const kind = { targetType: 'shot_velocity', decision: 'include', reason: 'other' } as const;
+    const said = shotIds.map((targetId) =>
+      createDevelopmentDisposition({ run, ...kind, targetId, timing: 'after_review', now }),
+    );
+    return { keep: kept('dispositions', ...said) };
+  }),
   /** All that the run has of one file, wherever it went. */
   takeBackImport: inRun('Take imported shots back', (place, importId: string) => {
     const run = withoutRows(place.run, importId, takenBackShots(place.snapshot.dispositions));
