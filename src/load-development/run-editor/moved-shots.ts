@@ -84,8 +84,8 @@ function withTold(
 
 /**
  * The run as it was really fired, once these shots are taken back: they stand at another test point, or with null at none.
- * Their group goes with all of them, and what was written of them, too: it is of the charge that they had. Holes stay where they are,
- * since a target shows whose they are.
+ * Their group goes with all of them where somebody typed them, and what was written of them always: it is of the charge that they had.
+ * Holes stay where they are, since a target shows whose they are.
  */
 export function withMovedShots(
   run: DevelopmentRun,
@@ -115,8 +115,8 @@ export function withMovedShots(
     if (result.testPointId === testPointId) return left;
     const { notes: ownNotes = result.notes, ...own } = measuredWithoutFiles(result, staying);
     const isLeftEmpty = staying.length === 0 && left.actualShotsFired === 0;
-    // A file that is taken back only told of the group: what somebody typed of it stays.
-    const doesAllLeave = isLeftEmpty && (testPointId !== null || !leaving.every(isOfFile));
+    // A chronograph's rounds can stand at the wrong charge; the group was measured on the target of this one, and what was typed stays.
+    const doesAllLeave = isLeftEmpty && !leaving.every(isOfFile);
     const ofFile = sizesIn(result, (size) => size in own);
     const sizes = doesAllLeave ? sizesIn(result) : ofFile;
     // Shots that were moved one by one may have gone to several test points: then it is the group of none.
