@@ -352,7 +352,7 @@ test('whoever says that one value of a summary was in metres has said it of all'
   type(average, '825,1');
   type(es, '4.3');
   type(average, fieldDoubt(average, content())!.instead!);
-  expect([average, es].map((field) => field.load(content()))).toEqual(['2707', '14.11']);
+  expect([average, es].map((field) => field.load(content()))).toEqual(['2707', '14.1']);
   expect(fieldDoubt(es, content())).toBeUndefined();
   // What is typed now is read from the same display.
   type(sd, '1.6');
@@ -363,8 +363,8 @@ test('whoever says that one value of a summary was in metres has said it of all'
   await editor.save();
   expect(saved().results[0]).toMatchObject({
     summaryAverageVelocityFps: 2707,
-    summaryEsFps: 14.11,
-    summarySdFps: 5.249,
+    summaryEsFps: 14.1,
+    summarySdFps: 5.2,
   });
 });
 

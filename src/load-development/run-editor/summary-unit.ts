@@ -1,3 +1,4 @@
+import { roundTo } from '../../shared/numbers';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -17,7 +18,7 @@ const UNITS: Record<TypedIn, string> = { mps: 'metres', fps: 'feet' };
 /** As exactly as displays show them. */
 const converted = (text: string, typedIn: TypedIn): string | undefined => {
   const value = readTypedNumber(text);
-  return value === null ? undefined : String(Number((value * FACTORS[typedIn]).toPrecision(4)));
+  return value === null ? undefined : String(roundTo(value * FACTORS[typedIn], 1));
 };
 
 /** Whether the new text is what the old one says in the other unit: nobody comes to that by typing on. */

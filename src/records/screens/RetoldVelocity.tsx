@@ -28,7 +28,7 @@ export function RetoldVelocity({ load }: { load: LoadProfile }) {
             entries: retold === null ? undefined : { velocity: String(retold) },
           })
         }
-        variant="secondary"
+        variant="ghost"
       />
     </>
   );

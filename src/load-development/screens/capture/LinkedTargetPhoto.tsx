@@ -30,8 +30,7 @@ export function LinkedTargetPhoto({ result }: { result: DevelopmentPointResult }
   const nameOf = usePointName();
   if (!run) return null;
   const photos = savedTargetPhotos(snapshot.evidence, run, nameOf).filter(
-    ({ evidence: { kind, payload } }) =>
-      kind === 'target_photo' && payload.testPointId === result.testPointId,
+    ({ evidence: { payload } }) => payload.testPointId === result.testPointId,
   );
   return (
     <Fold
