@@ -765,6 +765,47 @@ test('a part that both phones first name in loads of their own is one part, unti
   for (const one of [a, b]) expect(partsOn(one).sort()).toEqual(['CCI 450', 'Veld 175']);
 });
 
+test('bullets of one name and two weights are two parts, and the same said of one on two phones is no news', async () => {
+  const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+  const save = ({ app }: Owned, name: string, weight: string, bc = '', id?: string) => {
+    const form = {
+      ...emptyLoadForm({ id: 'r', caliber: '308' }),
+      name,
+      bullet: 'Fielding',
+      weight,
+      bc,
+    };
+    const known = id && app.documents.latest().loads.find((load) => load.id === id);
+    const draft = known ? draftOfRecord(known, loadSaving) : draftOf(form);
+    saveDraft({ ...draft, form: { ...draft.form, weight, bc } }, loadSaving, app.documents);
+  };
+  const weightsOn = (one: Owned) =>
+    one
+      .document()
+      .components.map(
+        ({ values }) => values.find(({ fieldKey }) => fieldKey === 'projectile_weight_gr')?.value,
+      )
+      .sort();
+  save(a, 'Match', '130');
+  await settle();
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  save(a, 'Hunting', '175');
+  save(a, 'Long', '130', '0.25');
+  await world.pass(MINUTE);
+  save(b, 'Practice', '175');
+  save(b, 'Short', '130', '0.25');
+  await settle();
+  for (const one of [a, b]) {
+    expect(weightsOn(one)).toEqual([130, 175]);
+    expect(toldOn(one)).toEqual([]);
+  }
+  const { id } = a.document().loads.find(({ name }) => name === 'Match')!;
+  save(a, 'Match', '131', '', id);
+  expect(weightsOn(a)).toEqual([130, 131, 175]);
+  save(a, 'Match', '132', '', id);
+  expect(weightsOn(a)).toEqual([130, 132, 175]);
+});
+
 const NEW_BULLET = {
   cartridge: '6.5 Creedmoor',
   bullet: 'Veld 175',
