@@ -10,6 +10,7 @@ import {
 import { contentMark, placeMark } from '../../document/join/lineage';
 import type { LocalData } from '../../document/local-data';
 import { formerRecord, refOf } from '../../records/former-records';
+import { listed } from '../../shared/words';
 
 /** Whether the side that deleted something has never met this mark. */
 type IsUnseen = (mark: string) => boolean;
@@ -60,6 +61,6 @@ export function outlivedDeletions(local: LocalData, joined: LocalData): string[]
   if (names.length === 0) return [];
   const [was, it, needs] = names.length === 1 ? ['was', 'it', 'It is'] : ['were', 'them', 'They are'];
   return [
-    `${names.join(', ')} ${was} deleted for good on one phone, which didn’t know that another one had changed, restored or used ${it}. ${needs} kept. Delete ${it} again if nobody needs ${it}.`,
+    `${listed(names)} ${was} deleted for good on one phone, which didn’t know that another one had changed, restored or used ${it}. ${needs} kept. Delete ${it} again if nobody needs ${it}.`,
   ];
 }

@@ -15,6 +15,7 @@ import type { LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
 import { replacedValues } from '../../records/replaced-values';
 import { settleOfKind } from '../../records/settle-fields';
+import { enteredTwice } from './entered-twice';
 import { outlivedDeletions } from './outlived-deletions';
 import { putAwayUnseen } from './put-away-unseen';
 
@@ -70,5 +71,5 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     });
     return [...putAwayUnseen(kind, own, kept), ...givenWay];
   });
-  return [...copies, ...edits, ...outlivedDeletions(local, joined)];
+  return [...copies, ...edits, ...outlivedDeletions(local, joined), ...enteredTwice(local, joined)];
 }

@@ -10,6 +10,7 @@ import type { LocalData } from '../../document/local-data';
 import { emptyLoadForm } from '../../records/forms/load-form';
 import { loadSaving } from '../../records/forms/load-saving';
 import { draftOf, draftOfRecord, saveDraft } from '../../records/forms/record-form';
+import { personalProfileCopy, personalProfileExport } from '../../records/profile-file';
 import { overruledText } from '../../records/replaced-values';
 import { type ReviewStep, reduceTargetPhotoReview } from '../../targets/photos/review/reduce';
 import type { Hand } from './testing/hand';
@@ -804,6 +805,34 @@ test('bullets of one name and two weights are two parts, and the same said of on
   expect(weightsOn(a)).toEqual([130, 131, 175]);
   save(a, 'Match', '132', '', id);
   expect(weightsOn(a)).toEqual([130, 132, 175]);
+});
+
+test('what two phones entered alike or imported from one file is told to be there twice, and nothing else is', async () => {
+  const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '.308 Winchester' });
+  a.put('load', 'l', { ...LOAD, rifleId: 'r' });
+  a.put('equipment', 'd', { name: 'Press' });
+  a.put('equipmentSetting', 's', { equipmentId: 'd', title: 'Depth', value: '2', rifleId: 'r', loadId: 'l' });
+  a.edit((document) => ({ ...document, activeRifleId: 'r', activeLoadId: 'l' }));
+  await settle();
+  const file = JSON.stringify(personalProfileExport(a.document(), () => null));
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  for (const one of [a, b]) {
+    one.edit(personalProfileCopy(file).addTo);
+    one.put('load', `match of ${one.phone.name}`, { ...LOAD, name: 'Hunting', rifleId: 'r' });
+    one.put('load', `other of ${one.phone.name}`, {
+      ...LOAD,
+      name: 'Long',
+      notes: one.phone.name,
+      rifleId: 'r',
+    });
+    await world.pass(MINUTE);
+  }
+  await settle();
+  for (const one of [a, b]) {
+    expect(toldOn(one)).toEqual([
+      '“R (imported)”, “Match (imported)”, “Hunting”, “Press” and “Depth” were entered alike on two phones, and so each is there twice. Keep one, and move the other to Trash in MY WORKSPACE.',
+    ]);
+  }
 });
 
 const NEW_BULLET = {
