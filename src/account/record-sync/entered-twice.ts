@@ -4,7 +4,6 @@ import { type PersonalItemKind, type PersonalRecord, personalItemLabel } from '.
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
-import { grouped } from '../../shared/grouped';
 import { isRecord } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
 
@@ -26,26 +25,24 @@ function renamed(value: unknown, ids: ReadonlyMap<unknown, string>): unknown {
 
 /**
  * Tells what was entered on two phones alike, or imported from one file, and so is there twice. Which of the two may go, only
- * the owner knows: either may have been used by then.
+ * the owner knows: either may have been used by then. Told on both phones, two people would each throw one away, so the
+ * one that comes second tells it.
  */
-export function enteredTwice(local: LocalData, joined: LocalData): string[] {
+export function enteredTwice(local: LocalData, server: LocalData, joined: LocalData): string[] {
   const twins = new Map<unknown, string>();
   const names = CHOSEN_BY_NAME.flatMap((kind) => {
-    const known = itemsById(itemsOf(local, kind));
+    const [known, sent] = [local, server].map((side) => itemsById(itemsOf(side, kind)));
     const labelOf = (item: PersonalRecord) => personalItemLabel(kind, { ...item });
     const visible = itemsOf(joined, kind).filter(isPersonalItemVisible);
-    const arrived = visible.filter(({ id }) => !known.has(id));
+    const arrived = visible.filter(({ id }) => !known!.has(id));
     if (arrived.length === 0) return [];
-    const own = grouped(
-      visible.filter(({ id }) => known.has(id)),
-      labelOf,
-    );
+    const own = visible.filter(({ id }) => !sent!.has(id));
     return arrived.flatMap((item) => {
       const said = renamed(item, twins) as PersonalRecord;
-      // The last: what is imported may say the same as what it came from.
-      const twin = own
-        .get(labelOf(item))
-        ?.findLast((other) => changedFields(fieldsOfKind(kind)!, other, said).size === 0);
+      const twin = own.find(
+        (other) =>
+          labelOf(other) === labelOf(item) && changedFields(fieldsOfKind(kind)!, other, said).size === 0,
+      );
       if (!twin) return [];
       twins.set(item.id, twin.id);
       return `“${labelOf(item)}”`;

@@ -71,5 +71,5 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     });
     return [...putAwayUnseen(kind, own, kept), ...givenWay];
   });
-  return [...copies, ...edits, ...outlivedDeletions(local, joined), ...enteredTwice(local, joined)];
+  return [...copies, ...edits, ...outlivedDeletions(local, joined), ...enteredTwice(local, server, joined)];
 }

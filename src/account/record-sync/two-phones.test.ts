@@ -828,11 +828,9 @@ test('what two phones entered alike or imported from one file is told to be ther
     await world.pass(MINUTE);
   }
   await settle();
-  for (const one of [a, b]) {
-    expect(toldOn(one)).toEqual([
-      '“R (imported)”, “Match (imported)”, “Hunting”, “Press” and “Depth” were entered alike on two phones, and so each is there twice. Keep one, and move the other to Trash in MY WORKSPACE.',
-    ]);
-  }
+  const told =
+    '“R (imported)”, “Match (imported)”, “Hunting”, “Press” and “Depth” were entered alike on two phones, and so each is there twice. Keep one, and move the other to Trash in MY WORKSPACE.';
+  expect([a, b].flatMap(toldOn)).toEqual([told]);
 });
 
 const NEW_BULLET = {
