@@ -43,7 +43,7 @@ interface EnsuredComponent {
 }
 
 /** The weight by which bullets of one name differ; undefined where nobody has told it. */
-function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
+export function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
   const value = values.find(({ fieldKey }) => WEIGHTS.has(fieldKey))?.value;
   return factNumber(value) || undefined;
 }
