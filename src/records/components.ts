@@ -30,6 +30,8 @@ export interface ComponentSpec {
   remark?: string;
   catalogReference?: CatalogReference;
   values?: ComponentValue[];
+  /** The part that only this record names: another weight corrects it, where it would else be another bullet’s. */
+  correctedId?: string;
 }
 
 /** The user's parts, and which of them there were. */
@@ -41,9 +43,19 @@ interface EnsuredComponent {
   components: ComponentRecord[];
 }
 
+/** The weight by which bullets of one name differ; undefined where nobody has told it. */
+export function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
+  const value = values.find(({ fieldKey }) => WEIGHTS.has(fieldKey))?.value;
+  return factNumber(value) || undefined;
+}
+
 /** Two phones on which the same part is first named make one part of it. One that was renamed or deleted stays what it was. */
-function idOfNew({ components, formerRecords }: KnownParts, { categoryCode, name }: ComponentSpec): string {
-  const id = `component-${sha256Text(`${partKind(categoryCode)} ${name.trim().toLowerCase()}`).slice(0, 16)}`;
+function idOfNew(
+  { components, formerRecords }: KnownParts,
+  { categoryCode, name, values }: ComponentSpec,
+): string {
+  const said = [partKind(categoryCode), name.trim().toLowerCase(), bulletWeight(values)];
+  const id = `component-${sha256Text(said.filter(Boolean).join(' ')).slice(0, 16)}`;
   const isTaken =
     components.some((component) => component.id === id) ||
     formerRecord({ formerRecords }, { kind: 'component', id }) !== undefined;
@@ -62,13 +74,17 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     notes: spec.notes?.trim() ?? '',
   };
   const now = nowIso();
-  const known = components.find(
+  const namesakes = components.filter(
     (component) =>
       !component.archivedAt &&
       // The catalogue has codes of its own.
       partKind(component.categoryCode) === partKind(spec.categoryCode) &&
       component.name.trim().toLowerCase() === name.toLowerCase(),
   );
+  const weight = bulletWeight(spec.values);
+  const known =
+    namesakes.find((component) => bulletWeight(component.values) === weight) ??
+    namesakes.find(({ id, values }) => !weight || !bulletWeight(values) || id === spec.correctedId);
   if (!known) {
     const component: ComponentRecord = {
       id: idOfNew(parts, spec),
@@ -178,6 +194,8 @@ export function publishedComponentValues(
     updatedAt: source ? selectedAt : unsourcedAt,
   }));
 }
+
+const WEIGHTS: ReadonlySet<string> = new Set(['projectile_weight_gr', 'projectile.weight_gr']);
 
 /** The keys under which loads tell the values of their bullet. */
 const OF_LOAD: ReadonlySet<string> = new Set([

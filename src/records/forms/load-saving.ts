@@ -148,10 +148,25 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
 
 /** The load with the parts of which it says something new. A corrected charge doesn't touch the bullet's component. */
 export const equippedLoad = (
-  parts: KnownParts,
+  parts: KnownParts & Pick<LocalData, 'loads'>,
   load: LoadProfile,
   stored?: LoadProfile,
-): Equipped<LoadProfile> => attachComponents(parts, load, newParts(load, stored));
+): Equipped<LoadProfile> =>
+  attachComponents(
+    parts,
+    load,
+    newParts(load, stored).map((part) => ({ ...part, correctedId: ownPart(parts.loads, load, part.role) })),
+  );
+
+/** The part in this role that no other load names. */
+function ownPart(loads: readonly LoadProfile[], load: LoadProfile, role: string): string | undefined {
+  const id = load.componentAttachments.find((attachment) => attachment.role === role)?.componentId;
+  const isShared = loads.some(
+    (other) =>
+      other.id !== load.id && other.componentAttachments.some(({ componentId }) => componentId === id),
+  );
+  return isShared ? undefined : id;
+}
 
 /** The load without what the catalogue says of another bullet, value or cartridge than it names by now. */
 export function asPublished(load: LoadProfile, stored: LoadProfile): LoadProfile {
