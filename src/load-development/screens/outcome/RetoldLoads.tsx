@@ -1,6 +1,9 @@
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
-import { RetoldVelocity } from '../../../records/screens/RetoldVelocity';
+import type { LoadProfile } from '../../../records/record-types';
+import { useRetoldVelocity } from '../../../records/screens/RetoldVelocity';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice } from '../../../ui/strong/panels';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import type { Places } from '../../workbench/place';
 
@@ -16,6 +19,18 @@ export function RetoldLoads({
     const { revisionId, testPointId } = accepted.provenance;
     const isOfStep = revisionId === revision.id && testPointId !== null && points.has(testPointId);
     const load = isOfStep && cabinetLoadOf(accepted, loads);
-    return load && isPersonalItemVisible(load) ? <RetoldVelocity key={load.id} load={load} onStrong /> : null;
+    return load && isPersonalItemVisible(load) ? <RetoldLoad key={load.id} load={load} /> : null;
   });
+}
+
+function RetoldLoad({ load }: { load: LoadProfile }) {
+  const retold = useRetoldVelocity(load);
+  if (!retold) return null;
+  const { text, ...button } = retold;
+  return (
+    <>
+      <LdNotice warning>{text}</LdNotice>
+      <LdButton {...button} />
+    </>
+  );
 }
