@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { roundTo } from '../shared/numbers';
+import type { LoadProfile } from './record-types';
 
 /** What the shots behind a load's velocity say by now; null where none of them counts any more. */
 export type RetoldFps = number | null;
@@ -11,7 +12,10 @@ export type RetoldFps = number | null;
 export const createRetoldVelocities = () =>
   createStore<{ byLoad: ReadonlyMap<string, RetoldFps> }>(() => ({ byLoad: new Map() }));
 
-export const retoldText = (loadFps: number, retold: RetoldFps): string =>
-  `The shots behind this load’s ${roundTo(loadFps, 1)} fps were moved or left out since. ${
+export const retoldText = (
+  { name, muzzleVelocityFps }: Pick<LoadProfile, 'name' | 'muzzleVelocityFps'>,
+  retold: RetoldFps,
+): string =>
+  `The shots behind the ${roundTo(muzzleVelocityFps, 1)} fps of “${name}” were moved or left out since. ${
     retold === null ? 'None of them counts any more.' : `They say ${roundTo(retold, 1)} fps by now.`
   }`;

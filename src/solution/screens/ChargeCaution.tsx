@@ -33,7 +33,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
       ['Compare its charge with what is published.', comparisonOf(load, published)?.message ?? ''],
       [
         'The shots behind its velocity say something else by now.',
-        retold === undefined ? '' : withChosenUnits(retoldText(load.muzzleVelocityFps, retold), settings),
+        retold === undefined ? '' : withChosenUnits(retoldText(load, retold), settings),
       ],
     ];
   }, [load, published, retold, settings]);

@@ -5,7 +5,6 @@ import { activeLoad } from '../../../records/active-pair';
 import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
-import { RetoldVelocity } from '../../../records/screens/RetoldVelocity';
 import { roundTo } from '../../../shared/numbers';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
@@ -97,7 +96,6 @@ function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; meas
   return (
     <>
       {changed !== '' && <LdNotice warning>{now}</LdNotice>}
-      <RetoldVelocity load={load} />
       {firstMissing === undefined ? (
         <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>
       ) : (

@@ -12,6 +12,7 @@ import { nextPoint } from '../../run-editor/points';
 import { isAtPoint } from '../../run-editor/run-fields';
 import type { Places } from '../../workbench/place';
 import { assertRunStillPublished, limitsNotice } from '../../workflow/limits';
+import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ChronographSessions } from './ChronographSessions';
 import { EarlierResults } from './EarlierResults';
 import { PointPart } from './PointPart';
@@ -57,6 +58,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <TypedTwiceNotice place={place} />
+      <RetoldLoads place={place} />
       <ChronographSessions place={place} />
       {results.map((result, i) => (
         <PointPart
