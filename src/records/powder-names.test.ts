@@ -25,6 +25,7 @@ test.each<[string, string, PowderKinship]>([
   ['Kestrel N8', 'Kestrel N7', 'other'],
   ['Kestrel Harrier', 'Harrier lot 2', 'same'],
   ['Kestrel Harrier', 'Harrier, new can', 'alike'],
+  ['Heron Long/Short', 'Heron Short', 'same'],
 ])('%s and %s: %s', (one, other, kinship) => {
   expect([powderKinship(one, other), powderKinship(other, one)]).toEqual([kinship, kinship]);
 });

@@ -88,10 +88,21 @@ const plainName = (name: unknown): string =>
     .replace(LOT, '')
     .replace(/(?<![\d.,])0+(?=\d)/g, '');
 
+/** "Heron Long/Short" may be either of them. */
+const hasAllWordsOf = (one: string, other: string): boolean => {
+  const [words, wanted] = [wordsIn(one), wordsIn(other)];
+  return wanted.length > 1 && wanted.every((word) => words.includes(word));
+};
+
 /** Whether two names are taken for one powder. */
 export function mayBeSamePowder(one: unknown, other: unknown): boolean {
   const names = [plainName(one), plainName(other)] as const;
-  return isSame(bareName(names[0]), bareName(names[1])) || isAbbreviated(...names);
+  return (
+    isSame(bareName(names[0]), bareName(names[1])) ||
+    isAbbreviated(...names) ||
+    hasAllWordsOf(...names) ||
+    hasAllWordsOf(names[1], names[0])
+  );
 }
 
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
