@@ -128,7 +128,7 @@ interface RecipeTexts extends JudgedTexts {
 export interface SeenLoad extends RecipeTexts {
   /** The load as it is stored. */
   stored: LoadProfile | undefined;
-  /** The load of which the bullet's values were, before anybody typed another bullet. */
+  /** The load whose bullet, powder and values these were, before anybody typed another one. */
   former: LoadProfile | undefined;
   loads: readonly LoadProfile[];
   publishedCharges: readonly PublishedCharge[];
@@ -145,8 +145,12 @@ export const typedRecipe = (form: Omit<RecipeTexts, 'diameter' | 'velocity'>): R
   powderChargeGrains: readTypedNumber(form.charge) ?? 0,
 });
 
-const knownWhileTyped = (form: SeenLoad): KnownCharge =>
-  knownWhileEdited(typedRecipe(form), form.stored, form.publishedCharges);
+function knownWhileTyped({ stored, former, publishedCharges, ...form }: SeenLoad): KnownCharge {
+  const knownBeside = (load: LoadProfile | undefined) =>
+    knownWhileEdited(typedRecipe(form), load, publishedCharges);
+  // A new load has nothing but the charge of the one that it was made of.
+  return { ...knownBeside(stored), ofOther: knownBeside(former).ofOther };
+}
 
 export const LOAD_VALUES = [
   {
