@@ -1,3 +1,4 @@
+import { countDependencies } from '../document/items/dependencies';
 import { listedItems } from '../document/items/items';
 import {
   type LifecycleState,
@@ -16,7 +17,6 @@ import { hasWords, searchable, searchedWords } from '../shared/search';
 import { membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { CABINET_KINDS } from './cabinet-kinds';
-import { countDependencies } from './dependencies';
 
 export interface CabinetItem {
   ref: PersonalItemRef;
