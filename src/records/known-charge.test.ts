@@ -342,6 +342,9 @@ test('a charge that was worked up with another powder isn’t taken over without
     /^41\.7 gr was the charge of 140 gr .*\. Is it right for this bullet\?$/,
   );
   expect(told({ bulletWeightGrains: 123, bullet: 'Light' }, 41.7)).toBeUndefined();
+  expect(told({ cartridge: '.260 Remington' }, 41.7)).toBe(
+    `41.7 gr was the charge of ${load().cartridge}. Is it right for this cartridge?`,
+  );
   expect(told({ powder: 'N 135' }, 41.7, published(39, { powder: 'N 135' }))).toContain('exceeds');
 });
 

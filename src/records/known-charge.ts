@@ -24,7 +24,7 @@ export interface KnownCharge {
   /** Of other powders, as far as that is less: somebody may write of them. */
   otherPowders?: readonly Published[];
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
-  ofOther?: { part: 'powder' | 'bullet'; name: string; grains: number };
+  ofOther?: { part: 'powder' | 'bullet' | 'cartridge'; name: string; grains: number };
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
   similar?: Published & {
     otherCartridge?: string;
@@ -199,11 +199,18 @@ export function knownWhileEdited(
     ...known,
     ofLoad: isSame ? grains : 0,
     ofOther: isSamePowder
-      ? isOtherWeight(load, stored) && load.bulletWeightGrains > stored.bulletWeightGrains
-        ? { part: 'bullet', name: weighedBullet(stored), grains }
-        : undefined
+      ? chargeOfOther(load, stored, grains)
       : { part: 'powder', name: stored.powder, grains },
   };
+}
+
+/** A charge of the same powder that may be too much by now. */
+function chargeOfOther(load: Recipe, stored: Recipe, grains: number): KnownCharge['ofOther'] {
+  if (isOtherWeight(load, stored) && load.bulletWeightGrains > stored.bulletWeightGrains) {
+    return { part: 'bullet', name: weighedBullet(stored), grains };
+  }
+  const isOtherCartridge = stored.cartridge && !isSameCartridge(load.cartridge, stored.cartridge);
+  return isOtherCartridge ? { part: 'cartridge', name: stored.cartridge, grains } : undefined;
 }
 
 /** A load that was weighed in grams has more digits than anybody can weigh. */

@@ -130,7 +130,7 @@ export interface SeenLoad extends RecipeTexts {
   stored: LoadProfile | undefined;
   /** Of its rifle's barrel; 0 where that isn't known. */
   twistInches: number;
-  /** The load of which the bullet's values were, before anybody typed another bullet. */
+  /** The load whose bullet, powder and values these were, before anybody typed another one. */
   former: LoadProfile | undefined;
   loads: readonly LoadProfile[];
   publishedCharges: readonly PublishedCharge[];
@@ -147,8 +147,12 @@ export const typedRecipe = (form: Omit<RecipeTexts, 'diameter' | 'velocity'>): R
   powderChargeGrains: readTypedNumber(form.charge) ?? 0,
 });
 
-const knownWhileTyped = (form: SeenLoad): KnownCharge =>
-  knownWhileEdited(typedRecipe(form), form.stored, form.publishedCharges);
+function knownWhileTyped({ stored, former, publishedCharges, ...form }: SeenLoad): KnownCharge {
+  const knownBeside = (load: LoadProfile | undefined) =>
+    knownWhileEdited(typedRecipe(form), load, publishedCharges);
+  // A new load has nothing but the charge of the one that it was made of.
+  return { ...knownBeside(stored), ofOther: knownBeside(former).ofOther };
+}
 
 export const LOAD_VALUES = [
   {

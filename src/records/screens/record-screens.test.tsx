@@ -334,6 +334,17 @@ describe('of the values of another bullet, a new load keeps those that its owner
     expect(latest().loads).toMatchObject([known, { ...values, name: 'Next', powderChargeGrains: 42 }]);
   });
 
+  test('nor does a charge of another powder go along to another rifle unasked', () => {
+    const { update, latest } = open();
+    press('EDIT');
+    type('Powder', 'Harrier');
+    act(() => update((document) => ({ ...document, activeRifleId: 'r2' })));
+    press('USE THESE ENTRIES FOR HOWA');
+    press('ADD LOAD');
+    screen.getByText('40 gr was the charge of Kestrel. Is it right for this powder?');
+    expect(latest().loads).toHaveLength(1);
+  });
+
   test.each<[string, Partial<LoadProfile>, (opened: ReturnType<typeof open>) => void]>([
     [
       'for a former barrel',
