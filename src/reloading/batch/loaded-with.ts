@@ -8,15 +8,22 @@ export interface LoadedWith {
   powder?: string;
   bullet?: string;
   bulletWeightGrains?: number;
+  primer?: string;
 }
 
 /** For a new batch: what the load says today. */
 export function loadedWith(loadId: string, { loads }: Pick<LocalData, 'loads'>): LoadedWith {
   const load = loads.find(({ id }) => id === loadId);
-  if (!load) return {};
-  const { cartridge, powder, bullet, bulletWeightGrains } = load;
-  return { cartridge, powder, bullet, bulletWeightGrains };
+  return load ? partsOf(load) : {};
 }
+
+export const partsOf = ({
+  cartridge,
+  powder,
+  bullet,
+  bulletWeightGrains,
+  primer,
+}: LoadedWith): LoadedWith => ({ cartridge, powder, bullet, bulletWeightGrains, primer });
 
 export const bulletText = ({ bullet, bulletWeightGrains: grains }: LoadedWith): string =>
   [grains ? `${grains} gr` : '', textOf(bullet)].filter(Boolean).join(' ');

@@ -3,7 +3,9 @@ import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
 import { asNewBatch } from '../batch/create-batch';
+import { partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import type { SeenRecipe } from '../batch/seen-recipe';
 import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import {
   type BatchEditor,
@@ -25,6 +27,12 @@ import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
 export type BatchBookPorts = ExportPorts & PhotoDeskPorts & DeskPorts & { documents: DocumentStore };
+
+interface QuickSave {
+  /** What the load said when the form was begun. */
+  recipe?: SeenRecipe;
+  mend?: () => void;
+}
 
 /** Values that came from a photo are reviewed, all others are typed. */
 const problemsOf: BatchProblems = (state) =>
@@ -107,7 +115,7 @@ export function createBatchBook(ports: BatchBookPorts) {
     },
 
     /** True: the form was saved as a batch, which is now open. Else the user is told why, and then led to `mend` it. */
-    saveManualBatch(form: QuickForm, mend?: () => void): boolean {
+    saveManualBatch(form: QuickForm, { recipe, mend }: QuickSave = {}): boolean {
       const load = activeLoad(documents.latest());
       const refusal = quickBatchRefusal(form, load);
       if (refusal || !load) {
@@ -115,8 +123,8 @@ export function createBatchBook(ports: BatchBookPorts) {
         return false;
       }
       const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
-      const { powder } = form;
-      if (!documents.commit((document) => withRecordBatch(document, batch, { powder }))) return false;
+      const rounds = { ...partsOf(recipe ?? load), powder: form.powder };
+      if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
       openForEntry(batch.id);
       return true;
     },

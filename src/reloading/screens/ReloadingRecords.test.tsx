@@ -2,6 +2,7 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import type { Databases } from '../../platform/database';
+import type { LoadProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
 import { scratchDatabases } from '../../testing/scratch-databases';
 import { signedInApp } from '../../testing/signed-in-app';
@@ -124,6 +125,40 @@ test('a charge typed into the quick form stays with the load that it was typed f
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', powderChargeGrains: 35 }]);
   await choose('load-1');
   expect(charge()).toBe('42,1');
+});
+
+test('what a form was begun with stays together, and its owner chooses where the load has another recipe by now', async () => {
+  const { documents } = openPage();
+  const change = (recipe: Partial<LoadProfile>) =>
+    act(async () =>
+      documents.update(({ loads, ...document }) => ({
+        ...document,
+        loads: loads.map((load) => ({ ...load, ...recipe })),
+      })),
+    );
+  const shown = () =>
+    ['Powder charge', 'Powder'].map((label) => (screen.getByLabelText(label) as HTMLInputElement).value);
+  const stored = () => documents.latest().reloadBatches[0];
+  const kestrel = { powder: 'N 140', primer: 'BR2', bullet: 'Match', bulletWeightGrains: 140 };
+  await change(kestrel);
+  type('Lot / batch', 'A');
+  type('Powder charge', '41.3');
+  await change({ powder: 'R 902', powderChargeGrains: 41.2, primer: 'WLR' });
+  expect(shown()).toEqual(['41.3', 'N 140']);
+  expect(screen.queryByRole('button', { name: 'SAVE QUICK BASIC BATCH' })).toBeNull();
+  screen.getByText(/It was 41\.5 gr N 140 .* is 41\.2 gr R 902/);
+  await press('KEEP MINE');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(stored()).toMatchObject({ ...kestrel, powderChargeGrains: 41.3 });
+
+  await press('CLOSE SAVED BATCH');
+  type('Lot / batch', 'B');
+  type('Powder charge', '41.1');
+  await change({ ...kestrel, powderChargeGrains: 41.6 });
+  await press('TAKE THE NEW');
+  expect(shown()).toEqual(['41.6', 'N 140']);
+  await press('SAVE QUICK BASIC BATCH');
+  expect(stored()).toMatchObject({ ...kestrel, lot: 'B', powderChargeGrains: 41.6 });
 });
 
 test('a batch with another powder than its load’s is asked about its charge, and remembers the powder', async () => {

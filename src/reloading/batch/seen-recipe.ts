@@ -1,0 +1,54 @@
+import type { LoadProfile } from '../../records/record-types';
+import { isRecord, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { bulletText, type LoadedWith, partsOf } from './loaded-with';
+
+/** What a load said when somebody began to write down its rounds: each part is true only beside the others. */
+export interface SeenRecipe extends LoadedWith {
+  powderChargeGrains: number;
+}
+
+export const recipeOf = (load: LoadProfile): SeenRecipe => ({
+  ...partsOf(load),
+  powderChargeGrains: load.powderChargeGrains || 0,
+});
+
+/** As it was kept on the phone. */
+export function readSeenRecipe(kept: unknown): SeenRecipe | undefined {
+  if (!isRecord(kept)) return undefined;
+  const { cartridge, powder, bullet, primer, bulletWeightGrains, powderChargeGrains }: Stored = kept;
+  return {
+    cartridge: textOf(cartridge),
+    powder: textOf(powder),
+    bullet: textOf(bullet),
+    primer: textOf(primer),
+    bulletWeightGrains: numberOr(bulletWeightGrains, 0),
+    powderChargeGrains: numberOr(powderChargeGrains, 0),
+  };
+}
+
+/** Two recipes are the same where nobody who reads them finds a difference. */
+export const recipeText = ({ powderChargeGrains: grains, powder, primer, ...rounds }: SeenRecipe): string =>
+  [[grains ? `${grains}\u00a0gr` : '', textOf(powder)].join(' '), bulletText(rounds), textOf(primer)]
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join(' · ');
+
+/** The recipe that rounds are written down with, beside what their load said when the owner last compared the two. */
+export interface HeldRecipe {
+  recipe: SeenRecipe;
+  compared: SeenRecipe;
+}
+
+export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
+  const { recipe, compared } = membersOf(kept);
+  const seen = readSeenRecipe(recipe);
+  return seen && { recipe: seen, compared: readSeenRecipe(compared) ?? seen };
+}
+
+/** What to say where the load has become another recipe meanwhile: only the owner knows which of them is in the rounds. */
+export function otherRecipeNotice({ recipe, compared }: HeldRecipe, now: SeenRecipe): string {
+  const isKnown = [recipe, compared].some((known) => recipeText(known) === recipeText(now));
+  return isKnown
+    ? ''
+    : `This load has been changed since you began here. It was ${recipeText(recipe) || 'empty'}, and is ${recipeText(now) || 'empty'} by now. Which of the two do you load?`;
+}
