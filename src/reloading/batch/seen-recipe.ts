@@ -27,11 +27,20 @@ export function readSeenRecipe(kept: unknown): SeenRecipe | undefined {
 }
 
 /** Two recipes are the same where nobody who reads them finds a difference. */
-export const recipeText = ({ powderChargeGrains: grains, powder, primer, ...rounds }: SeenRecipe): string =>
-  [[grains ? `${grains}\u00a0gr` : '', textOf(powder)].join(' '), bulletText(rounds), textOf(primer)]
-    .map((part) => part.trim())
-    .filter(Boolean)
-    .join(' · ');
+const toldParts = ({ powderChargeGrains: grains, powder, primer, ...rounds }: SeenRecipe): string[] =>
+  [[grains ? `${grains}\u00a0gr` : '', textOf(powder)].join(' '), bulletText(rounds), textOf(primer)].map(
+    (part) => part.trim(),
+  );
+
+/** What either of two recipes says that the other one doesn't; nothing where they are the same. */
+function differences(...recipes: [SeenRecipe, SeenRecipe]): [one: string, other: string] {
+  const [one, other] = recipes.map(toldParts) as [string[], string[]];
+  const told = (parts: string[]) => parts.filter((part, i) => part && one[i] !== other[i]).join(', ');
+  return [told(one), told(other)];
+}
+
+export const isSameRecipe = (...recipes: [SeenRecipe, SeenRecipe]): boolean =>
+  differences(...recipes).join('') === '';
 
 /** The recipe that rounds are written down with, beside what their load said when the owner last compared the two. */
 export interface HeldRecipe {
@@ -47,8 +56,7 @@ export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
 
 /** What to say where the load has become another recipe meanwhile: only the owner knows which of them is in the rounds. */
 export function otherRecipeNotice({ recipe, compared }: HeldRecipe, now: SeenRecipe): string {
-  const isKnown = [recipe, compared].some((known) => recipeText(known) === recipeText(now));
-  return isKnown
-    ? ''
-    : `This load has been changed since you began here. It was ${recipeText(recipe) || 'empty'}, and is ${recipeText(now) || 'empty'} by now. Which of the two do you load?`;
+  if (isSameRecipe(recipe, now) || isSameRecipe(compared, now)) return '';
+  const [before, since] = differences(recipe, now).map((told) => told || 'nothing');
+  return `This load has been changed since you began here: it had ${before}, and has ${since} by now. Which of the two do you load?`;
 }

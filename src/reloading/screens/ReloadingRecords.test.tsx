@@ -146,7 +146,7 @@ test('what a form was begun with stays together, and its owner chooses where the
   await change({ powder: 'R 902', powderChargeGrains: 41.2, primer: 'WLR' });
   expect(shown()).toEqual(['41.3', 'N 140']);
   expect(screen.queryByRole('button', { name: 'SAVE QUICK BASIC BATCH' })).toBeNull();
-  screen.getByText(/It was 41\.5 gr N 140 .* is 41\.2 gr R 902/);
+  screen.getByText(/it had 41\.5 gr N 140, BR2, and has 41\.2 gr R 902, WLR by now/);
   await press('KEEP MINE');
   await press('SAVE QUICK BASIC BATCH');
   expect(stored()).toMatchObject({ ...kestrel, powderChargeGrains: 41.3 });
