@@ -32,6 +32,9 @@ const toldParts = ({ powderChargeGrains: grains, powder, primer, ...rounds }: Se
     (part) => part.trim(),
   );
 
+export const partsText = ({ powder, primer, ...rounds }: LoadedWith): string =>
+  [textOf(powder), bulletText(rounds), textOf(primer)].filter((part) => part.trim()).join(', ');
+
 /** What either of two recipes says that the other one doesn't; nothing where they are the same. */
 function differences(...recipes: [SeenRecipe, SeenRecipe]): [one: string, other: string] {
   const [one, other] = recipes.map(toldParts) as [string[], string[]];

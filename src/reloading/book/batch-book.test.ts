@@ -10,6 +10,7 @@ import { cellOfRound, formOf, newBatch } from '../testing/batches';
 import { openBook } from '../testing/open-book';
 import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
+import { recipeQuestion } from './begun-batch';
 import { batchCardTexts } from './card-texts';
 import { photoDestinations } from './lists';
 import { emptyForm } from './quick-batch';
@@ -427,17 +428,45 @@ test('the quick form becomes a batch that opens for entry', () => {
   ]);
 });
 
-test('a batch from the builder opens once it is stored, with its form in the history', () => {
+test('a batch from the builder opens once its form is stored, and is stored with its first entry', () => {
   const { book, documents, refuseWrites } = openBook();
   refuseWrites('Disk full');
   book.createBatchFromBuilder({ template: form });
   expect(book.getState().entryBatchId).toBeNull();
   refuseWrites('');
   book.createBatchFromBuilder({ template: form });
-  const { entryBatchId, photoTargetBatchId } = book.getState();
-  expect(findRecordBatch(documents.latest(), entryBatchId)).toMatchObject({ powderChargeGrains: 41.5 });
-  expect(photoTargetBatchId).toBe(entryBatchId);
   expect(currentWorksheet(documents.latest())).toEqual(form);
+  const { entryBatchId, photoTargetBatchId } = book.getState();
+  expect(photoTargetBatchId).toBe(entryBatchId);
+  expect(documents.latest().reloadBatches).toEqual([]);
+  book.editorOf(entryBatchId)!.change((batch) => ({ ...batch, lot: 'A' }));
+  expect(findRecordBatch(documents.latest(), entryBatchId)).toMatchObject({ powderChargeGrains: 41.5 });
+});
+
+test('a batch keeps what its load said when it was begun, and its owner is asked once about what that says by now', async () => {
+  const { book, documents } = openBook();
+  const changeLoad = (changes: object) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, ...changes })),
+    }));
+  const question = () => {
+    const { begun, entryBatchId } = book.getState();
+    return recipeQuestion(begun, entryBatchId!, documents.latest());
+  };
+  changeLoad({ powder: 'N 140', primer: 'BR2' });
+  book.createBatchFromBuilder({ template: form });
+  const editor = book.editorOf(book.getState().entryBatchId)!;
+  expect(question()).toBe('');
+  changeLoad({ powder: 'R 902', powderChargeGrains: 41.2 });
+  editor.change((batch) => ({ ...batch, lot: 'A' }));
+  expect(question()).toContain('it had 41.5\u00a0gr N 140, and has 41.2\u00a0gr R 902 by now');
+  book.keepRecipe();
+  expect(question()).toBe('');
+  await editor.save();
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { lot: 'A', powder: 'N 140', primer: 'BR2', powderChargeGrains: 41.5 },
+  ]);
 });
 
 test('unsaved edits are still there when a batch is opened again', () => {

@@ -5,7 +5,7 @@ import { nowIso } from '../../shared/times';
 import { asNewBatch } from '../batch/create-batch';
 import { partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
-import type { SeenRecipe } from '../batch/seen-recipe';
+import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import {
   type BatchEditor,
@@ -21,6 +21,7 @@ import type { WorksheetBuilderResult } from '../worksheet/builder';
 import { resolveReloadWorksheetRevision } from '../worksheet/revisions';
 import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
+import { beginBatch, editorOfBegun } from './begun-batch';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
 import { newWorksheetBatch } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
@@ -78,6 +79,14 @@ export function createBatchBook(ports: BatchBookPorts) {
       return editors.get(batchId);
     },
 
+    /** Its owner still loads what the batch was begun with, whatever its load says by now. */
+    keepRecipe(): void {
+      const { begun } = desk.getState();
+      const load = documents.latest().loads.find(({ id }) => id === begun?.batch.loadId);
+      if (!begun || !load) return;
+      desk.setState({ begun: { ...begun, held: { ...begun.held, compared: recipeOf(load) } } });
+    },
+
     /** Edits that the app's end cut off: they are there when the batch is opened. */
     hasUnsavedEdits: (batchId: string): boolean => hasKeptEdits(ports.unsavedForms, batchId),
 
@@ -93,7 +102,14 @@ export function createBatchBook(ports: BatchBookPorts) {
       openBatch(batch.id);
     },
 
-    closeBatch: () => desk.setState({ entryBatchId: null, reviewBatchId: null }),
+    closeBatch(): void {
+      const { begun } = desk.getState();
+      if (begun && !begun.isStored) {
+        editors.get(begun.batch.id)?.end();
+        editors.delete(begun.batch.id);
+      }
+      desk.setState({ entryBatchId: null, reviewBatchId: null, begun: null });
+    },
 
     /** "ENTER IN APP": an empty batch on the form that was put together. */
     createBatchFromBuilder({ template }: Pick<WorksheetBuilderResult, 'template'>): void {
@@ -105,12 +121,14 @@ export function createBatchBook(ports: BatchBookPorts) {
         knownWorksheets(document),
         template,
       );
+      if (!documents.commit((current) => withCurrentWorksheet(current, revision))) return;
       const batch = newWorksheetBatch(load, revision);
-      const isStored = documents.commit((current) =>
-        withRecordBatch(withCurrentWorksheet(current, revision), batch),
+      const begun = beginBatch(batch, load);
+      const editor = editorOfBegun(begun, documents, desk, (seen) =>
+        createBatchEditor({ ...ports, documents: seen }, batch, problemsOf),
       );
-      if (!isStored) return;
-      desk.setState({ photoTargetBatchId: batch.id });
+      editors.set(batch.id, editor);
+      desk.setState({ begun, photoTargetBatchId: batch.id });
       openForEntry(batch.id);
     },
 

@@ -80,6 +80,7 @@ test('a form is put together from at least one and at most eight measurements', 
   await press('BASIC BATCH');
   await press('ENTER IN APP — BASIC BATCH');
   screen.getByText('Fill in one batch');
+  await press('SAVE BATCH OFFLINE');
   expect(documents.latest().reloadBatches).toMatchObject([
     { powderChargeGrains: 41.5, recordV2: { template: { revision: 2, fields: [{ key: 'coal' }] } } },
   ]);
@@ -104,9 +105,22 @@ test('words that a form would print beside every charge are asked about first, a
     await act(async () => answer(said));
   };
   await enterAnd('CHANGE THEM');
-  expect(documents.latest().reloadBatches).toEqual([]);
+  expect(screen.queryByText('Fill in one batch')).toBeNull();
   await enterAnd('YES, KEEP THEM');
+  screen.getByText('Fill in one batch');
+});
+
+test('a batch that nobody has entered anything into leaves nothing behind; saved and closed, it is saved', async () => {
+  const { documents } = openPage();
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  await press('CLOSE');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Lot / batch name', 'A');
   expect(documents.latest().reloadBatches).toHaveLength(1);
+  await press('SAVE AND CLOSE');
+  screen.getByText('A');
+  expect(screen.queryByText(/UNSAVED CHANGES/)).toBeNull();
 });
 
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {
