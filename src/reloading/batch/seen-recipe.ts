@@ -1,21 +1,14 @@
 import type { LoadProfile } from '../../records/record-types';
 import { isRecord, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
-import { bulletText, type LoadedWith, partsOf } from './loaded-with';
+import { bulletText, type LoadedWith } from './loaded-with';
 
 /** What a load said when somebody began to write down its rounds: each part is true only beside the others. */
 export interface SeenRecipe extends LoadedWith {
   powderChargeGrains: number;
 }
 
-export const recipeOf = (load: LoadProfile): SeenRecipe => ({
-  ...partsOf(load),
-  powderChargeGrains: load.powderChargeGrains || 0,
-});
-
-/** As it was kept on the phone. */
-export function readSeenRecipe(kept: unknown): SeenRecipe | undefined {
-  if (!isRecord(kept)) return undefined;
-  const { cartridge, powder, bullet, primer, bulletWeightGrains, powderChargeGrains }: Stored = kept;
+export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
+  const { cartridge, powder, bullet, primer, bulletWeightGrains, powderChargeGrains }: Stored = { ...load };
   return {
     cartridge: textOf(cartridge),
     powder: textOf(powder),
@@ -25,6 +18,10 @@ export function readSeenRecipe(kept: unknown): SeenRecipe | undefined {
     powderChargeGrains: numberOr(powderChargeGrains, 0),
   };
 }
+
+/** As it was kept on the phone. */
+export const readSeenRecipe = (kept: unknown): SeenRecipe | undefined =>
+  isRecord(kept) ? recipeOf(kept) : undefined;
 
 /** Two recipes are the same where nobody who reads them finds a difference. */
 const toldParts = ({ powderChargeGrains: grains, powder, primer, ...rounds }: SeenRecipe): string[] =>
@@ -58,8 +55,12 @@ export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
 }
 
 /** What to say where the load has become another recipe meanwhile: only the owner knows which of them is in the rounds. */
-export function otherRecipeNotice({ recipe, compared }: HeldRecipe, now: SeenRecipe): string {
+export function otherRecipeNotice(
+  { recipe, compared }: HeldRecipe,
+  now: SeenRecipe,
+  moment = 'you began here',
+): string {
   if (isSameRecipe(recipe, now) || isSameRecipe(compared, now)) return '';
-  const [before, since] = differences(recipe, now).map((told) => told || 'nothing');
-  return `This load has been changed since you began here: it had ${before}, and has ${since} by now. Which of the two do you load?`;
+  const [former, latter] = differences(recipe, now).map((told) => told || 'nothing');
+  return `This load has been changed since ${moment}: it had ${former}, and has ${latter} by now. Which of the two is in the rounds?`;
 }

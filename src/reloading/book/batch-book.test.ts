@@ -469,6 +469,27 @@ test('a batch keeps what its load said when it was begun, and its owner is asked
   ]);
 });
 
+test.each([
+  ['AS IT WAS', { powder: 'N 140', powderChargeGrains: 41.5 }],
+  ['AS IT IS NOW', { powder: 'R 902', powderChargeGrains: 39 }],
+])('a sheet that waited while its load was changed holds the recipe %s', async (answer, recipe) => {
+  const { book, documents, server, shown, press } = openWithForm();
+  const changeLoad = (changes: object) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, ...changes })),
+    }));
+  changeLoad({ powder: 'N 140' });
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  changeLoad({ powder: 'R 902', powderChargeGrains: 39 });
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(documents.latest().reloadBatches).toEqual([]);
+  expect(shown.at(-1)!.title).toBe('The load has changed');
+  press(answer);
+  expect(documents.latest().reloadBatches).toMatchObject([recipe]);
+});
+
 test('unsaved edits are still there when a batch is opened again', () => {
   const { book } = openBook([newBatch(), newBatch({ id: 'reload-2' })]);
   book.editorOf('reload-1')!.change((batch) => ({ ...batch, lot: 'Mine' }));

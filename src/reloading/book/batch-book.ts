@@ -122,7 +122,7 @@ export function createBatchBook(ports: BatchBookPorts) {
         template,
       );
       if (!documents.commit((current) => withCurrentWorksheet(current, revision))) return;
-      const batch = newWorksheetBatch(load, revision);
+      const batch = newWorksheetBatch(load, recipeOf(load), revision);
       const begun = beginBatch(batch, load);
       const editor = editorOfBegun(begun, documents, desk, (seen) =>
         createBatchEditor({ ...ports, documents: seen }, batch, problemsOf),

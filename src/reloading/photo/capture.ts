@@ -4,6 +4,7 @@ import type { DocumentStore } from '../../document/document-store';
 import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
+import { recipeOf } from '../batch/seen-recipe';
 import { currentWorksheet } from '../worksheet/settings';
 import { createReloadPhotoDraft, type ReloadPhotoDraft } from './draft';
 import { imageExtension } from './image-type';
@@ -43,5 +44,6 @@ export async function captureFormPhoto(
     localImageUri,
     targetBatchId,
     worksheetTemplate,
+    recipe: recipeOf(load),
   });
 }
