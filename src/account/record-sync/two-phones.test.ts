@@ -11,6 +11,8 @@ import { emptyLoadForm } from '../../records/forms/load-form';
 import { loadSaving } from '../../records/forms/load-saving';
 import { draftOf, draftOfRecord, saveDraft } from '../../records/forms/record-form';
 import { overruledText } from '../../records/replaced-values';
+import { currentWorksheet } from '../../reloading/worksheet/settings';
+import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import { type ReviewStep, reduceTargetPhotoReview } from '../../targets/photos/review/reduce';
 import type { Hand } from './testing/hand';
 import { photographTarget } from './testing/history-edits';
@@ -155,11 +157,16 @@ test('the shooter keeps wind and rifle while another phone of the account is use
   expect(range.document()).toMatchObject({ activeRifleId: 'r1', environment: { windSpeedKmh: 31 } });
 });
 
-test('units stay with their phone; another preference outlasts what is entered elsewhere, and goes there too', async () => {
+test('units and reloading forms stay with their phone; another preference outlasts what is entered elsewhere, and goes there too', async () => {
   const { world, network, a, b } = await pair('dopeRecord', 'd', {});
-  a.edit(withSettings({ distanceUnit: 'yd', language: 'af' }), false);
+  const form = (id: string) =>
+    createReloadWorksheetTemplate({ id, layout: 'basic_summary', builtInFieldKeys: ['coal'] });
+  a.edit(withSettings({ distanceUnit: 'yd', language: 'af', reloadWorksheetTemplate: form('a') }), false);
   b.edit(withWind(7), false);
-  b.edit(withSettings({ windUnit: 'mph', audibleFeedback: false }), false);
+  b.edit(
+    withSettings({ windUnit: 'mph', audibleFeedback: false, reloadWorksheetTemplate: form('b') }),
+    false,
+  );
   for (const one of [a, b, a]) {
     one.put('dopeRecord', 'd', { notes: String(world.nowMs()) });
     await world.pass(3000);
@@ -169,6 +176,8 @@ test('units stay with their phone; another preference outlasts what is entered e
   const shared = { language: 'af', audibleFeedback: false };
   expect(a.document().settings).toMatchObject({ distanceUnit: 'yd', windUnit: 'kmh', ...shared });
   expect(b.document().settings).toMatchObject({ distanceUnit: 'm', windUnit: 'mph', ...shared });
+
+  expect([a, b].map((one) => currentWorksheet(one.document()).id)).toEqual(['a', 'b']);
 
   // Neither tells the server its own units for ever.
   const before = network.requests.length;

@@ -490,6 +490,26 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([recipe]);
 });
 
+test('a photo for an older batch shows that one’s form, and the owner’s own stays the current one', async () => {
+  const { book, documents, server, questions } = openWithForm([newBatch()]);
+  const own = { ...form, id: 'own', fields: form.fields.slice(0, 1) };
+  documents.update((document) => withCurrentWorksheet(document, own));
+  server.read = () => readings('71');
+  const formsAsked = async () => {
+    questions.length = 0;
+    await book.photo.capture('camera');
+    return questions[0]!.worksheetTemplate;
+  };
+  book.choosePhotoTarget('reload-1');
+  expect(currentWorksheet(documents.latest())).toEqual(own);
+  expect(photoDestinations(documents.latest(), book.getState()).next!.id).toBe('reload-1');
+  expect(await formsAsked()).toMatchObject({ id: 'form' });
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(book.getState().reviewBatchId).toBe('reload-1');
+  book.chooseNewBatch();
+  expect(await formsAsked()).toMatchObject({ id: 'own' });
+});
+
 test('unsaved edits are still there when a batch is opened again', () => {
   const { book } = openBook([newBatch(), newBatch({ id: 'reload-2' })]);
   book.editorOf('reload-1')!.change((batch) => ({ ...batch, lot: 'Mine' }));

@@ -19,8 +19,12 @@ import { createReloadingExports, type ExportPorts } from '../exports';
 import { rowsForReloadPhotoDraft } from '../photo/draft';
 import type { WorksheetBuilderResult } from '../worksheet/builder';
 import { resolveReloadWorksheetRevision } from '../worksheet/revisions';
-import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
-import { isSameReloadWorksheet } from '../worksheet/template';
+import {
+  currentWorksheet,
+  knownWorksheets,
+  withCurrentWorksheet,
+  withKnownWorksheet,
+} from '../worksheet/settings';
 import { beginBatch, editorOfBegun } from './begun-batch';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
 import { newWorksheetBatch } from './new-batch';
@@ -152,12 +156,9 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     /** The next photo shows this batch's form and goes into it. */
     choosePhotoTarget(batchId: string): void {
-      const document = documents.latest();
-      const batch = findRecordBatch(document, batchId);
+      const batch = findRecordBatch(documents.latest(), batchId);
       if (!batch) return;
-      if (!isSameReloadWorksheet(currentWorksheet(document), batch.template)) {
-        documents.update((current) => withCurrentWorksheet(current, batch.template));
-      }
+      documents.update((current) => withKnownWorksheet(current, batch.template));
       photo.chooseBatch(batch);
     },
 

@@ -83,23 +83,27 @@ const interrupted = remembered(
   (draft: ReloadPhotoDraft): ReloadPhotoDraft => ({ ...draft, status: 'failed' }),
 );
 
+/** The form that the next photo should show: that of the batch which was chosen for it, else the current one. */
+export function formOfNextPhoto(document: LocalData, desk: DeskState): ReloadWorksheetTemplate {
+  const target = chosenTarget(document, desk);
+  return (target && worksheetOf(target)) ?? currentWorksheet(document);
+}
+
+const chosenTarget = (document: LocalData, { isPhotoTargetChosen, photoTargetBatchId }: DeskState) =>
+  isPhotoTargetChosen ? activeBatches(document).find(({ id }) => id === photoTargetBatchId) : undefined;
+
 /**
  * The batches that the photo at hand can go into, and the chosen one; without a photo, those for the next one. `next` is where the next
  * one goes: a photo that waits with another form keeps nobody from choosing that.
  */
 export function photoDestinations(document: LocalData, desk: DeskState) {
   const draft = currentReloadPhotoDraft(document, desk);
-  const form = draft?.worksheetTemplate ?? currentWorksheet(document);
+  const form = draft?.worksheetTemplate ?? formOfNextPhoto(document, desk);
   const chosenId = draft?.worksheetTemplate ? draft.targetBatchId : desk.photoTargetBatchId;
-  const ofForm = (wanted: ReloadWorksheetTemplate) =>
-    activeBatches(document).filter((row) => {
-      const template = worksheetOf(row);
-      return template && isSameReloadWorksheet(template, wanted);
-    });
-  const batches = ofForm(form);
+  const batches = activeBatches(document).filter((row) => {
+    const template = worksheetOf(row);
+    return template && isSameReloadWorksheet(template, form);
+  });
   const chosen = batches.find(({ id }) => id === chosenId);
-  const next =
-    desk.isPhotoTargetChosen &&
-    ofForm(currentWorksheet(document)).find(({ id }) => id === desk.photoTargetBatchId);
-  return { batches, chosen, next: next || chosen };
+  return { batches, chosen, next: chosenTarget(document, desk) ?? chosen };
 }

@@ -30,7 +30,7 @@ import { isSameReloadWorksheet } from '../worksheet/template';
 import type { Desk } from './desk';
 import { type ImportAnswers, importQuestion, otherLoadQuestion, recipeQuestion } from './import-question';
 import { PHOTO_TAKEN, planWorksheetImport, withWorksheetImported } from './import-worksheet';
-import { currentReloadPhotoDraft, photoDestinations, queuedPhotoDrafts } from './lists';
+import { currentReloadPhotoDraft, formOfNextPhoto, photoDestinations, queuedPhotoDrafts } from './lists';
 import { otherLoadOnSheet } from './load-on-sheet';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
@@ -199,8 +199,12 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
           failure: { title: 'Reloading photo failed', message: 'The reloading image could not be stored.' },
         },
         async () => {
-          const { next } = photoDestinations(documents.latest(), desk.getState());
-          const draft = await captureFormPhoto(ports, source, next?.id ?? null);
+          const document = documents.latest();
+          const { next } = photoDestinations(document, desk.getState());
+          const draft = await captureFormPhoto(ports, source, {
+            targetBatchId: next?.id ?? null,
+            worksheetTemplate: formOfNextPhoto(document, desk.getState()),
+          });
           if (!draft) return;
           desk.setState({ selectedPhotoDraftId: draft.id });
           documents.update((document) => withNewDraft(document, draft));
