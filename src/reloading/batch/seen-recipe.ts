@@ -62,5 +62,5 @@ export function otherRecipeNotice(
 ): string {
   if (isSameRecipe(recipe, now) || isSameRecipe(compared, now)) return '';
   const [former, latter] = differences(recipe, now).map((told) => told || 'nothing');
-  return `This load has been changed since ${moment}: it had ${former}, and has ${latter} by now. Which of the two is in the rounds?`;
+  return `When ${moment}, the load had ${former}; by now it is ${latter}. Which of the two is in the rounds?`;
 }

@@ -12,7 +12,7 @@ import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../work
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { recipeQuestion } from './begun-batch';
 import { batchCardTexts } from './card-texts';
-import { photoDestinations } from './lists';
+import { photoDestinations, photoDraftsElsewhere } from './lists';
 import { emptyForm } from './quick-batch';
 
 const form = formOf();
@@ -460,7 +460,7 @@ test('a batch keeps what its load said when it was begun, and its owner is asked
   expect(question()).toBe('');
   changeLoad({ powder: 'R 902', powderChargeGrains: 41.2 });
   editor.change((batch) => ({ ...batch, lot: 'A' }));
-  expect(question()).toContain('it had 41.5\u00a0gr N 140, and has 41.2\u00a0gr R 902 by now');
+  expect(question()).toContain('had 41.5\u00a0gr N 140; by now it is 41.2\u00a0gr R 902');
   book.keepRecipe();
   expect(question()).toBe('');
   await editor.save();
@@ -508,6 +508,23 @@ test('a photo for an older batch shows that one’s form, and the owner’s own 
   expect(book.getState().reviewBatchId).toBe('reload-1');
   book.chooseNewBatch();
   expect(await formsAsked()).toMatchObject({ id: 'own' });
+});
+
+test('a photo whose load was deleted waits in sight, and goes on with another load without taking its recipe', async () => {
+  const { book, documents, server, shown } = openWithForm();
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  const { id } = book.photo.currentDraft()!;
+  const [load] = documents.latest().loads;
+  const next = { ...load!, id: 'next', powderChargeGrains: 39 };
+  documents.update((document) => ({ ...document, loads: [next], activeLoadId: 'next' }));
+  expect(book.photo.currentDraft()).toBeUndefined();
+  expect(photoDraftsElsewhere(documents.latest())).toMatchObject([{ draft: { id }, load: undefined }]);
+  book.photo.goOnWith(id, next);
+  expect(book.photo.currentDraft()!.id).toBe(id);
+  expect(photoDraftsElsewhere(documents.latest())).toEqual([]);
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(shown.at(-1)!.message).toContain('had 41.5\u00a0gr; by now it is 39\u00a0gr');
 });
 
 test('unsaved edits are still there when a batch is opened again', () => {

@@ -188,6 +188,18 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
 
   return {
     currentDraft,
+
+    /** Takes a photo up that waits for another load. Where that is gone, what it said stays with the photo, and is asked about. */
+    goOnWith(draftId: string, { id: loadId, rifleId }: LoadProfile): void {
+      desk.setState({ selectedPhotoDraftId: draftId });
+      documents.update((current) => ({
+        ...withDraftChanged(current, draftId, (draft) =>
+          draft.loadId === loadId ? null : { loadId, targetBatchId: null },
+        ),
+        activeRifleId: rifleId,
+        activeLoadId: loadId,
+      }));
+    },
     chooseBatch,
     importWorksheetPhotoIntoBatch: () => importWorksheet(),
 

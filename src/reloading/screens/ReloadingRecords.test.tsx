@@ -160,7 +160,7 @@ test('what a form was begun with stays together, and its owner chooses where the
   await change({ powder: 'R 902', powderChargeGrains: 41.2, primer: 'WLR' });
   expect(shown()).toEqual(['41.3', 'N 140']);
   expect(screen.queryByRole('button', { name: 'SAVE QUICK BASIC BATCH' })).toBeNull();
-  screen.getByText(/it had 41\.5 gr N 140, BR2, and has 41\.2 gr R 902, WLR by now/);
+  screen.getByText(/had 41\.5 gr N 140, BR2; by now it is 41\.2 gr R 902, WLR/);
   await press('KEEP MINE');
   await press('SAVE QUICK BASIC BATCH');
   expect(stored()).toMatchObject({ ...kestrel, powderChargeGrains: 41.3 });
