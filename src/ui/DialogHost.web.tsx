@@ -28,7 +28,7 @@ export function DialogHost() {
     then?.();
   };
   return (
-    <Sheet key={answered} onClose={dismissable ? () => close(onDismiss) : undefined} title={title}>
+    <Sheet isLow key={answered} onClose={dismissable ? () => close(onDismiss) : undefined} title={title}>
       {message ? (
         <ScrollView>
           <Text selectable style={textStyles.cardBody}>

@@ -25,8 +25,11 @@ export const partsOf = ({
   primer,
 }: LoadedWith): LoadedWith => ({ cartridge, powder, bullet, bulletWeightGrains, primer });
 
-export const bulletText = ({ bullet, bulletWeightGrains: grains }: LoadedWith): string =>
-  [grains ? `${grains} gr` : '', textOf(bullet)].filter(Boolean).join(' ');
+export function bulletText({ bullet, bulletWeightGrains: grains }: LoadedWith): string {
+  const [name, weight] = [textOf(bullet), grains ? `${grains} gr` : ''];
+  // Published names end with the weight.
+  return name.endsWith(` ${weight}`) ? name : [weight, name].filter(Boolean).join(' ');
+}
 
 /** Says that a batch's rounds have another bullet than its load by now; empty where they have the same. */
 export function otherBulletText(rounds: LoadedWith, load: LoadedWith | undefined): string {

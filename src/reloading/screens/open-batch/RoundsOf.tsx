@@ -13,5 +13,6 @@ export function RoundsOf({ batchId }: { batchId: string }) {
     const rounds = findBatchRow(document, batchId) ?? (begun?.batch.id === batchId && begun.held.recipe);
     return rounds ? partsText(rounds) : '';
   });
-  return told === '' ? null : <Text style={textStyles.cardBody}>Loaded with {told}.</Text>;
+  if (told === '') return null;
+  return <Text style={[textStyles.cardBody, { marginBottom: 8 }]}>Loaded with {told}.</Text>;
 }
