@@ -15,7 +15,7 @@ interface SheetProps {
   onClose?: () => void;
   /** The name of the space beside the sheet, for screen readers. */
   closeLabel?: string;
-  /** It stands on the lower edge, so that what ends it lies in the same place however long it is. */
+  /** It stands near the lower edge, so that what ends it lies in the same place however long it is. */
   isLow?: boolean;
   children: ReactNode;
 }
@@ -58,7 +58,8 @@ const browserFadeIn = Platform.select({
 
 const styles = StyleSheet.create({
   dropdownOverlay: { ...browserFadeIn, alignItems: 'center', flex: 1, justifyContent: 'center', padding: 20 },
-  low: { justifyContent: 'flex-end' },
+  /** Above the bar in which a form is saved or given up. */
+  low: { justifyContent: 'flex-end', paddingBottom: 92 },
   dropdownScrim: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlayScrim },
   dropdownSheet: {
     backgroundColor: colors.surface,
