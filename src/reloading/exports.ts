@@ -67,6 +67,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
       cartridgeName: row?.cartridge || names.cartridgeName,
       powderName: row?.powder,
       bulletName: row && bulletText(row),
+      primerName: row?.primer,
       publishedMaxGrains: published?.mostGrains,
       bulletWeightGrains,
     };

@@ -4,6 +4,7 @@ import { readNumberOrNull } from '../reading';
 import { measuredMean } from './aggregate';
 import { photoOf } from './artifact';
 import type { ReloadRecordBatch } from './batch-types';
+import { reloadBatchDisplayNumber } from './create-batch';
 import {
   FLAT_MEASUREMENT_NAMES,
   FLAT_MEASUREMENTS,
@@ -83,8 +84,10 @@ export function storedBatchFromRecord(batch: ReloadRecordBatch, existing: Stored
   };
 }
 
-function formerNumbers({ displayNumber }: ReloadRecordBatch, row: Stored) {
-  const known = [...listOf(row.formerNumbers), membersOf(row.recordV2).displayNumber].map(textOf);
+function formerNumbers({ id, displayNumber }: ReloadRecordBatch, row: Stored) {
+  const { loadedAt } = membersOf(row.recordV2);
+  const before = loadedAt ? reloadBatchDisplayNumber(loadedAt, id) : '';
+  const known = [...listOf(row.formerNumbers).map(textOf), before];
   const former = [...new Set(known)].filter((number) => number && number !== displayNumber);
   return former.length > 0 || row.formerNumbers ? { formerNumbers: former } : {};
 }
