@@ -9,7 +9,6 @@ import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { photoDraftsElsewhere } from '../book/lists';
-import { reloadPhotoDraftSummary } from '../photo/draft';
 import { createReloading } from '../reloading';
 import type { ItemActions } from './item-actions';
 
@@ -30,7 +29,6 @@ export function PhotosElsewhere({ document, onLifecycle }: ItemActions & { docum
               <Text accessibilityRole="header" style={textStyles.cardTitle}>
                 {`Photo of ${draft.createdAt.slice(0, 10)} for ${name}`}
               </Text>
-              <Text style={textStyles.cardBody}>{reloadPhotoDraftSummary(draft)}</Text>
               {!load && (
                 <Text style={textStyles.cardBody}>
                   {`${name} isn’t in use any more. Restore it, or go on with the photo for ${active?.name ?? 'the load that you choose next'}.`}
