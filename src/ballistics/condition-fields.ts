@@ -45,7 +45,12 @@ const LINES: Readonly<Record<Condition, ConditionLine>> = {
     unit: { setting: 'windUnit', display: displayWind, store: storeWind },
   },
   windFromClock: { label: 'Wind from clock', suffix: "o'clock" },
-  shotAngleDeg: { label: 'Shot angle', suffix: 'deg' },
+  shotAngleDeg: {
+    label: 'Shot angle',
+    // Rangefinders also show a shorter one, in which the angle counts already.
+    note: 'Target distance along the line of sight, not corrected for the angle',
+    suffix: 'deg',
+  },
   azimuthDeg: { label: 'Azimuth', suffix: 'deg' },
   latitudeDeg: { label: 'Latitude', suffix: 'deg' },
 };

@@ -42,7 +42,8 @@ export interface CabinetPorts {
   /** The app's own folders: the only ones whose files may be deleted. */
   appPrivateRoots: readonly string[];
   deletePrivateFile: DeletePrivateFile;
-  report(statusLine: string): void;
+  /** Tells where these records are now. */
+  report(statusLine: string, refs: readonly PersonalItemRef[]): void;
   /** These were put away, restored or deleted: an editor that shows one of them closes. */
   itemsChanged(refs: readonly PersonalItemRef[]): void;
 }
@@ -143,7 +144,7 @@ export function createCabinetActions(ports: CabinetPorts) {
         const change = (current: LocalData) => applyLifecycleAction(current, target, action, options).data;
         if (!documents.commit(change)) return;
         ports.itemsChanged([target]);
-        ports.report(`${plan.targetLabel} ${NOW[action]}`);
+        ports.report(`${plan.targetLabel} ${NOW[action]}`, [target]);
       };
       if (!plan.requiresConfirmation) apply();
       else agreed(lifecycleReview(plan)).then((isAgreed) => isAgreed && apply());
@@ -170,12 +171,14 @@ export function createCabinetActions(ports: CabinetPorts) {
             .data,
       });
       if (!plan) return false;
-      ports.itemsChanged(plan.items.map(({ target }) => target));
+      const targets = plan.items.map(({ target }) => target);
+      ports.itemsChanged(targets);
       const count = plan.items.length;
       ports.report(
         action === 'trash'
           ? `${count} record(s) saved in Trash. Linked history remains intact.`
           : `${count} record(s) restored in one confirmed local save.`,
+        targets,
       );
       return true;
     },
@@ -203,7 +206,8 @@ export function createCabinetActions(ports: CabinetPorts) {
           }).data,
       });
       if (!plan) return false;
-      ports.itemsChanged(plan.items.map(({ target }) => target));
+      const targets = plan.items.map(({ target }) => target);
+      ports.itemsChanged(targets);
       const attachments = plan.items.flatMap((item) => item.attachments);
       const summary = await cleanUp(retainEmptyTrashAttachmentFiles(attachments), {
         kept: 'retained',
@@ -211,6 +215,7 @@ export function createCabinetActions(ports: CabinetPorts) {
       });
       ports.report(
         `${plan.items.length} Trash record(s) permanently removed in one confirmed local save. ${summary}`,
+        targets,
       );
       return true;
     },
@@ -244,7 +249,7 @@ export function createCabinetActions(ports: CabinetPorts) {
         kept: 'left untouched',
         stopped: 'Live item deleted',
       });
-      ports.report(`Item permanently deleted. Immutable history remains available. ${summary}`);
+      ports.report(`Item permanently deleted. Immutable history remains available. ${summary}`, [target]);
     },
   };
 }

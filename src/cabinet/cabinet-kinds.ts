@@ -2,8 +2,10 @@ import { recordFacts } from '../calibration/shots/dope-record-texts';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
+import { bulletWeight } from '../records/components';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
 import { chargeAndVelocity } from '../records/load-words';
+import type { ComponentValue } from '../records/record-types';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords } from '../reloading/batch/batch-words';
 import { loadedText } from '../reloading/book/card-texts';
@@ -56,7 +58,10 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Parts',
     emptyName: 'parts',
     createLabel: 'ADD PART',
-    facts: ({ categoryCode, manufacturer, model }) => [partKind(textOf(categoryCode)), manufacturer, model],
+    facts({ categoryCode, manufacturer, model, values }) {
+      const weight = bulletWeight(listOf(values) as ComponentValue[]);
+      return [partKind(textOf(categoryCode)), manufacturer, model, weight && `${weight}\u00a0gr`];
+    },
     words: ({ partNumber, values }) => [partNumber, ...listOf(values).map((value) => membersOf(value).value)],
   },
   equipment: {

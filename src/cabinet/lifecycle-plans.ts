@@ -1,3 +1,4 @@
+import { dependenciesFor, type PersonalItemDependency } from '../document/items/dependencies';
 import { itemsOf, requireItem, withItems } from '../document/items/items';
 import {
   type LifecycleState,
@@ -10,7 +11,6 @@ import type { LocalData } from '../document/local-data';
 import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { sealed } from './confirmed-plan';
-import { dependenciesFor, type PersonalItemDependency } from './dependencies';
 
 export type LifecycleAction = 'archive' | 'trash' | 'restore';
 

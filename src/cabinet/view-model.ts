@@ -1,3 +1,4 @@
+import { countDependencies } from '../document/items/dependencies';
 import { listedItems } from '../document/items/items';
 import {
   type LifecycleState,
@@ -17,7 +18,6 @@ import { membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { readTypedDate } from '../ui/form/typed-date';
 import { CABINET_KINDS } from './cabinet-kinds';
-import { countDependencies } from './dependencies';
 
 export interface CabinetItem {
   ref: PersonalItemRef;

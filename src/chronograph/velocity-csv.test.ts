@@ -46,3 +46,11 @@ test.each([
 ])('refuses %j', (lines, message) => {
   expect(() => table(...lines)).toThrow(message);
 });
+
+test('columns beside the velocities name their unit, and the shots that don’t count', () => {
+  // Without the column, 1505 would be feet.
+  const { acceptedVelocitiesFps, rejectedVelocitiesFps } = analyseChronographCsv(
+    ['Shot,Speed,Units,Excluded', '1,1500,m/s,', '2,1510,m/s,', '3,1505,m/s,yes'].join('\n'),
+  );
+  expect([acceptedVelocitiesFps, rejectedVelocitiesFps]).toEqual([[4921, 4954], [4938]]);
+});

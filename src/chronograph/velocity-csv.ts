@@ -2,6 +2,7 @@ import { delimitedCells, delimiterOf, filledLines } from '../shared/delimited-te
 import { median, roundCalculated, roundTo } from '../shared/numbers';
 import { summaryOf } from '../shared/summary';
 import { METRES_PER_FOOT } from '../shared/units';
+import { besideVelocities } from './beside-velocities';
 import { metresPerUnit, namedVelocityUnit, toFps, type VelocityUnit } from './export-units';
 import type { ChronographAnalysis } from './session-analysis';
 import { robustVelocityFilter, withoutStrays } from './velocity-filter';
@@ -16,7 +17,7 @@ interface Column {
 
 /** Finds the velocities in the table of any chronograph by what its headers say and its numbers look like. */
 export function analyseChronographCsv(text: string): ChronographAnalysis {
-  const columns = readColumns(text);
+  const { columns, toldUnit, leftOut } = readColumns(text);
   const candidates = velocityColumns(columns);
   const muzzle =
     candidates.find(({ header, rangeM }) => /muzzle|velocity|speed|fps|^v0$/.test(header) && !rangeM) ??
@@ -24,9 +25,15 @@ export function analyseChronographCsv(text: string): ChronographAnalysis {
   if (!muzzle) throw new Error('A velocity column could not be identified.');
 
   const muzzleVelocities = numbersOf(muzzle);
-  const unit = namedVelocityUnit(muzzle.header) ?? likelyUnit(muzzleVelocities);
+  const unit = namedVelocityUnit(muzzle.header) ?? toldUnit ?? likelyUnit(muzzleVelocities);
   const raw = muzzleVelocities.map((velocity) => toFps(velocity, unit));
-  const { accepted, rejected } = robustVelocityFilter(raw);
+  const velocitiesOf = (isLeftOut: boolean) =>
+    muzzle.numbers.flatMap((velocity, row) =>
+      velocity !== null && leftOut[row] === isLeftOut ? toFps(velocity, unit) : [],
+    );
+  const { accepted, rejected: strays } = robustVelocityFilter(velocitiesOf(false));
+  const told = velocitiesOf(true);
+  const rejected = [...strays, ...told];
   const summary = summaryOf(accepted);
   if (!summary) throw new Error('No plausible shot velocities remained after validation.');
   const meanFps = roundCalculated(summary.mean, 0);
@@ -44,7 +51,8 @@ export function analyseChronographCsv(text: string): ChronographAnalysis {
     estimatedBcG7,
     report: [
       `Read ${raw.length} shot velocities.`,
-      `Accepted ${accepted.length} and ignored ${rejected.length} statistical outlier(s).`,
+      `Accepted ${accepted.length} and ignored ${strays.length} statistical outlier(s).`,
+      ...(told.length > 0 ? [`The file says that ${told.length} more shot(s) don’t count.`] : []),
       `Mean ${meanFps} fps, ${accepted.length > 1 ? `SD ${standardDeviationFps} fps, ES ${extremeSpreadFps} fps` : 'SD -, ES -'}.`,
       estimatedBcG7 === null
         ? 'No reliable downrange velocity columns were found; retain the published G7 BC until field DOPE supports truing.'
@@ -53,16 +61,30 @@ export function analyseChronographCsv(text: string): ChronographAnalysis {
   };
 }
 
-function readColumns(text: string): Column[] {
+interface Table {
+  columns: Column[];
+  /** Where it has a column of its own. */
+  toldUnit: VelocityUnit | null;
+  /** For each row, whether its shot doesn't count. */
+  leftOut: boolean[];
+}
+
+function readColumns(text: string): Table {
   const lines = filledLines(text);
   const [first, ...rest] = lines;
   if (!first || rest.length === 0) throw new Error('No shot rows were found in this file.');
   const delimiter = delimiterOf(first);
   const rows = rest.map((line) => delimitedCells(line, delimiter));
-  return delimitedCells(first, delimiter).map((name, column) => {
-    const header = name.toLowerCase();
-    return { header, numbers: rows.map((row) => numberIn(row[column] ?? '')), rangeM: namedRangeM(header) };
-  });
+  const names = delimitedCells(first, delimiter);
+  const beside = besideVelocities(names);
+  return {
+    columns: names.map((name, column) => {
+      const header = name.toLowerCase();
+      return { header, numbers: rows.map((row) => numberIn(row[column] ?? '')), rangeM: namedRangeM(header) };
+    }),
+    toldUnit: rows.map(beside.unitOf).find(Boolean) ?? null,
+    leftOut: rows.map(beside.isLeftOut),
+  };
 }
 
 const numbersOf = ({ numbers }: Column): number[] => numbers.filter((number) => number !== null);

@@ -2,51 +2,55 @@ import { rememberedText } from '../shared/remembered';
 import { bulletsOfCartridge, mayBeOfSize } from './bullet-sizes';
 import { isSameCartridge } from './same-cartridge';
 
-/** About how many grains of water the roomiest case of each holds. No powder is heavier than water. */
-const CAPACITIES: readonly [cartridge: string, waterGrains: number][] = [
-  ['.204 Ruger', 34],
-  ['.222 Remington', 27],
-  ['.223 Remington', 31],
-  ['5.56 NATO', 31],
-  ['5.56x45', 31],
-  ['.224 Valkyrie', 35],
-  ['.22-250 Remington', 46],
-  ['.220 Swift', 49],
-  ['6mm PPC', 35],
-  ['6mm BR', 40],
-  ['6mm Creedmoor', 54],
-  ['.243 Winchester', 56],
-  ['6.5 Grendel', 37],
-  ['6.5x47 Lapua', 50],
-  ['6.5 Creedmoor', 54],
-  ['.260 Remington', 55],
-  ['6.5x55', 59],
-  ['6.5 PRC', 70],
-  ['.270 Winchester', 69],
-  ['7mm-08 Remington', 54],
-  ['7x57', 61],
-  ['7x64', 70],
-  ['7mm Remington Magnum', 87],
-  ['.300 Blackout', 28],
-  ['7.62x39', 38],
-  ['.30-30 Winchester', 47],
-  ['.308 Winchester', 58],
-  ['.303 British', 59],
-  ['7.62x54R', 67],
-  ['.30-06 Springfield', 71],
-  ['.300 WSM', 82],
-  ['.300 Winchester Magnum', 96],
-  ['8x57', 65],
-  ['.338 Winchester Magnum', 89],
-  ['.338 Lapua Magnum', 118],
-  ['9.3x62', 80],
-  ['.375 H&H Magnum', 98],
+/**
+ * About how many grains of water the roomiest case of each holds, and how long it may be in millimetres. No powder is heavier
+ * than water.
+ */
+const CASES: readonly [cartridge: string, waterGrains: number, lengthMm: number][] = [
+  ['.204 Ruger', 34, 46.99],
+  ['.222 Remington', 27, 43.18],
+  ['.223 Remington', 31, 44.7],
+  ['5.56 NATO', 31, 44.7],
+  ['5.56x45', 31, 44.7],
+  ['.224 Valkyrie', 35, 40.64],
+  ['.22-250 Remington', 46, 48.56],
+  ['.220 Swift', 49, 56.01],
+  ['6mm PPC', 35, 38.5],
+  ['6mm BR', 40, 39.62],
+  ['6mm Creedmoor', 54, 48.77],
+  ['.243 Winchester', 56, 51.94],
+  ['6.5 Grendel', 37, 38.7],
+  ['6.5x47 Lapua', 50, 47],
+  ['6.5 Creedmoor', 54, 48.77],
+  ['.260 Remington', 55, 51.69],
+  ['6.5x55', 59, 55],
+  ['6.5 PRC', 70, 51.56],
+  ['.270 Winchester', 69, 64.52],
+  ['7mm-08 Remington', 54, 51.69],
+  ['7x57', 61, 57],
+  ['7x64', 70, 64],
+  ['7mm Remington Magnum', 87, 63.5],
+  ['.300 Blackout', 28, 34.75],
+  ['7.62x39', 38, 38.81],
+  ['.30-30 Winchester', 47, 51.79],
+  ['.308 Winchester', 58, 51.18],
+  ['.303 British', 59, 56.44],
+  ['7.62x54R', 67, 53.72],
+  ['.30-06 Springfield', 71, 63.35],
+  ['.300 WSM', 82, 53.34],
+  ['.300 Winchester Magnum', 96, 66.55],
+  ['8x57', 65, 57],
+  ['.338 Winchester Magnum', 89, 63.5],
+  ['.338 Lapua Magnum', 118, 69.2],
+  ['9.3x62', 80, 62],
+  ['.375 H&H Magnum', 98, 72.39],
 ];
 
+const caseOf = rememberedText((cartridge) => CASES.find(([name]) => isSameCartridge(name, cartridge)));
+
 /** Undefined for a cartridge that isn't among them. */
-export const caseCapacityOf = rememberedText(
-  (cartridge): number | undefined => CAPACITIES.find(([name]) => isSameCartridge(name, cartridge))?.[1],
-);
+export const caseCapacityOf = (cartridge: string): number | undefined => caseOf(cartridge)?.[1];
+export const caseLengthOf = (cartridge: string): number | undefined => caseOf(cartridge)?.[2];
 
 /** Whether two names may mean one cartridge: surely not where those are known to take other bullets, or another amount of powder. */
 export function mayBeSameCartridge(one: string, other: string): boolean {

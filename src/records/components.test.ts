@@ -68,6 +68,18 @@ test.each([
     },
   ],
   [
+    'thousands stay as they are written',
+    { specification: 'Stock', value: '1.000', unit: 'pcs' },
+    {
+      fieldKey: 'stock',
+      label: 'Stock',
+      value: '1.000',
+      unit: 'pcs',
+      origin: 'user_entered',
+      updatedAt: 'now',
+    },
+  ],
+  [
     'a specification of signs only still gets a key',
     { specification: '±', value: '1', unit: '' },
     { fieldKey: 'custom_value', label: '±', value: 1, unit: null, origin: 'user_entered', updatedAt: 'now' },

@@ -4,6 +4,7 @@ import { isSameContent } from '../shared/same-content';
 import { sha256Text } from '../shared/sha256';
 import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
+import { losesThousands } from '../ui/form/typed-number';
 import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
@@ -29,6 +30,8 @@ export interface ComponentSpec {
   remark?: string;
   catalogReference?: CatalogReference;
   values?: ComponentValue[];
+  /** The part that only this record names: another weight corrects it, where it would else be another bullet’s. */
+  correctedId?: string;
 }
 
 /** The user's parts, and which of them there were. */
@@ -40,9 +43,19 @@ interface EnsuredComponent {
   components: ComponentRecord[];
 }
 
+/** The weight by which bullets of one name differ; undefined where nobody has told it. */
+export function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
+  const value = values.find(({ fieldKey }) => WEIGHTS.has(fieldKey))?.value;
+  return factNumber(value) || undefined;
+}
+
 /** Two phones on which the same part is first named make one part of it. One that was renamed or deleted stays what it was. */
-function idOfNew({ components, formerRecords }: KnownParts, { categoryCode, name }: ComponentSpec): string {
-  const id = `component-${sha256Text(`${partKind(categoryCode)} ${name.trim().toLowerCase()}`).slice(0, 16)}`;
+function idOfNew(
+  { components, formerRecords }: KnownParts,
+  { categoryCode, name, values }: ComponentSpec,
+): string {
+  const said = [partKind(categoryCode), name.trim().toLowerCase(), bulletWeight(values)];
+  const id = `component-${sha256Text(said.filter(Boolean).join(' ')).slice(0, 16)}`;
   const isTaken =
     components.some((component) => component.id === id) ||
     formerRecord({ formerRecords }, { kind: 'component', id }) !== undefined;
@@ -61,13 +74,17 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     notes: spec.notes?.trim() ?? '',
   };
   const now = nowIso();
-  const known = components.find(
+  const namesakes = components.filter(
     (component) =>
       !component.archivedAt &&
       // The catalogue has codes of its own.
       partKind(component.categoryCode) === partKind(spec.categoryCode) &&
       component.name.trim().toLowerCase() === name.toLowerCase(),
   );
+  const weight = bulletWeight(spec.values);
+  const known =
+    namesakes.find((component) => bulletWeight(component.values) === weight) ??
+    namesakes.find(({ id, values }) => !weight || !bulletWeight(values) || id === spec.correctedId);
   if (!known) {
     const component: ComponentRecord = {
       id: idOfNew(parts, spec),
@@ -178,6 +195,8 @@ export function publishedComponentValues(
   }));
 }
 
+const WEIGHTS: ReadonlySet<string> = new Set(['projectile_weight_gr', 'projectile.weight_gr']);
+
 /** The keys under which loads tell the values of their bullet. */
 const OF_LOAD: ReadonlySet<string> = new Set([
   'projectile_weight_gr',
@@ -252,9 +271,9 @@ export function componentValueTexts(value: ComponentValue | undefined): Componen
   };
 }
 
-/** Whether a number would lose what such a lot or serial number says: "0412", "21E4", or one of more than 15 digits. */
+/** Whether a number would lose what is written: "0412", "21E4", more than 15 digits, or "1.000" pieces. */
 export const isCode = (typed: string): boolean =>
-  /^\s*(?:0\d|\d+e\d+\s*$)/i.test(typed) || typed.replace(/\D/g, '').length > 15;
+  /^\s*(?:0\d|\d+e\d+\s*$)/i.test(typed) || typed.replace(/\D/g, '').length > 15 || losesThousands(typed);
 
 /** The values of a component after its form was saved: one that was emptied is gone. An unchanged published value stays published. */
 export function mergeComponentEditorValues(

@@ -10,7 +10,7 @@ import { nameAmong } from './load-words';
 import type { EquipmentRecord, LoadProfile } from './record-types';
 import { toolAmong } from './tool-words';
 
-/** What is still known of a record that was deleted for good. */
+/** What is still known of a record that was deleted for good; a few live on, because another phone had changed them. */
 export interface FormerRecord {
   /** Its kind and id. */
   id: string;
@@ -34,6 +34,11 @@ export const formerRecords = listPart<FormerRecord>((stored) =>
 );
 
 const keyOf = ({ kind, id }: PersonalItemRef): string => `${kind}:${id}`;
+
+export function refOf({ id }: FormerRecord): PersonalItemRef {
+  const [kind] = id.split(':', 1);
+  return { kind: kind as PersonalItemKind, id: id.slice(kind!.length + 1) };
+}
 
 const byId = remembered(
   (records: readonly FormerRecord[]): ReadonlyMap<string, FormerRecord> =>
@@ -78,7 +83,8 @@ export function withFormer(document: LocalData, record: PersonalItemRef, deleted
     editedAt: editedAtOf(item),
     updatedAt: deletedAt,
   };
-  return { ...document, formerRecords: [...document.formerRecords, former] };
+  const others = document.formerRecords.filter(({ id }) => id !== former.id);
+  return { ...document, formerRecords: [...others, former] };
 }
 
 /** What a record is called that another one was made for, whatever became of it; empty when nobody knows. */

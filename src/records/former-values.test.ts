@@ -4,6 +4,7 @@ import type { LoadProfile } from './record-types';
 
 const stored = {
   rifleId: 'feld',
+  cartridge: '6.5 Creedmoor',
   bullet: 'Fielding Match',
   bulletWeightGrains: 140,
   powder: 'Harrier',
@@ -39,14 +40,16 @@ test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
 });
 
 test('another length of barrel is asked about while velocities rest on it', () => {
-  const rifle = { id: 'feld', barrelLengthMm: 660 };
+  const rifle = { id: 'feld', caliber: '6.5 Creedmoor', barrelLengthMm: 660 };
   expect(formerBarrelDoubt(560, rifle, [stored])?.message).toMatch(
     /^1 load of this rifle got .* while 660 mm/,
   );
   const others = [
     { ...stored, rifleId: 'berg' },
     { ...stored, muzzleVelocityFps: 0 },
+    { ...stored, cartridge: '.308 Winchester' },
   ];
   expect(formerBarrelDoubt(560, rifle, others)).toBeUndefined();
-  expect(formerBarrelDoubt(660, rifle, [stored])).toBeUndefined();
+  // 26 inches are 660.4 mm.
+  expect(formerBarrelDoubt(660.4, rifle, [stored])).toBeUndefined();
 });

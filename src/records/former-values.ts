@@ -4,6 +4,7 @@ import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { powderKinship } from './powder-names';
 import type { LoadProfile, RifleProfile } from './record-types';
+import { isSameCartridge } from './same-cartridge';
 
 // Values that stayed in a record when what they were measured with was changed.
 
@@ -59,16 +60,23 @@ export function formerVelocityDoubt(
   return { message: `${velocityFps} fps was the velocity with ${before}. Is it right for this load?` };
 }
 
-/** Velocities that were measured with another length of barrel. */
+/** So little is only another way to measure or round it, and no velocity tells the two apart. */
+const SAME_BARREL_MM = 5;
+
+/** Velocities that were measured with another length of barrel. What was made for a former barrel rests on that one. */
 export function formerBarrelDoubt(
   barrelLengthMm: number,
-  stored: Pick<RifleProfile, 'id' | 'barrelLengthMm'> | undefined,
+  stored: Pick<RifleProfile, 'id' | 'caliber' | 'barrelLengthMm'> | undefined,
   loads: readonly LoadProfile[],
 ): Doubt | undefined {
-  if (!stored?.barrelLengthMm || barrelLengthMm <= 0 || barrelLengthMm === stored.barrelLengthMm)
-    return undefined;
+  if (!stored?.barrelLengthMm || barrelLengthMm <= 0) return undefined;
+  if (Math.abs(barrelLengthMm - stored.barrelLengthMm) < SAME_BARREL_MM) return undefined;
   const measured = loads.filter(
-    (load) => load.rifleId === stored.id && load.muzzleVelocityFps > 0 && isPersonalItemVisible(load),
+    (load) =>
+      load.rifleId === stored.id &&
+      isSameCartridge(load.cartridge, stored.caliber) &&
+      load.muzzleVelocityFps > 0 &&
+      isPersonalItemVisible(load),
   );
   return measured.length > 0
     ? {

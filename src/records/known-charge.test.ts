@@ -77,6 +77,16 @@ test('what a load’s words say of another powder is held to the maximum of that
   expect(told('42 gr N 150, 41 gr Harrier', published(45), harrier)).toBe('');
 });
 
+test('words of a load whose powder no plan knows are held to what the charge is held to', () => {
+  const bird = (powderChargeGrains: number) =>
+    knownCharge(load({ powder: 'Bird', powderChargeGrains }), [published(42)]);
+  const told = /^“46 gr” is written here\. The plan “Winter ladder” gives 42 gr as the most for N 150/;
+  expect(nameDoubt('Bird 46 gr', bird(0))?.message).toMatch(told);
+  expect(notesDoubt('Best group at 46 gr', bird(41))?.message).toMatch(told);
+  // The owner was asked about that charge itself.
+  expect(notesDoubt('Best group at 46 gr', bird(46))).toBeUndefined();
+});
+
 test('forty-something grains are more than forty', () => {
   const known = { ofLoad: 39.2, published: { mostGrains: 39.8 } };
   expect(notesDoubt('forty-two grains', known)?.message).toContain('“forty-two grains”');

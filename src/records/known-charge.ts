@@ -37,6 +37,7 @@ export interface KnownCharge {
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
+  cartridge?: string;
   bulletWeightGrains?: number;
   /** Which takes some powder. */
   velocityFps?: number;
@@ -158,6 +159,7 @@ export function knownCharge(
       ...testedMm(tested, membersOf(tested.fixedRecipeSnapshot)),
       rounds: 'those that its load was tested with',
     },
+    cartridge: load.cartridge,
     bulletWeightGrains: load.bulletWeightGrains,
     velocityFps: load.muzzleVelocityFps,
     powder: textOf(load.powder),
@@ -292,8 +294,8 @@ export function loadNotice(
   const known = knownCharge(load, publishedCharges);
   return (
     maximumNotice(load.powderChargeGrains, known, [load.name, load.notes]) ||
-    // A primer has numbers of its own.
-    maximumNotice(0, { ...known, onlyWithUnit: true }, [load.primer, load.brass])
+    // These names have numbers of their own.
+    maximumNotice(0, { ...known, onlyWithUnit: true }, [load.powder, load.primer, load.brass])
   );
 }
 
@@ -379,7 +381,7 @@ export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
 interface KnownBesideWords
   extends Pick<
     KnownCharge,
-    'ofLoad' | 'ofOther' | 'otherPowders' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'
+    'ofLoad' | 'ofOther' | 'otherPowders' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
@@ -392,11 +394,27 @@ const writtenBeside = (charge: string | undefined, most: number, compared: strin
 const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
   writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`);
 
+/** The same where only a similar recipe's maximum is known. Up to the charge that stands there, that was asked about. */
+function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { similar, ofLoad, loaded = ofLoad } = known;
+  if (!similar || known.published || similar.isSettled) return undefined;
+  const most = Math.max(mostBehind(similar), loaded);
+  const charge = readAbove(words, most, known);
+  return charge
+    ? { message: `${writtenHere(charge, most)}. ${saidWords(similar)} Is it right for this load?` }
+    : undefined;
+}
+
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad } = known;
   const written = writtenAbove([words], known);
-  if (!written) return ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined;
+  if (!written) {
+    return (
+      besideSimilar(words, known) ??
+      (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined)
+    );
+  }
   const { mostGrains, powder } = written.published;
   const ofOther = known.otherPowders?.some((other) => other === written.published) ? ` for ${powder}` : '';
   return writtenBeside(

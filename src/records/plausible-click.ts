@@ -23,6 +23,21 @@ export function clickDoubt(clickValue: number, unit: ClickUnit): Doubt | undefin
   };
 }
 
+/** By dots in mils many a reticle is called whose turrets click in MOA. */
+const UNIT_IN_NAME: Readonly<Record<ClickUnit, RegExp>> = {
+  mil: /\b(?:mrad|mils?)\b(?!\W*dot)/i,
+  moa: /\bmoa\b/i,
+};
+
+/** Why a click looks wrong beside the name of its scope. */
+export function scopeUnitDoubt(scope: string, clickValue: number, unit: ClickUnit): Doubt | undefined {
+  const click = clickText(unit, clickValue);
+  const [other] = UNIT_IN_NAME[unit === 'moa' ? 'mil' : 'moa'].exec(scope) ?? [];
+  return click && other && !UNIT_IN_NAME[unit].test(scope)
+    ? { message: `This scope is called “${other}”, and one click counts as ${click}. Is that right?` }
+    : undefined;
+}
+
 /** What "0.1 mil" says in a field for the value alone, or "1 cm at 100 m", as leaflets put it. */
 export function clickWithUnit(typed: string): { unit: ClickUnit; value: string } | undefined {
   const [, value = '', word = ''] = /^\s*([\d.,]+)\s*([a-z]+)\s*$/i.exec(typed) ?? [];

@@ -3,8 +3,8 @@ import { barrels, cartridges, rifles } from '../../local-server/catalog/firearms
 import { projectiles } from '../../local-server/catalog/projectiles';
 import type { SampleSpec } from '../../local-server/catalog/sample-item';
 import { numberOr } from '../shared/stored-values';
-import { doubtOf, type Measure } from './plausible';
-import { clickDoubt, clickWithUnit } from './plausible-click';
+import { doubtOf, type Measure, sightHeightDoubt } from './plausible';
+import { clickDoubt, clickWithUnit, scopeUnitDoubt } from './plausible-click';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -28,8 +28,11 @@ test.each<[Measure, number, string, string | undefined]>([
   ['barrelLengthMm', 61, '61 mm is shorter than any barrel. Centimetres?', '610'],
   ['sightHeightMm', 1.75, '1.75 mm is lower than any scope sits. Inches?', '44.45'],
   ['sightHeightMm', 4.5, '4.5 mm is lower than any scope sits. Centimetres?', '45'],
-  ['cartridgeLengthMm', 2.81, '2.81 mm is shorter than any cartridge. Inches?', '71.37'],
-  ['cartridgeLengthMm', 7.1, '7.1 mm is shorter than any cartridge. Centimetres?', '71'],
+  ['coalMm', 2.81, '2.81 mm is shorter than any cartridge. Inches?', '71.37'],
+  ['coalMm', 7.1, '7.1 mm is shorter than any cartridge. Centimetres?', '71'],
+  ['caseWeightGrains', 11.2, '11.2 gr is lighter than any case. Grams?', '172.8'],
+  ['roundWeightGrains', 24.5, '24.5 gr is lighter than any round. Grams?', '378.1'],
+  ['windSpeedKmh', -5, '-5 km/h is less than no wind. Is the minus a slip?', '5'],
   ['caseWorkMm', 0.002, '0.002 mm is less than anybody measures. Inches?', '0.0508'],
   [
     'caseWorkMm',
@@ -65,6 +68,19 @@ test.each<['moa' | 'mil', number, string | undefined]>([
   if (doubt) {
     expect(clickWithUnit(doubt.answer?.enters ?? '')).toEqual({ unit: other, value: String(value) });
   }
+});
+
+test.each<[string, 'moa' | 'mil', number, string | undefined]>([
+  ['Delta 5-25x50 MRAD', 'moa', 0.25, 'This scope is called “MRAD”, and one click counts as ¼ MOA.'],
+  ['Delta 5-25 (0.1 mil)', 'moa', 0.25, 'This scope is called “mil”, and one click counts as ¼ MOA.'],
+  ['Delta 5-25 MOA', 'mil', 0.1, 'This scope is called “MOA”, and one click counts as 0.1 MRAD.'],
+  ['Delta 5-25 MRAD', 'mil', 0.1, undefined],
+  ['Delta 4-16 Mil-Dot', 'moa', 0.25, undefined],
+  ['Delta, mil reticle, MOA turrets', 'moa', 0.25, undefined],
+  ['Delta Milano', 'moa', 0.25, undefined],
+  ['Delta 5-25 MRAD', 'moa', 0, undefined],
+])('the clicks of “%s” in %s of %d', (scope, unit, value, message) => {
+  expect(scopeUnitDoubt(scope, value, unit)?.message).toEqual(message && `${message} Is that right?`);
 });
 
 test('in MRAD, 1 may be the centimetre of a leaflet, or an MOA', () => {
@@ -105,6 +121,15 @@ test.each<[what: string, typed: number[], recorded: number[], message: RegExp | 
   ['metres per second', [827, 829], [], /Metres per second\?$/],
 ])('of a string of shots, %s', (_, typed, recorded, message) => {
   expect(stringDoubt(typed, recorded)?.message ?? null).toEqual(message && expect.stringMatching(message));
+});
+
+test.each([
+  [15, 'Delta 5-25', '15 mm is lower than any scope sits above the bore. Is it the height of its rings?'],
+  [15, '', undefined],
+  [36, 'Delta 5-25', undefined],
+  [0, 'Delta 5-25', undefined],
+])('a sight height of %d mm with the scope “%s”', (heightMm, scope, message) => {
+  expect(sightHeightDoubt(heightMm, scope)?.message).toBe(message);
 });
 
 test('a value that is still to be measured is no slip', () => {

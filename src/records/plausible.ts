@@ -23,6 +23,7 @@ const GRAMS = times('Grams?', GRAINS_PER_GRAM);
 const MILLIMETRES = times('Millimetres?', 1 / MM_PER_INCH);
 const THOUSANDTHS = times('Is the point missing?', 0.001);
 const TENTH = times('Is a point missing?', 0.1);
+const LENGTH_SLIPS = [INCHES, CENTIMETRES, TENTH];
 
 /** From the .17 rimfires to the .50 and the big-game rifles, subsonic loads and muzzle loaders included. */
 export const PLAUSIBLE = {
@@ -142,7 +143,8 @@ export const PLAUSIBLE = {
     unit: 'km/h',
     from: 0,
     to: 80,
-    beyond: ['', 'more wind than anybody shoots in'],
+    beyond: ['less than no wind', 'more wind than anybody shoots in'],
+    meant: [times('Is the minus a slip?', -1)],
   },
   shotAngleDeg: {
     unit: 'degrees',
@@ -150,12 +152,40 @@ export const PLAUSIBLE = {
     to: 60,
     beyond: ['steeper than anybody shoots', 'steeper than anybody shoots'],
   },
-  cartridgeLengthMm: {
+  caseLengthMm: {
     unit: 'mm',
     from: 10,
-    to: 160,
+    to: 105,
+    beyond: ['shorter than any case', 'longer than any case'],
+    meant: LENGTH_SLIPS,
+  },
+  cbtoMm: {
+    unit: 'mm',
+    from: 10,
+    to: 130,
     beyond: ['shorter than any cartridge', 'longer than any cartridge'],
-    meant: [INCHES, CENTIMETRES, TENTH],
+    meant: LENGTH_SLIPS,
+  },
+  coalMm: {
+    unit: 'mm',
+    from: 10,
+    to: 145,
+    beyond: ['shorter than any cartridge', 'longer than any cartridge'],
+    meant: LENGTH_SLIPS,
+  },
+  caseWeightGrains: {
+    unit: 'gr',
+    from: 25,
+    to: 1100,
+    beyond: ['lighter than any case', 'heavier than any case'],
+    meant: [GRAMS],
+  },
+  roundWeightGrains: {
+    unit: 'gr',
+    from: 65,
+    to: 2500,
+    beyond: ['lighter than any round', 'heavier than any round'],
+    meant: [GRAMS],
   },
   caseWorkMm: {
     unit: 'mm',
@@ -184,22 +214,50 @@ export type Measure = keyof typeof PLAUSIBLE;
 
 const asTyped = (value: number): string => String(Number(value.toPrecision(4)));
 
-/**
- * Why a value looks mistyped. Nothing and 0 are values that the user still has to take. `typed` is what the user sees of
- * it in a unit of their own, so that no other one was meant.
- */
-export function doubtOf(measure: Measure, value: unknown, typed?: string): Doubt | undefined {
-  const { unit, from, to, beyond, meant = [] }: Range = PLAUSIBLE[measure];
+interface Seen {
+  /** What the user sees of the value in a unit of their own, so that no other one was meant. */
+  typed?: string;
+  /** Whether another value can stand beside what is known: only such a one is offered. */
+  fits?(other: number): boolean;
+}
+
+/** What was probably meant by a value that can hardly be right. */
+export function otherMeaning(
+  measure: Measure,
+  value: number,
+  fits: NonNullable<Seen['fits']> = () => true,
+): Pick<Doubt, 'instead'> & { question: string } {
+  const { from, to, meant = [] }: Range = PLAUSIBLE[measure];
+  const canBe = (other: number) => other >= from && other <= to && fits(other);
+  const [question = 'Is it right?', here] = meant.find(([, other]) => canBe(other(value))) ?? [];
+  return { question, instead: here && asTyped(here(value)) };
+}
+
+/** Why a value looks mistyped. Nothing and 0 are values that the user still has to take. */
+export function doubtOf(measure: Measure, value: unknown, { typed, fits }: Seen = {}): Doubt | undefined {
+  const { unit, from, to, beyond }: Range = PLAUSIBLE[measure];
   const number = numberOrNull(value);
-  const isWithin = (other: number) => other >= from && other <= to;
-  if (!number || isWithin(number)) return undefined;
-  const [question, here] = (typed ? [] : meant).find(([, other]) => isWithin(other(number))) ?? [];
+  if (!number || (number >= from && number <= to)) return undefined;
+  const { question, instead } = otherMeaning(measure, number, typed ? () => false : fits);
   const stored = `${Number(number.toPrecision(6))}${unit ? ` ${unit}` : ''}`;
-  const what = `${typed ?? stored} is ${beyond[number < from ? 0 : 1]}.`;
-  return { message: `${what} ${question ?? 'Is it right?'}`, instead: here && asTyped(here(number)) };
+  return { message: `${typed ?? stored} is ${beyond[number < from ? 0 : 1]}. ${question}`, instead };
 }
 
 /** For a field: its value is asked about when it can hardly be this measure. */
 export const plausible = (measure: Measure) => ({
   doubt: (value: number): Doubt | undefined => doubtOf(measure, value),
 });
+
+/** A tube of an inch above the thinnest receiver. */
+const LOWEST_SCOPE_MM = 25;
+
+/** Open sights may be lower than any scope. */
+export const sightHeightDoubt = (heightMm: number, scope: string): Doubt | undefined =>
+  doubtOf('sightHeightMm', heightMm) ??
+  (heightMm && heightMm < LOWEST_SCOPE_MM && scope.trim()
+    ? {
+        message: `${heightMm} mm is lower than any scope sits above the bore. Is it the height of its rings?`,
+      }
+    : undefined);
+
+export const SIGHT_HEIGHT_HINT = 'From the centre of the bore to the centre of the scope.';

@@ -4,7 +4,7 @@ import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../
 import { nowIso } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
-import { knownCharge } from './known-charge';
+import { aboveSomeMaximum, knownCharge } from './known-charge';
 import { broughtByLoads, type PublishedCharge } from './published-charges';
 import type {
   ComponentAttachment,
@@ -112,7 +112,12 @@ export function chargeNotices(carried: Carried, knownHere: readonly PublishedCha
     ...carried.equipmentSettings.map((item) => [item.title, 'equipmentSetting', item] as const),
   ];
   return [
-    ...loads.map((load) => recordNotice('load', load, held)),
+    ...loads.map(
+      (load) =>
+        recordNotice('load', load, held) ||
+        // Nobody has looked at it here.
+        aboveSomeMaximum(load.powderChargeGrains, { ...knownCharge(load, publishedCharges), ofLoad: 0 }),
+    ),
     ...written.map(([name, kind, item]) => {
       const notice = recordNotice(kind, item, held);
       return notice && `${textOf(name)}: ${notice}`;

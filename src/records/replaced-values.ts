@@ -1,4 +1,4 @@
-import { changedFields, withGivenUp } from '../document/items/fields';
+import { changedFields, isSaidAlike, withGivenUp } from '../document/items/fields';
 import { findItem, itemsOf, type PersonalItems, withItems } from '../document/items/items';
 import {
   type PersonalItemKind,
@@ -8,7 +8,6 @@ import {
 } from '../document/items/kinds';
 import { type OverruledEdit, type PutAwayPlace, withOverruled } from '../document/join/overruled-edits';
 import type { DocumentSettings, LocalData } from '../document/local-data';
-import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import {
   distanceText,
@@ -111,7 +110,7 @@ export function replacedValues(
   const [before, now] = [membersOf(replaced), membersOf(kept)];
   const values = Object.keys(WORDS)
     .filter((member) => contested.has(textOf(fields[member] ?? member)))
-    .filter((member) => !isSameContent(before[member], now[member]))
+    .filter((member) => !isSaidAlike(before[member], now[member]))
     .map((member) => [member, before[member] ?? null]);
   return values.length > 0
     ? [{ kind, id: kept.id, values: Object.fromEntries(values) }]

@@ -20,6 +20,9 @@ function mmOf(length: unknown): number {
   return numberOr(canonicalDecimal, Number.NaN) * (MM_PER[textOf(unit).trim().toLowerCase()] ?? Number.NaN);
 }
 
+/** COAL and CBTO of the recipe's own round, as far as they are known. */
+export const recipeMm = ({ coal, cbto }: Lengths) => ({ coalMm: mmOf(coal), cbtoMm: mmOf(cbto) });
+
 const firstKnown = (...sizes: number[]): number => sizes.find(Number.isFinite) ?? Number.NaN;
 
 /** The jump of the recipe's own round in thousandths, where its CBTO and the lands contact say it. */

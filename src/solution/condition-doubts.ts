@@ -32,7 +32,7 @@ export function conditionDoubt(
   const [measure, say] = MEASURES[condition] ?? [];
   if (!measure || !say) return undefined;
   const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(numberOr(value, 0), chosen));
-  const doubt = doubtOf(measure, value, shown === stored ? undefined : shown)?.message;
+  const doubt = doubtOf(measure, value, { typed: shown === stored ? undefined : shown })?.message;
   if (doubt) return doubt;
   if (condition === 'pressureHpa') return seaLevelDoubt(numberOr(value, 0), units, provenance);
   return condition === 'shotAngleDeg' ? heightDoubt(numberOr(value, 0), units, environment) : undefined;

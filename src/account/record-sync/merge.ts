@@ -1,6 +1,5 @@
 import {
   mergePersonalItemDeletionTombstones,
-  normalizePersonalItemDeletionTombstones,
   type PersonalItemDeletionTombstone,
 } from '../../document/items/tombstones';
 import { compareLineages, goesOnFrom, hasMetServer, lineageAfterMeeting } from '../../document/join/lineage';
@@ -12,6 +11,7 @@ import { PART_NAMES, type PartName, partOf } from '../../document/parts';
 import { historyIds, stillUnreadable } from '../../document/put-aside';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf } from '../../shared/stored-values';
+import { standingDeletions } from './outlived-deletions';
 import { lostCollection } from './retention';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
 
@@ -126,8 +126,10 @@ export function applySnapshotAcknowledgement(
 type Tombstones = readonly PersonalItemDeletionTombstone[];
 
 function mergeTombstones(local: LocalData, remote: LocalData, accountId?: string | null): Tombstones {
-  const own = normalizePersonalItemDeletionTombstones(local.personalItemTombstones);
-  const others = normalizePersonalItemDeletionTombstones(remote.personalItemTombstones);
+  // A copy that never had a lineage can't tell what is news to it: then deletions hold for all that is known of a record.
+  const changedBy: ChangedBy = local.lineage ? compareLineages(local, remote) : () => null;
+  const own = standingDeletions(local, remote, (mark) => changedBy('', mark) === 'remote');
+  const others = standingDeletions(remote, local, (mark) => changedBy(mark, '') === 'local');
   if (accountId) {
     return mergePersonalItemDeletionTombstones(
       withEarlierTimes(own, others),

@@ -12,10 +12,11 @@ import type { OverruledEdit } from '../../document/join/overruled-edits';
 import { saysTheSame } from '../../document/join/record-copies';
 import type { Side } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
-import { formerRecord } from '../../records/former-records';
 import { fieldsOfKind } from '../../records/record-fields';
 import { replacedValues } from '../../records/replaced-values';
 import { settleOfKind } from '../../records/settle-fields';
+import { enteredTwice } from './entered-twice';
+import { outlivedDeletions } from './outlived-deletions';
 import { putAwayUnseen } from './put-away-unseen';
 
 /** The joined record as it would be had every choice between the two copies fallen the other way. */
@@ -44,13 +45,6 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     if (own === server[collection]) return [];
     const others = itemsById(server[collection]);
     const kept = itemsById(joined[collection]);
-    const gone = putAwayUnseen(kind, {
-      own,
-      others: server[collection],
-      kept,
-      changedBy,
-      deletedEdit: ({ id }) => formerRecord(joined, { kind, id })?.editedAt,
-    });
     const givenWay = own.flatMap((item) => {
       const other = others.get(item.id);
       const now = kept.get(item.id);
@@ -75,7 +69,7 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
       return replacedValues(kind, replaced, now, contested);
     });
-    return [...gone, ...givenWay];
+    return [...putAwayUnseen(kind, own, kept), ...givenWay];
   });
-  return [...copies, ...edits];
+  return [...copies, ...edits, ...outlivedDeletions(local, joined), ...enteredTwice(local, server, joined)];
 }

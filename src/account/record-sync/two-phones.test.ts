@@ -10,6 +10,7 @@ import type { LocalData } from '../../document/local-data';
 import { emptyLoadForm } from '../../records/forms/load-form';
 import { loadSaving } from '../../records/forms/load-saving';
 import { draftOf, draftOfRecord, saveDraft } from '../../records/forms/record-form';
+import { personalProfileCopy, personalProfileExport } from '../../records/profile-file';
 import { overruledText } from '../../records/replaced-values';
 import { currentWorksheet } from '../../reloading/worksheet/settings';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
@@ -37,10 +38,15 @@ const withSettings = (settings: object) => (document: LocalData) => ({
 const toldOn = ({ document }: Owned) =>
   document().overruledEdits.map((edit) => overruledText(document(), edit));
 
-function trashForGood(one: Owned, kind: PersonalItemKind, world: World, id = 'd'): void {
+/** Deletes any of the records in Trash. */
+function deleteAny(one: Owned, world: World): void {
   const hand = { world, now: one.app.nowIso(), accountId: 'account-1', serverRevision: 2 };
-  one.move(kind, id, 'trash');
   one.edit((document) => deleteForGood(document, hand as Hand));
+}
+
+function trashForGood(one: Owned, kind: PersonalItemKind, world: World, id = 'd'): void {
+  one.move(kind, id, 'trash');
+  deleteAny(one, world);
 }
 
 /** Two phones that hold the same record. */
@@ -102,16 +108,76 @@ test('who puts away what the other phone has changed, knowing the change, is tol
   expect([a, b].map(toldOn)).toEqual([[], []]);
 });
 
-test('both phones hear of an edit that went unseen with a record deleted for good', async () => {
-  const { world, a, b, settle } = await pair('reloadBatch', 'd', { notes: 'old' });
-  b.phone.weather = OFFLINE;
-  a.put('reloadBatch', 'd', { notes: 'edited on a' });
+const OUTLIVED = 'deleted for good on one phone, which didn’t know that another one had';
+
+test.each<[what: string, first: 'a' | 'b', change: (one: Owned) => void]>([
+  ['changed', 'a', (one) => one.put('load', 'd', { notes: 'new' })],
+  ['changed and not sent', 'b', (one) => one.put('load', 'd', { notes: 'new' })],
+  ['given a batch', 'a', (one) => one.put('reloadBatch', 'batch', { loadId: 'd', lot: 'B2' })],
+  ['given a batch and not sent', 'b', (one) => one.put('reloadBatch', 'batch', { loadId: 'd', lot: 'B2' })],
+])('a deletion takes no record that another phone has %s meanwhile, and all hear of it', async (...test) => {
+  const [, first, change] = test;
+  const { world, buy, settle, ...phones } = await pair('load', 'd', { ...LOAD, notes: 'old' });
+  const { a, b } = phones;
+  const third = buy('c');
+  await third.sync();
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  change(a);
+  const changed = a.find('load', 'd');
+  trashForGood(b, 'load', world);
   await world.pass(MINUTE);
-  trashForGood(b, 'reloadBatch', world);
+  phones[first].phone.weather = FAIR;
+  await phones[first].sync();
+  await third.sync();
   await settle();
-  expect(toldOn(b)).toEqual([expect.stringContaining('another phone had changed in it went with it')]);
-  expect(toldOn(a)).toEqual([expect.stringContaining('what you changed in it here went with it')]);
+  await third.sync();
+  for (const one of [a, b, third]) {
+    expect(one.find('load', 'd')).toEqual(changed);
+    expect(toldOn(one)).toEqual([expect.stringContaining(OUTLIVED)]);
+  }
+
+  trashForGood(third, 'load', world);
+  await world.pass(MINUTE);
+  for (const one of [a, b]) {
+    await one.sync();
+    expect(one.find('load', 'd')).toBeUndefined();
+  }
 });
+
+test.each(['before', 'after'])(
+  'what was restored from Trash %s a phone that hasn’t heard of it empties its own lives on, with its links',
+  async (when) => {
+    const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+    a.put('load', 'l', { ...LOAD, rifleId: 'r' });
+    a.put('equipment', 'd', { name: 'Press' });
+    for (const [kind, id] of [
+      ['load', 'l'],
+      ['rifle', 'r'],
+      ['equipment', 'd'],
+    ] as const)
+      a.move(kind, id, 'trash');
+    await settle();
+    b.phone.weather = OFFLINE;
+    const empty = () => {
+      for (let left = 3; left > 0; left -= 1) deleteAny(b, world);
+    };
+    if (when === 'after') empty();
+    a.move('rifle', 'r', 'restore');
+    a.move('load', 'l', 'restore');
+    a.edit((document) => ({ ...document, activeRifleId: 'r', activeLoadId: 'l' }));
+    await world.pass(MINUTE);
+    if (when === 'before') empty();
+    expect(b.document().rifles).toEqual([]);
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('load', 'l')).toMatchObject({ rifleId: 'r', lifecycle: { state: 'active' } });
+      expect(one.find('rifle', 'r')).toMatchObject({ lifecycle: { state: 'active' } });
+      expect(one.find('equipment', 'd')).toBeUndefined();
+      expect(toldOn(one)).toEqual([expect.stringContaining(OUTLIVED)]);
+    }
+    expect(a.document()).toMatchObject({ activeRifleId: 'r', activeLoadId: 'l' });
+  },
+);
 
 test.each([
   ['in use, with unsent changes', true, false],
@@ -487,29 +553,20 @@ test('a phone set up from a copy gets what has been made since of its unsent bat
   expect(next.document().reloadBatches).toMatchObject([{ id: 'x', rounds: 49 }]);
 });
 
-test.each([
-  [
-    'changed there too',
-    (one: Owned) => one.put('dopeRecord', 'd', { distanceM: 300 }),
-    '“300 m DOPE” was changed in two places. Distance: 300\u00a0m now stands in place of 200\u00a0m.',
-  ],
-  [
-    'deleted for good there',
-    (one: Owned, world: World) => trashForGood(one, 'dopeRecord', world),
-    '“200 m DOPE” was deleted for good on another phone',
-  ],
-])('who changed a record that was %s is told', async (_, change, sentence) => {
+test('who changed a record that was changed there too is told', async () => {
   const { world, a, b } = await pair('dopeRecord', 'd', { distanceM: 100 });
   a.phone.weather = OFFLINE;
   a.put('dopeRecord', 'd', { distanceM: 200 });
   await world.pass(MINUTE);
-  change(b, world);
+  b.put('dopeRecord', 'd', { distanceM: 300 });
   await b.sync();
   expect(toldOn(b)).toEqual([]);
   a.phone.weather = FAIR;
   await a.sync();
   a.restart();
-  expect(toldOn(a)).toEqual([expect.stringContaining(sentence)]);
+  expect(toldOn(a)).toEqual([
+    '“300 m DOPE” was changed in two places. Distance: 300\u00a0m now stands in place of 200\u00a0m.',
+  ]);
 });
 
 test.each([0, -HOUR])(
@@ -716,6 +773,73 @@ test('a part that both phones first name in loads of their own is one part, unti
   addLoad(a, 'Practice');
   await settle();
   for (const one of [a, b]) expect(partsOn(one).sort()).toEqual(['CCI 450', 'Veld 175']);
+});
+
+test('bullets of one name and two weights are two parts, and the same said of one on two phones is no news', async () => {
+  const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+  const save = ({ app }: Owned, name: string, weight: string, bc = '', id?: string) => {
+    const form = {
+      ...emptyLoadForm({ id: 'r', caliber: '308' }),
+      name,
+      bullet: 'Fielding',
+      weight,
+      bc,
+    };
+    const known = id && app.documents.latest().loads.find((load) => load.id === id);
+    const draft = known ? draftOfRecord(known, loadSaving) : draftOf(form);
+    saveDraft({ ...draft, form: { ...draft.form, weight, bc } }, loadSaving, app.documents);
+  };
+  const weightsOn = (one: Owned) =>
+    one
+      .document()
+      .components.map(
+        ({ values }) => values.find(({ fieldKey }) => fieldKey === 'projectile_weight_gr')?.value,
+      )
+      .sort();
+  save(a, 'Match', '130');
+  await settle();
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  save(a, 'Hunting', '175');
+  save(a, 'Long', '130', '0.25');
+  await world.pass(MINUTE);
+  save(b, 'Practice', '175');
+  save(b, 'Short', '130', '0.25');
+  await settle();
+  for (const one of [a, b]) {
+    expect(weightsOn(one)).toEqual([130, 175]);
+    expect(toldOn(one)).toEqual([]);
+  }
+  const { id } = a.document().loads.find(({ name }) => name === 'Match')!;
+  save(a, 'Match', '131', '', id);
+  expect(weightsOn(a)).toEqual([130, 131, 175]);
+  save(a, 'Match', '132', '', id);
+  expect(weightsOn(a)).toEqual([130, 132, 175]);
+});
+
+test('what two phones entered alike or imported from one file is told to be there twice, and nothing else is', async () => {
+  const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '.308 Winchester' });
+  a.put('load', 'l', { ...LOAD, rifleId: 'r' });
+  a.put('equipment', 'd', { name: 'Press' });
+  a.put('equipmentSetting', 's', { equipmentId: 'd', title: 'Depth', value: '2', rifleId: 'r', loadId: 'l' });
+  a.edit((document) => ({ ...document, activeRifleId: 'r', activeLoadId: 'l' }));
+  await settle();
+  const file = JSON.stringify(personalProfileExport(a.document(), () => null));
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  for (const one of [a, b]) {
+    one.edit(personalProfileCopy(file).addTo);
+    one.put('load', `match of ${one.phone.name}`, { ...LOAD, name: 'Hunting', rifleId: 'r' });
+    one.put('load', `other of ${one.phone.name}`, {
+      ...LOAD,
+      name: 'Long',
+      notes: one.phone.name,
+      rifleId: 'r',
+    });
+    await world.pass(MINUTE);
+  }
+  await settle();
+  const told =
+    '“R (imported)”, “Match (imported)”, “Hunting”, “Press” and “Depth” were entered alike on two phones, and so each is there twice. Keep one, and move the other to Trash in MY WORKSPACE.';
+  expect([a, b].flatMap(toldOn)).toEqual([told]);
 });
 
 const NEW_BULLET = {

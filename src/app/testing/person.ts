@@ -167,7 +167,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         drop(...phone.works.filter((other) => other !== work && isReplaced(other)));
         await phone.answer('REPLACE IT');
       } else if (asked.title === 'The same cartridge?') {
-        const label = chance(0.5) ? 'SAME CARTRIDGE' : 'ANOTHER BARREL';
+        const rifle = ledger.get(work?.id ?? '');
+        const said = ledger.said(rifle?.id ?? '', rifle?.texts.caliber ?? '', work?.typed.caliber ?? '');
+        const label = (said ?? chance(0.5)) ? 'SAME CARTRIDGE' : 'ANOTHER BARREL';
         tell(label);
         if (work) work.isRenamed = label === 'SAME CARTRIDGE';
         await phone.answer(label);

@@ -68,6 +68,18 @@ test('a selection goes to Trash once it is confirmed, comes back, and is deleted
   expect([rifles, loads].map((items) => items.map(({ id }) => id))).toEqual([['rifle-2'], ['load-1']]);
 });
 
+test('that something lies in Trash is told no longer than another phone leaves it there', async () => {
+  const { core, answer } = openWorkspace();
+  const { rifles } = core.documents.latest();
+  await press('Add Spare rifle to selection');
+  await press('Move to Trash 1 selected records');
+  await answer('MOVE SELECTED TO TRASH');
+  act(() => core.documents.changeSettings({ windUnit: 'mph' }));
+  expect(core.session.getState().statusLine).toMatch('saved in Trash');
+  act(() => core.documents.adopt({ ...core.documents.latest(), rifles }));
+  expect(core.session.getState().statusLine).toBe('');
+});
+
 test('an edit keeps what another device changed while the editor was open', async () => {
   const { core } = openWorkspace();
   await press('Show details for Spare rifle');

@@ -6,9 +6,12 @@ import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
+import { RetoldVelocity } from '../../records/screens/RetoldVelocity';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
 import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
+
+const noticeOfLoad = (load: LoadProfile) => <RetoldVelocity load={load} />;
 
 /** A page of the workspace made of one of the record screens. */
 export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
@@ -32,6 +35,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         document={document}
         documents={documents}
         navigation={navigation}
+        noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}
         restore={restore}
         request={useStore(requests, ({ request }) => request)}

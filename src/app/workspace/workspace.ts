@@ -20,6 +20,7 @@ import { PUT_AWAY } from '../../records/forms/record-form';
 import { errorText } from '../../shared/error-text';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { distanceText } from '../../shared/units';
+import { createPlaceNews } from './place-news';
 import { PLACE_OF_KIND } from './places';
 
 interface WorkspaceState {
@@ -45,7 +46,7 @@ export function createWorkspace(core: Core) {
     serverRevision,
     appPrivateRoots: [files.documents, files.cache],
     deletePrivateFile: privateFileDeletion(files),
-    report: session.report,
+    report: createPlaceNews(core),
     itemsChanged(refs) {
       const { editorTarget } = state.getState();
       const isOpen = refs.some(({ kind, id }) => kind === editorTarget?.kind && id === editorTarget.id);

@@ -1,4 +1,5 @@
 import { ledgerFingerprint } from '../../calibration/ledger/ledger';
+import { dependenciesFor, type PersonalItemDependency } from '../../document/items/dependencies';
 import { findItem, itemsOf, requireItem, withItems } from '../../document/items/items';
 import { type PersonalItemRef, personalItemLabel } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
@@ -14,7 +15,6 @@ import { nowIso } from '../../shared/times';
 import { type AccountOptions, documentOfAccount, isOwnedBy } from '../account-document';
 import { auditReferences } from '../audit-references';
 import { confirmAgain, sealed } from '../confirmed-plan';
-import { dependenciesFor, type PersonalItemDependency } from '../dependencies';
 import { type AttachmentCleanupEntry, planAppPrivateAttachmentCleanup } from './attachments';
 
 /** Everything that deleting an item for good would do, and what it leaves alone. */

@@ -78,9 +78,11 @@ export function number(
   label: string,
   name: string,
   limits: NumberLimits = {},
-  read = (typed: string) => parseEditorNumber(typed, name),
+  readTyped?: (typed: string) => number,
 ): EditField {
-  const field = { ...withNumber(numberField(key, label, { name, required: true, ...limits })), read };
+  const plain = numberField(key, label, { name, required: true, ...limits });
+  const read = readTyped ?? plain.read;
+  const field = { ...withNumber(plain), read };
   if (!limits.min) return field;
   // What can't be 0 holds one until it is measured: nobody should take that for a value.
   return {
@@ -120,9 +122,6 @@ export function optionalNumber(
 
 /** What the fields measure that aren't called after it. */
 const MEASURES: Readonly<Record<string, Measure>> = {
-  caseLengthMm: 'cartridgeLengthMm',
-  cbtoMm: 'cartridgeLengthMm',
-  coalMm: 'cartridgeLengthMm',
   estimatedBcG7: 'bcG7',
   muzzleVelocityTemperatureC: 'temperatureC',
   neckTensionMm: 'caseWorkMm',

@@ -15,6 +15,8 @@ import {
 } from '../../records/known-charge';
 import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
+import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../records/plausible';
+import { scopeUnitDoubt } from '../../records/plausible-click';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -51,9 +53,11 @@ import {
   yesOrNo,
 } from './fields';
 import {
+  besideBullets,
   besideCharge,
   besideFormerLoad,
   besidePublished,
+  besideTwist,
   besideVelocities,
   clickElsewhere,
   clickOf,
@@ -165,19 +169,30 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           ...measure('barrelLengthMm', 'Barrel length (mm)', 'Barrel length', { min: 1 }),
           doubtAmong: besideVelocities,
         },
-        measure('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1 }, (typed) =>
-          parseTwist(typed, 'Twist rate'),
-        ),
+        {
+          ...measure('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1 }, (typed) =>
+            parseTwist(typed, 'Twist rate'),
+          ),
+          doubtAmong: besideBullets,
+        },
       ],
       choice('twistDirection', 'Twist direction', [
         { value: 'right', label: 'Right' },
         { value: 'left', label: 'Left' },
       ]),
       [
-        measure('sightHeightMm', 'Sight height (mm)', 'Sight height', { min: 0, max: 200 }),
+        {
+          ...measure('sightHeightMm', 'Sight height (mm)', 'Sight height', { min: 0, max: 200 }),
+          doubt: (value, { scope }) => sightHeightDoubt(numberOr(value, 0), textOf(scope)),
+          hint: SIGHT_HEIGHT_HINT,
+        },
         measure('zeroDistanceM', 'Zero distance (m)', 'Zero distance', { min: 1, max: 1000 }),
       ],
-      text('scope', 'Scope', undefined, { namedAnew: withScope }),
+      text('scope', 'Scope', undefined, {
+        namedAnew: withScope,
+        doubt: (scope, { clickValue, clickUnit }) =>
+          scopeUnitDoubt(textOf(scope), numberOr(clickValue, 0), clickUnit === 'mil' ? 'mil' : 'moa'),
+      }),
       'Published scope click',
       choice('scopeNominalClickUnit', 'Published unit', CLICK_UNITS, {
         load: ({ scopeNominalClickUnit, clickUnit }) => firstText(scopeNominalClickUnit, clickUnit),
@@ -252,7 +267,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           diameterDoubt,
         ),
       ],
-      optionalNumber('bulletLengthInches', 'Projectile length (in)', 'Projectile length', POSITIVE),
+      {
+        ...optionalNumber('bulletLengthInches', 'Projectile length (in)', 'Projectile length', POSITIVE),
+        doubtAmong: besideTwist,
+      },
       'Ballistic inputs',
       [
         {

@@ -4,12 +4,13 @@ import { rifleSaving } from '../../records/forms/rifle-saving';
 import { type KnownCharge, type nameDoubt, partDoubt, powderDoubt } from '../../records/known-charge';
 import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
+import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible-spin';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { type Subject, withUnit, writtenDoubt } from '../../records/written-charges';
 import { measuredMean } from '../../reloading/batch/aggregate';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
-import { besideUsualDoubt, knownForBatch, valueDoubt } from '../../reloading/editor/value-doubts';
+import { besideUsualDoubt, fieldDoubt, knownForBatch, valueDoubt } from '../../reloading/editor/value-doubts';
 import { builtInField } from '../../reloading/worksheet/fields';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
@@ -53,12 +54,19 @@ export function ofRounds(
   return {
     ...field,
     hint: isOther(stored[field.key]) ? `${told}.` : undefined,
-    doubtAmong: (value, item, document) =>
-      (batch ? valueDoubt(measured, value, batch) : undefined) ??
-      besideUsualDoubt(measured, value, knownForBatch(item as unknown as ReloadBatchRow, document)) ??
-      (isOther(value)
-        ? { message: `${told}, not ${value} mm.`, instead: String(mean), isBeside: true }
-        : undefined),
+    // Only beside its cartridge and the other lengths it is clear what else may have been meant.
+    doubt: undefined,
+    doubtAmong(value, item, document) {
+      const known = knownForBatch(item as unknown as ReloadBatchRow, document);
+      return (
+        fieldDoubt(fieldKey, value, { ...item, cartridge: known.cartridge }) ??
+        (batch ? valueDoubt(measured, value, batch) : undefined) ??
+        besideUsualDoubt(measured, value, known) ??
+        (isOther(value)
+          ? { message: `${told}, not ${value} mm.`, instead: String(mean), isBeside: true }
+          : undefined)
+      );
+    },
   };
 }
 
@@ -85,6 +93,14 @@ export const besideVelocities: DoubtAmong = (value, rifle, { rifles, loads }) =>
     rifles.find(({ id }) => id === rifle.id),
     loads,
   );
+
+/** A twist, beside the bullets that it has to spin. */
+export const besideBullets: DoubtAmong = (value, rifle, { loads }) =>
+  twistDoubt(numberOr(value, 0), rifle as unknown as RifleProfile, loads);
+
+/** A bullet's length, beside the twist of its rifle. */
+export const besideTwist: DoubtAmong = (value, load, { rifles }) =>
+  bulletLengthDoubt(numberOr(value, 0), valuesOfLoad(load), twistFor(load as unknown as LoadProfile, rifles));
 
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =

@@ -1,3 +1,4 @@
+import { findItem } from '../../document/items/items';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { formerRecord, linkedName } from '../../records/former-records';
@@ -15,7 +16,9 @@ function offered<Item extends { id: string }>(items: readonly Item[], chosenId?:
 
 /** What was deleted for good stays chosen until its owner chooses something else. */
 const formerOption = (document: LocalData, kind: 'rifle' | 'load', id = ''): FormOption[] =>
-  formerRecord(document, { kind, id }) ? [{ value: id, label: linkedName(document, kind, id) }] : [];
+  formerRecord(document, { kind, id }) && !findItem(document, { kind, id })
+    ? [{ value: id, label: linkedName(document, kind, id) }]
+    : [];
 
 const rifleOptions = (document: LocalData, { rifleId }: Draft): FormOption[] => [
   ...formerOption(document, 'rifle', rifleId),

@@ -1,4 +1,4 @@
-import { specificationName } from '../../records/catalog/facts';
+import { isClickOfRifle, specificationName } from '../../records/catalog/facts';
 import { isCode } from '../../records/components';
 import { ABOUT } from '../../records/record-words';
 import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
@@ -17,7 +17,7 @@ const specificationsOf = ({ values }: Stored): Stored[] => listOf(values).filter
 export function specificationFields(component: Stored): EditField[][] {
   return specificationsOf(component).map((specification, i) => [
     text(`componentValue.${i}`, specificationName(specification), undefined, {
-      hint: `Origin: ${spaced(textOf(specification.origin))}`,
+      hint: `Origin: ${isClickOfRifle(specification) ? 'the form of its rifle' : spaced(textOf(specification.origin))}`,
       keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
       doubtAmong: besidePublished(ABOUT.component, `componentUnit.${i}`),
       load: () => textOf(specification.value),

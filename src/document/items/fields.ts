@@ -45,20 +45,33 @@ const partsInRole = (member: unknown, role: string): unknown[] =>
 const membersOfBoth = (a: object, b: object): string[] =>
   Object.keys({ ...a, ...b }).filter((member) => !Object.hasOwn(NOTED, member));
 
+/** When something within a record was entered, which nobody says of it. */
+const STAMPS = new Set(['updatedAt', 'attachedAt', 'selectedAt']);
+
+function withoutStamps(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutStamps);
+  if (!isRecord(value)) return value;
+  const said = Object.entries(value).filter(([name]) => !STAMPS.has(name));
+  return Object.fromEntries(said.map(([name, member]) => [name, withoutStamps(member)]));
+}
+
+/** Whether two values of a member say the same, whenever each was entered. */
+export const isSaidAlike = (a: unknown, b: unknown): boolean =>
+  isSameContent(a, b) || isSameContent(withoutStamps(a), withoutStamps(b));
+
 /** The fields in which two versions of a record, or of its form, differ. */
 export function changedFields(fields: FieldsByMember, before: object, after: object): Set<string> {
   const changed = new Set<string>();
   for (const member of membersOfBoth(before, after)) {
     const [old, now] = [membersOf(before)[member], membersOf(after)[member]];
     const field = fields[member] ?? member;
-    if (field === '' || isSameContent(old, now)) continue;
+    if (field === '' || isSaidAlike(old, now)) continue;
     if (typeof field === 'string') {
       changed.add(field);
       continue;
     }
     for (const [role] of [...partsOf(old), ...partsOf(now)]) {
-      if (!isSameContent(partsInRole(old, role), partsInRole(now, role)))
-        changed.add(fieldOfRole(field, role));
+      if (!isSaidAlike(partsInRole(old, role), partsInRole(now, role))) changed.add(fieldOfRole(field, role));
     }
   }
   return changed;

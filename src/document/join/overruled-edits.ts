@@ -2,6 +2,7 @@ import { preferStored } from '../../shared/prefer-stored';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import type { PhonePart } from '../document-part';
+import { isSaidAlike } from '../items/fields';
 import { findItem } from '../items/items';
 import { COLLECTION_OF_KIND, type LifecycleState, type PersonalItemKind } from '../items/kinds';
 import { lifecycleOf } from '../items/lifecycle';
@@ -62,7 +63,7 @@ function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
   if (!isRecord(replaced)) return [];
   const now = membersOf(item);
   const values = Object.entries(replaced).filter(
-    ([member, value]) => !isSameContent(now[member] ?? null, value),
+    ([member, value]) => !isSaidAlike(now[member] ?? null, value),
   );
   return values.length > 0 ? [{ kind, id, values: Object.fromEntries(values) }] : [];
 }

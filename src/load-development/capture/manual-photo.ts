@@ -62,6 +62,14 @@ export function createResultsManualTargetPhotoEnvelope(photo: ManualPhoto): Evid
   });
 }
 
+/** Says that a photo isn't wanted with its run any more. */
+export const createPhotoRemoval = (run: DevelopmentRun, { id }: EvidenceEnvelope): EvidenceEnvelope =>
+  createDevelopmentEvidenceEnvelope({
+    run,
+    kind: 'manual_attachment',
+    payload: { lane: 'photo_removal', supersedesEvidenceId: id },
+  });
+
 export interface SavedTargetPhoto {
   evidence: EvidenceEnvelope;
   label: string;
@@ -73,12 +81,15 @@ export function savedTargetPhotos(
   run: DevelopmentRun,
   nameOf: (result: DevelopmentPointResult) => string,
 ): SavedTargetPhoto[] {
+  const removed = new Set(
+    evidence.flatMap(({ payload }) => (payload.lane === 'photo_removal' ? payload.supersedesEvidenceId : [])),
+  );
   return evidence.flatMap((each) => {
     const { kind, payload } = each;
     const isPhoto =
       kind === 'target_photo' || (kind === 'manual_attachment' && payload.mediaKind === 'photo');
     const at = run.results.findIndex(({ testPointId }) => testPointId === payload.testPointId);
-    if (!isPhoto || at < 0 || !isOfRun(run, each)) return [];
+    if (!isPhoto || at < 0 || !isOfRun(run, each) || removed.has(each.id)) return [];
     const linked = kind === 'target_photo' ? 'QR linked' : 'unlinked';
     const label = `Point ${at + 1} · ${nameOf(run.results[at]!)} · ${linked} · record only`;
     return { evidence: each, label };

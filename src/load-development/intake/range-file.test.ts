@@ -288,6 +288,19 @@ test('who chose metres per second reads and types the rows in them', () => {
   expect([slow?.message, slow?.instead]).toEqual([expect.stringMatching(/^\S+ fps is slower/), undefined]);
 });
 
+test('columns beside the velocities name their unit, and the shots that don’t count', () => {
+  const lines = [
+    'Charge,Shot,Speed,Units,Ignore',
+    '41,1,810.8,m/s,',
+    '41,2,811.4,m/s,no',
+    '41,3,790,m/s,Yes',
+  ];
+  const intake = read(lines.join('\n'));
+  expect(proposed(intake)).toEqual(['point-1: 2660.105 2662.073']);
+  expect(warnings(intake)).toEqual([]);
+  expect(reasons(intake)).toEqual([expect.stringMatching(/^4: The file says that this shot doesn’t count/)]);
+});
+
 test('a velocity that is none never becomes a shot', () => {
   const cells = ['', '0', '-2700', '2.800,5', '140', '850250', '2700'];
   const intake = read(['Velocity (fps);Lane', ...cells.map((cell) => `${cell};1`)].join('\n'), single);

@@ -1,3 +1,4 @@
+import { besideVelocities } from '../../chronograph/beside-velocities';
 import type { VelocityUnit } from '../../chronograph/export-units';
 import { isSameCharge } from '../../records/charge-words';
 import { weightsIn } from '../../records/weights-in-words';
@@ -56,6 +57,8 @@ interface TableRow {
   /** What the line says that the round was loaded with. */
   charge: string;
   isSummary: boolean;
+  /** The file says that the shot doesn't count. */
+  isLeftOut: boolean;
 }
 
 const SHOT_NUMBER = /^(?:#|(?:shot|round)(?: (?:#|no|nr|number|id))?)\.?$/i;
@@ -82,6 +85,7 @@ function readRows(
   const shotAt = header.findIndex((cell) => SHOT_NUMBER.test(cell));
   const notesAt = header.findIndex((cell) => /^(?:notes?|comments?)$/.test(normalizedHeader(cell)));
   const chargeOf = chargeBesidePoint(header, pointAt);
+  const beside = besideVelocities(header);
   const headerUnit = namedUnit(header[velocityAt]!);
   return lines.slice(headerAt + 1, headerAt + 1 + MOST_ROWS).map((line, i) => {
     const cells = delimitedCells(line, delimiter);
@@ -91,11 +95,12 @@ function readRows(
       number: headerAt + i + 2,
       line,
       velocity: velocityIn(velocityCell),
-      unit: headerUnit ?? namedUnit(velocityCell),
+      unit: headerUnit ?? namedUnit(velocityCell) ?? beside.unitOf(cells),
       point: cells[pointAt] ?? '',
       notes: cells[notesAt] ?? '',
       charge: chargeOf(cells),
       isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
+      isLeftOut: beside.isLeftOut(cells),
     };
   });
 }
@@ -199,11 +204,12 @@ function chargeDoubt(
 
 /** What a row proposes, or why it is put aside. */
 function readShot(
-  { velocity, unit, point, isSummary }: TableRow,
+  { velocity, unit, point, isSummary, isLeftOut }: TableRow,
   judged: VelocityUnit,
   pointOf: (cell: string) => PointMapping | null,
 ): { fps: number; mapping: PointMapping; doubt: string | null } | string {
   if (isSummary) return 'This line sums up the shots or describes them; it is no shot.';
+  if (isLeftOut) return 'The file says that this shot doesn’t count. Add its velocity by hand if it does.';
   if (velocity === null || velocity <= 0) return 'Velocity is missing or not a positive number.';
   const fps = proposedFps(velocity, unit ?? judged);
   if (fps === null) return 'Velocity is out of all proportion for a muzzle velocity.';

@@ -98,6 +98,12 @@ test.each<[string, Partial<FixedRecipe>, string[], string[]]>([
     [`CBTO (mm): ${JAMMED}`, 'Jump (thou): A CBTO of 58 mm is 79 thou beyond the lands at 56 mm.'],
   ],
   ['more than the magazine takes', { coal: inMm('74', 'coal_mm') }, [], ['COAL (mm): These rounds are 1 mm']],
+  [
+    'a CBTO beyond the tip',
+    { coal: inMm('71', 'coal_mm'), cbto: inMm('75') },
+    [],
+    ['CBTO (mm): 75 mm is no shorter than the whole round, whose COAL is 71 mm.'],
+  ],
   ['a ladder into the lands', {}, ['55', '57', '58'], [`Point 3, value: ${JAMMED}`]],
   ['a ladder to a jam that is meant', {}, ['55', '56.4'], []],
 ])('before a plan is saved, rounds that are too long are asked about: %s', (_, lengths, depths, expected) => {

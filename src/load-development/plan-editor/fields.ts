@@ -1,5 +1,7 @@
 import { partDoubt, powderDoubt } from '../../records/known-charge';
-import { doubtOf, type Measure } from '../../records/plausible';
+import { doubtOf } from '../../records/plausible';
+import { type MeasuredLength, roundLengthDoubt } from '../../records/plausible-lengths';
+import { recipeMm } from '../../records/round-lengths';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
@@ -82,9 +84,9 @@ const needed = (missing: string) => ({
   problem: (text: string) => (text.trim() ? undefined : missing),
 });
 
-const MEASURES: Partial<Record<DevelopmentVariable, Measure>> = {
-  coal_mm: 'cartridgeLengthMm',
-  cbto_mm: 'cartridgeLengthMm',
+const LENGTHS: Partial<Record<DevelopmentVariable, MeasuredLength>> = {
+  coal_mm: 'coalMm',
+  cbto_mm: 'cbtoMm',
 };
 
 /** Lengths of the recipe that are judged beside its others. */
@@ -99,7 +101,7 @@ const weighed = {
 };
 
 function quantityField(input: QuantityInput): PlanField {
-  const measure = MEASURES[input.variable];
+  const length = LENGTHS[input.variable];
   return {
     ...field(
       input.key,
@@ -113,7 +115,8 @@ function quantityField(input: QuantityInput): PlanField {
       ? weighed
       : {
           doubt: (value: number | null, plan: PlanEditorState) =>
-            (measure && doubtOf(measure, value)) ?? BESIDE_LENGTHS[input.quantity]?.(value, plan),
+            (length && roundLengthDoubt(length, value, recipeMm(plan.fixedRecipe))) ??
+            BESIDE_LENGTHS[input.quantity]?.(value, plan),
         }),
   };
 }
@@ -178,8 +181,8 @@ export const depthOfStep = (stepId: string, { name, unit, variable }: DepthMeasu
     read: readTypedNumber,
     doubt(length: number | null, state: PlanEditorState) {
       const step = findStep(state, stepId);
-      const measure = unit === 'mm' ? MEASURES[variable] : undefined;
-      return (measure && doubtOf(measure, length)) ?? (step && depthDoubt(state, step));
+      const measure = unit === 'mm' ? LENGTHS[variable] : undefined;
+      return (measure && roundLengthDoubt(measure, length, {})) ?? (step && depthDoubt(state, step));
     },
   };
 };

@@ -1,5 +1,5 @@
 import { textOf } from '../../shared/stored-values';
-import { readTypedNumber } from '../../ui/form/typed-number';
+import { readTypedCount } from '../../ui/form/typed-number';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import {
   createCanonicalDevelopmentQuantity,
@@ -34,7 +34,7 @@ export const changePoint = (stepId: string, pointId: string, change: Partial<Dev
 export const pointKey = (pointId: string, field: keyof PointControls): string => `point.${pointId}.${field}`;
 
 export function readShots(text: string): number | null {
-  const shots = readTypedNumber(text);
+  const shots = readTypedCount(text);
   return shots !== null && Number.isInteger(shots) && shots >= 1 && shots <= MOST_SHOTS ? shots : null;
 }
 

@@ -1,4 +1,4 @@
-import { readTypedNumber } from '../../ui/form/typed-number';
+import { readTypedCount } from '../../ui/form/typed-number';
 import type { DevelopmentBatch } from '../model/records/run-types';
 
 // What is typed about loaded rounds stands beside the saved batches until it is confirmed.
@@ -26,7 +26,7 @@ export const savedBatchCount = ({ actualRoundsLoaded }: Pick<SavedBatch, 'actual
 
 /** The typed count of loaded rounds; null while it is none. */
 export function readRounds(typed: string): number | null {
-  const count = readTypedNumber(typed);
+  const count = readTypedCount(typed);
   return count !== null && Number.isInteger(count) && count >= 0 ? count : null;
 }
 

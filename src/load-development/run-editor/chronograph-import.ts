@@ -1,7 +1,7 @@
 import { isRecord } from '../../shared/stored-values';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import { NONE_TAKEN_BACK, openReference, runWithout, sourceOf } from '../model/evidence/taken-back';
-import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentDisposition, EvidenceEnvelope } from '../model/records/evidence-types';
 import { scopeOfRun } from '../model/records/run-scope';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
@@ -31,7 +31,12 @@ export interface ChronographMapping {
   readonly testPointId: string | null;
   readonly review: ChronographReview;
   readonly note: string;
+  /** The round was fired, and its velocity doesn't count. */
+  readonly leftOut?: LeftOut;
 }
+
+/** Why it doesn't. */
+export type LeftOut = Pick<DevelopmentDisposition, 'reason' | 'timing' | 'note'>;
 
 export interface DevelopmentChronographImport {
   readonly schemaVersion: 1;
@@ -120,13 +125,14 @@ export function reviewDevelopmentChronographMapping(
   review: ChronographReview,
   testPointIds: readonly string[],
   note = '',
+  leftOut?: LeftOut,
 ): DevelopmentChronographImport {
   if (testPointId !== null && !testPointIds.includes(testPointId)) {
     throw new Error('Chronograph round cannot map outside the frozen run.');
   }
   const isRound = (mapping: ChronographMapping) => mapping.physicalRoundId === physicalRoundId;
   if (!session.mappings.some(isRound)) throw new Error('Chronograph physical round was not found.');
-  const reviewed = { physicalRoundId, testPointId, review, note: note.trim() };
+  const reviewed = { physicalRoundId, testPointId, review, note: note.trim(), ...(leftOut && { leftOut }) };
   const mappings = session.mappings.map((mapping) => (isRound(mapping) ? reviewed : mapping));
   return immutableDevelopmentSnapshot({ ...session, mappings });
 }

@@ -204,6 +204,21 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were loaded have no velocity yet');
 });
 
+test.each<[FiringOrder, string]>([
+  ['round_robin', '312312'],
+  ['ascending', '331122'],
+  ['descending', '221133'],
+])('a charge that was planned last has its turn by its size: %s', (order, places) => {
+  const planned = createRun(createReadyPlan([ladder(['41', '42', '40.6'])]));
+  const counts = Object.fromEntries(planned.results.map(({ testPointId }) => [testPointId, 2]));
+  const run = { ...planned, intendedSampleCountsByTestPoint: counts };
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const session = parseLabradarEntries([reportFile(Array.from({ length: 6 }, () => [2700]))]);
+  const { rounds } = shareOut({ run, step: { firingOrder: order }, snapshot }, session);
+  const ids = run.results.map(({ testPointId }) => testPointId);
+  expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe(places);
+});
+
 test('where rounds are missing and nobody knows which, the owner is asked, and the rest follows the answer', () => {
   const run = createRun(createReadyPlan([ladder(['41', '41.5', '42'])]));
   const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
@@ -266,6 +281,65 @@ test('rounds that stood at the wrong charges are taken back, and count where the
   expect(await shared().add()).toBe(true);
   expect(analysed()).toEqual(asAdded);
   expect([point(0), point(1)].map(({ actualShotsFired }) => actualShotsFired)).toEqual([5, 5]);
+});
+
+test('a velocity that was left out stays so wherever its shot goes, and a mistyped one is never a shot', async () => {
+  const { workbench, open, shared } = await openRuns();
+  expect(await shared().add()).toBe(true);
+  const point = (place: number) => workbench.place().run!.results[place]!;
+  const find = (velocityFps: number) =>
+    workbench
+      .place()
+      .run!.results.flatMap(({ shots }) => shots.filter((shot) => shot.velocityFps === velocityFps))
+      .at(-1)!;
+  const leaveOut = (velocityFps: number, reason: 'called_shooter_error' | 'data_entry_error') =>
+    workbench.do.recordDisposition({
+      ...{ targetType: 'shot_velocity', targetId: find(velocityFps).id, decision: 'exclude' },
+      ...{ reason, note: 'Pulled it' },
+    });
+  const counting = () => {
+    const { revision, step, snapshot } = requirePlace('run', workbench.place());
+    const { pointAnalyses } = runDevelopmentAnalysis({ ...snapshot, revision, stepId: step!.id });
+    return pointAnalyses.map(({ curatedVelocity: { n, minimum } }) => [n, minimum]);
+  };
+  const fired = () => [0, 1].map((place) => point(place).actualShotsFired);
+  await leaveOut(2701, 'called_shooter_error');
+  await leaveOut(2703, 'data_entry_error');
+  expect([counting(), fired()]).toEqual([
+    [
+      [2, 2704],
+      [5, 2706],
+    ],
+    [4, 5],
+  ]);
+  const { sourceReference } = point(0).shots[0]!;
+
+  await workbench.do.moveShots([find(2701).id, find(2703).id], point(1).testPointId);
+  expect([counting(), fired()]).toEqual([
+    [
+      [2, 2704],
+      [5, 2706],
+    ],
+    [3, 6],
+  ]);
+  await workbench.do.moveShots([find(2701).id], point(0).testPointId);
+  expect(counting()).toEqual([
+    [2, 2704],
+    [5, 2706],
+  ]);
+
+  await workbench.do.takeBackImport(sourceReference!);
+  expect(
+    shared()
+      .rounds.filter(({ leftOut }) => leftOut)
+      .map(({ velocityFps }) => velocityFps),
+  ).toEqual([2701, 2703]);
+  open(1);
+  expect(await shared().add()).toBe(true);
+  expect(counting()).toEqual([
+    [2, 2704],
+    [5, 2706],
+  ]);
 });
 
 test.each<[string, FiringOrder, (number | null)[], number[]]>([

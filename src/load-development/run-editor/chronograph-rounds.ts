@@ -2,15 +2,16 @@ import { placesAmong } from '../../chronograph/same-rounds';
 import { compareText } from '../../shared/text-order';
 import { counted as countedOf } from '../../shared/words';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
-import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentDisposition, EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentStep, FiringOrder } from '../model/records/plan-types';
-import type { DevelopmentRun } from '../model/records/run-types';
+import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { batchesOfRun } from '../model/runs/reload-batches';
 import {
   type ChronographReview,
   createDevelopmentChronographImport,
   type DevelopmentChronographImport,
+  type LeftOut,
   reviewDevelopmentChronographMapping,
   roundIdOf,
   sessionIn,
@@ -45,6 +46,8 @@ export interface SharedRound {
   note: string;
   /** The charge that is written there, where the round stands at another one or at none. */
   otherCharge: string;
+  /** Somebody has said that its velocity doesn't count: it won't as a shot either. */
+  leftOut?: LeftOut;
 }
 
 /** The ids that a file's rounds have in an earlier file, by their own ones; null where that is of other rounds. */
@@ -91,12 +94,11 @@ function sessionOfRun(
 /** The rounds that are shots by now, each with its test point in this run; null in another one. */
 type CountedRounds = ReadonlyMap<string | null, string | null>;
 
-function countedRounds(
-  run: DevelopmentRun,
+/** Finds the id that the round of a shot has in the session; undefined for any other shot. */
+function roundIdsIn(
   session: DevelopmentChronographImport,
-  { evidence, runs }: Known,
-  takenBack: TakenBack,
-): CountedRounds {
+  { evidence }: Known,
+): (shot: DevelopmentShot) => string | undefined {
   /** By the name of a file, and a round's id there. */
   const ids = new Map(session.mappings.map(({ physicalRoundId: id }) => [`${session.id} ${id}`, id]));
   for (const each of evidence) {
@@ -105,17 +107,47 @@ function countedRounds(
       ids.set(`${earlier!.id} ${known}`, id);
     }
   }
-  return new Map(
+  return ({ velocitySourceReference, velocitySourceObservationId }) =>
+    ids.get(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`);
+}
+
+const countedRounds = (
+  run: DevelopmentRun,
+  idOf: ReturnType<typeof roundIdsIn>,
+  { runs }: Known,
+  takenBack: TakenBack,
+): CountedRounds =>
+  new Map(
     runs.flatMap((each) =>
       runWithout(each, takenBack).results.flatMap(({ testPointId, shots }) =>
-        shots.flatMap(({ velocitySourceReference, velocitySourceObservationId }) => {
-          const id = ids.get(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`);
+        shots.flatMap((shot) => {
+          const id = idOf(shot);
           return id === undefined ? [] : [[id, each.id === run.id ? testPointId : null] as const];
         }),
       ),
     ),
   );
+
+/** The last word on the velocity of each round that was a shot before, also where it was taken back since. */
+function saidOfRounds(
+  idOf: ReturnType<typeof roundIdsIn>,
+  { runs, dispositions }: Known,
+): ReadonlyMap<string, DevelopmentDisposition> {
+  const said = dispositions.filter(({ targetType }) => targetType === 'shot_velocity');
+  if (said.length === 0) return new Map();
+  const shots = runs.flatMap(({ results }) => results.flatMap((result) => result.shots));
+  const idOfShot = new Map(shots.map((shot) => [shot.id, idOf(shot)]));
+  return new Map(
+    said
+      .sort((a, b) => compareText(a.createdAt, b.createdAt))
+      .flatMap((each) => {
+        const id = idOfShot.get(each.targetId);
+        return id === undefined ? [] : [[id, each] as const];
+      }),
+  );
 }
+
+const LEFT_OUT_OF_SESSION: LeftOut = { reason: 'other', timing: 'after_review', note: '' };
 
 type Known = Pick<LoadDevelopmentSnapshot, 'evidence' | 'runs' | 'dispositions' | 'developmentBatches'>;
 
@@ -226,7 +258,20 @@ export function shareOut(
   const charges = new Map([...new Set(notes.values())].map((note) => [note, notedCharge(note, powder)]));
   const notedOf = (shot: MeasuredRound) => charges.get(notes.get(roundIdOf(shot)) ?? '');
   const takenBack = takenBackShots(snapshot.dispositions);
-  const counted = countedRounds(run, session, snapshot, takenBack);
+  const idOf = roundIdsIn(session, snapshot);
+  const counted = countedRounds(run, idOf, snapshot, takenBack);
+  const said = saidOfRounds(idOf, snapshot);
+  const outOfSession = new Set(
+    importData.shots.flatMap(({ isLeftOut: isOut }, i) =>
+      isOut ? session.mappings[i]!.physicalRoundId : [],
+    ),
+  );
+  function leftOutOf(id: string): LeftOut | undefined {
+    const last = said.get(id);
+    if (!last) return outOfSession.has(id) ? LEFT_OUT_OF_SESSION : undefined;
+    const { decision, reason, timing, note } = last;
+    return decision === 'exclude' ? { reason, timing, note } : undefined;
+  }
   const ofPoints = roundsByPoint(fired, counted, takenBack, typed);
   const lacking = ofPoints.map(roundsLeft);
   const rejected = new Set(
@@ -300,7 +345,9 @@ export function shareOut(
     const charge = notedOf(shot);
     const isHere = ({ testPointId }: { testPointId: string }) =>
       !charge || overruled.has(charge.grains) || mayHave(powder, testPointId, charge);
+    const leftOut = isCounted ? undefined : leftOutOf(id);
     const told = (testPointId: string | null, review: ChronographReview): SharedRound => ({
+      ...(leftOut && { leftOut }),
       ...{ id, velocityFps: shot.v0Fps, isCounted, note: notes.get(id) ?? '', testPointId, review },
       otherCharge:
         charge && review !== 'rejected' && !(testPointId && mayHave(powder, testPointId, charge))
@@ -390,8 +437,8 @@ export const reviewedSession = (
   return rounds
     .filter(({ isCounted }) => !isCounted)
     .reduce(
-      (reviewed, { id, testPointId, review }) =>
-        reviewDevelopmentChronographMapping(reviewed, id, testPointId, review, testPointIds),
+      (reviewed, { id, testPointId, review, leftOut }) =>
+        reviewDevelopmentChronographMapping(reviewed, id, testPointId, review, testPointIds, '', leftOut),
       session,
     );
 };

@@ -1,3 +1,4 @@
+import type { VelocityUnit } from '../../chronograph/export-units';
 import { membersOf } from '../../shared/stored-values';
 import { fieldProblem } from '../../ui/form/fields';
 import { NONE_TAKEN_BACK, type TakenBack } from '../model/evidence/taken-back';
@@ -17,6 +18,8 @@ interface Entry {
   text: string;
   /** What the saved run said there when somebody began to type. */
   over: string;
+  /** The unit in which it was read from a display, where that was another one than the field's. */
+  typedIn?: VelocityUnit;
 }
 
 type ByKey<Value> = Readonly<Record<string, Value>>;

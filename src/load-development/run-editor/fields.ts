@@ -15,10 +15,11 @@ import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntri
 import type { CycleDraft } from './function-cycle';
 import { firedAt } from './points';
 import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } from './run-fields';
+import { displayDoubt, withEntry } from './summary-unit';
 import { listShownIn, listTypedIn, velocityListProblem } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
-export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'isAboutRounds'> {
+export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'isAboutRounds' | 'display'> {
   load(content: RunContent): string;
   enter(text: string): Edit;
   /** What is wrong there for as long as it stands so. */
@@ -31,8 +32,9 @@ export const ofRun = (field: RunField): EditorField => ({
   load: ({ run, draft }) => draft.entries[field.key]?.text ?? field.load(run),
   enter: (text) =>
     changed(({ run, draft: { entries } }) => {
-      const over = entries[field.key]?.over ?? field.load(run);
-      return { entries: { ...entries, [field.key]: { text, over } } };
+      const saved = field.load(run);
+      const { text: before = saved, over = saved } = entries[field.key] ?? {};
+      return { entries: withEntry(field, entries, text, before, over) };
     }),
   problemIn(content) {
     const { run, draft } = content;
@@ -68,6 +70,8 @@ export function fieldDoubt(
   }
   const problem = judgeField(field, text, entered, false);
   if (problem) return problem.mayStand ? problem : undefined;
+  const ofDisplay = displayDoubt(field, draft.entries);
+  if (ofDisplay) return { key: field.key, mayStand: true, ...ofDisplay };
   const doubt =
     field.isWords && published
       ? notesDoubt(text, { ...published, onlyWithUnit: !field.isAboutRounds })

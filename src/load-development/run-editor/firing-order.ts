@@ -1,30 +1,26 @@
-import { pointsInKeyOrder } from '../model/analysis/point-order';
+import { alongLadder, pointsInKeyOrder } from '../model/analysis/point-order';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentPointResult } from '../model/records/run-types';
 import type { MeasuredRound } from './measured-sessions';
 
-/** From the smallest setting to the greatest; those that are no numbers are missing. */
 const settingsOf = (results: readonly DevelopmentPointResult[]) =>
-  pointsInKeyOrder(
-    results.map(({ testPointQuantity: quantity, testPointValue: value, testPointUnit: unit }, place) => ({
-      ...{ quantity, value, unit },
-      place,
-    })),
-  );
+  results.map(({ testPointQuantity: quantity, testPointValue: value, testPointUnit: unit }, place) => ({
+    ...{ quantity, value, unit },
+    place,
+  }));
 
-/** The places of the test points from the smallest setting to the greatest; as planned where some are no numbers. */
-function placesByValue(results: readonly DevelopmentPointResult[]): number[] {
-  const placed = settingsOf(results);
-  return placed.length === results.length
-    ? placed.map(({ point }) => point.place)
-    : results.map((_, place) => place);
+/** The places of the test points in which each pass over them was fired; empty where only the owner knows. */
+export function pointsInTurn(results: readonly DevelopmentPointResult[], order: FiringOrder): number[] {
+  if (order === 'custom' || order === 'randomized') return [];
+  const places = alongLadder(settingsOf(results)).map(({ place }) => place);
+  return order === 'descending' ? places.reverse() : places;
 }
 
 /** How much powder each test point gets, in grains; null where something else is tested. */
 export function chargesOf(results: readonly DevelopmentPointResult[]): number[] | null {
   if (!results.every(({ testPointQuantity }) => testPointQuantity?.semantic === 'powder_charge')) return null;
   const charges = results.map(() => 0);
-  for (const { key, point } of settingsOf(results)) charges[point.place] = key;
+  for (const { key, point } of pointsInKeyOrder(settingsOf(results))) charges[point.place] = key;
   return charges;
 }
 
@@ -45,23 +41,14 @@ export function firedPlaces(
   order: FiringOrder,
   rounds: readonly PointRounds[],
 ): number[] {
-  switch (order) {
-    case 'ascending':
-    case 'descending': {
-      const places = placesByValue(results);
-      if (order === 'descending') places.reverse();
-      return places.flatMap((place) => Array<number>(roundsLeft(rounds[place]!)).fill(place));
-    }
-    case 'round_robin':
-      // Whoever stopped within a pass goes on with that one.
-      return Array.from({ length: Math.max(0, ...rounds.map(({ loaded }) => loaded)) }, (_, pass) =>
-        results.flatMap((_, place) =>
-          pass >= rounds[place]!.fired && pass < rounds[place]!.loaded ? place : [],
-        ),
-      ).flat();
-    default:
-      return [];
+  const places = pointsInTurn(results, order);
+  if (order !== 'round_robin') {
+    return places.flatMap((place) => Array<number>(roundsLeft(rounds[place]!)).fill(place));
   }
+  // Whoever stopped within a pass goes on with that one.
+  return Array.from({ length: Math.max(0, ...rounds.map(({ loaded }) => loaded)) }, (_, pass) =>
+    places.filter((place) => pass >= rounds[place]!.fired && pass < rounds[place]!.loaded),
+  ).flat();
 }
 
 /** Some lists begin with the last round. The rounds' numbers tell, unless their times say that these count backwards. */

@@ -7,6 +7,7 @@ import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixtur
 import { applyDevelopmentChronographImport } from './chronograph-import';
 import { reviewedSession, shareOut } from './chronograph-rounds';
 import { measuredSession } from './measured-sessions';
+import { leftOutInSession } from './said-of-shots';
 
 const SESSION = { id: 'session-1', loadId: 'load-1', source: 'garmin' } as ChronographSession;
 const SPEEDS = [2701.2, 2702.4, 2741.6, 2742.8];
@@ -86,4 +87,23 @@ test.each<[string, Exported, Exported]>([
 
 test('a session without its rounds can’t be shared out', () => {
   expect(measuredSession(SESSION)).toBeNull();
+});
+
+test('a round that was left out of its session is no velocity of a run either', () => {
+  const text = ['#,Speed (FPS)', ...SPEEDS.map((fps, i) => `${i + 1},${fps}`)].join('\n');
+  const garminShotViewImport = parseGarminShotViewCsv({ fileName: 'a.csv', text });
+  const leftOut = (acceptedVelocitiesFps?: number[]) => {
+    const file = measuredSession({ ...SESSION, acceptedVelocitiesFps, garminShotViewImport })!;
+    const run = createRun(plan);
+    const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+    const { session, rounds } = shareOut({ run, step: null, snapshot }, file, { order: 'ascending' });
+    const reviewed = reviewedSession(run, session, rounds);
+    const applied = applyDevelopmentChronographImport(run, reviewed);
+    const said = leftOutInSession(run, applied, reviewed, run.createdAt);
+    const shots = applied.results.flatMap((result) => result.shots);
+    return said.map(({ targetId }) => shots.find(({ id }) => id === targetId)?.velocityFps);
+  };
+  expect(leftOut(SPEEDS.filter((fps) => fps !== 2702.4))).toEqual([2702.4]);
+  // Older sessions don't say which rounds count.
+  expect(leftOut()).toEqual([]);
 });

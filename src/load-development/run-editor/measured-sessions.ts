@@ -1,5 +1,6 @@
 import type { LabradarParserManifest, LabradarShot } from '../../chronograph/labradar/labradar-types';
 import { isCompleteLabradarImport } from '../../chronograph/labradar/parse-labradar';
+import { placesLeftOut } from '../../chronograph/left-out';
 import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
@@ -10,7 +11,11 @@ import { textOf } from '../../shared/stored-values';
 export type MeasuredRound = Pick<
   LabradarShot,
   'physicalRoundId' | 'seriesId' | 'shotId' | 'date' | 'time' | 'v0Fps'
-> & { readonly notes?: string };
+> & {
+  readonly notes?: string;
+  /** The session's figures do without it. */
+  readonly isLeftOut?: true;
+};
 
 /** What is shared out of a chronograph's file. That of a LabRadar is kept whole, with its traces. */
 export interface MeasuredSession {
@@ -32,9 +37,22 @@ export function measuredSession(session: ChronographSession): MeasuredSession | 
     : garmin?.rounds?.length && garmin.parserManifest
       ? ofGarmin(garmin, facts?.firedOn ?? '')
       : null;
-  return (
-    measured && { ...measured, shots: measured.shots.map(withPossibleVelocity), ...(about && { about }) }
+  if (!measured) return null;
+  const { acceptedVelocitiesFps } = session;
+  const leftOut = new Set(
+    // Older releases kept none.
+    acceptedVelocitiesFps?.length
+      ? placesLeftOut({
+          rawVelocitiesFps: measured.shots.map(({ v0Fps }) => v0Fps ?? Number.NaN),
+          acceptedVelocitiesFps,
+        })
+      : [],
   );
+  const shots = measured.shots.map((shot, place) => {
+    const round = withPossibleVelocity(shot);
+    return round.v0Fps !== null && leftOut.has(place) ? { ...round, isLeftOut: true as const } : round;
+  });
+  return { ...measured, shots, ...(about && { about }) };
 }
 
 /** The round was fired, and what no bullet can have was misread: its velocity is unknown. */

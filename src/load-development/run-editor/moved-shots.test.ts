@@ -53,3 +53,15 @@ test('a group stays where rounds without a velocity were fired', () => {
   const results = fired.results.map((result, i) => (i === 0 ? { ...result, actualShotsFired: 5 } : result));
   expect(sizes(withMovedShots({ ...fired, results }, shots, 'point-2', new Set()))).toEqual([25, null, null]);
 });
+
+test('a group that was measured on its target stays there when a chronograph’s rounds move', () => {
+  const reference = { velocitySource: 'chronograph_file', velocitySourceReference: 'session' } as const;
+  const rounds = shots.map((shot, i) => ({ ...shot, ...reference, velocitySourceObservationId: `${i}` }));
+  const results = fired.results.map((result, i) => (i === 0 ? { ...result, shots: rounds } : result));
+  expect(sizes(withMovedShots({ ...fired, results }, rounds, 'point-2', new Set()))).toEqual([
+    25,
+    null,
+    null,
+  ]);
+  expect(groupLostWith({ ...fired, results }, rounds, 'point-2', new Set())).toBe('');
+});

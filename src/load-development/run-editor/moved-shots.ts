@@ -1,12 +1,5 @@
 import { timeOfCapture } from '../model/analysis/captures';
-import {
-  mistakenShots,
-  openReference,
-  resultWithout,
-  sourceOf,
-  type TakenBack,
-} from '../model/evidence/taken-back';
-import type { DevelopmentDisposition } from '../model/records/evidence-types';
+import { openReference, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type {
   DevelopmentPointResult,
   DevelopmentRun,
@@ -91,14 +84,16 @@ function withTold(
 
 /**
  * The run as it was really fired, once these shots are taken back: they stand at another test point, or with null at none.
- * Their group goes with all of them, and what was written of them, too: it is of the charge that they had. Holes stay where they are,
- * since a target shows whose they are.
+ * Their group goes with all of them where somebody typed them, and what was written of them always: it is of the charge that they had.
+ * Holes stay where they are, since a target shows whose they are.
  */
 export function withMovedShots(
   run: DevelopmentRun,
   shots: readonly DevelopmentShot[],
   testPointId: string | null,
   takenBack: TakenBack,
+  /** With velocities that were never fired: no count holds them. */
+  mistaken: TakenBack = takenBack,
 ): DevelopmentRun {
   const ids = new Set(shots.map(({ id }) => id));
   const gone = new Set([...takenBack, ...ids]);
@@ -115,12 +110,13 @@ export function withMovedShots(
     const leaving = result.shots.filter(({ id }) => ids.has(id));
     if (leaving.length === 0) return result;
     const staying = result.shots.filter(({ id }) => !gone.has(id));
-    const left = { ...result, ...countWithout(result, leaving, staying) };
+    const fired = leaving.filter(({ id }) => !mistaken.has(id));
+    const left = { ...result, ...countWithout(result, fired, staying) };
     if (result.testPointId === testPointId) return left;
     const { notes: ownNotes = result.notes, ...own } = measuredWithoutFiles(result, staying);
     const isLeftEmpty = staying.length === 0 && left.actualShotsFired === 0;
-    // A file that is taken back only told of the group: what somebody typed of it stays.
-    const doesAllLeave = isLeftEmpty && (testPointId !== null || !leaving.every(isOfFile));
+    // A chronograph's rounds can stand at the wrong charge; the group was measured on the target of this one, and what was typed stays.
+    const doesAllLeave = isLeftEmpty && !leaving.every(isOfFile);
     const ofFile = sizesIn(result, (size) => size in own);
     const sizes = doesAllLeave ? sizesIn(result) : ofFile;
     // Shots that were moved one by one may have gone to several test points: then it is the group of none.
@@ -187,27 +183,4 @@ export function groupLostWith(...[run, ...move]: Parameters<typeof withMovedShot
     return at < 0;
   });
   return lost.length > 0 ? `a group of ${lost.join(' and ')}` : '';
-}
-
-/** A mistyped velocity was no shot, and is one again once that is taken back. */
-export function withShotsCounted(
-  run: DevelopmentRun,
-  dispositions: readonly DevelopmentDisposition[],
-  latest: DevelopmentDisposition,
-): DevelopmentRun {
-  const [before, after] = [mistakenShots(dispositions), mistakenShots([...dispositions, latest])];
-  const results = run.results.map((result) => {
-    const more = resultWithout(result, after).shots.length - resultWithout(result, before).shots.length;
-    if (more === 0) return result;
-    const { actualShotsFired, countedShots = 0 } = result;
-    const isTyped = result.shots.some((shot) => shot.id === latest.targetId && !isOfFile(shot));
-    return {
-      ...result,
-      actualShotsFired: Math.max(0, actualShotsFired + more),
-      countedShots: Math.max(0, countedShots + (isTyped ? more : 0)),
-    };
-  });
-  return results.every((result, i) => result === run.results[i])
-    ? run
-    : updateDevelopmentRun(run, { results });
 }

@@ -346,6 +346,28 @@ test('whoever reads metres per second types them, too', async () => {
   expect(summaryAverageVelocityFps).toBe(2731.299);
 });
 
+test('whoever says that one value of a summary was in metres has said it of all', async () => {
+  const { editor, type, content, first, saved } = await openRun();
+  const [average, es, sd] = first.device.map(ofRun) as [EditorField, EditorField, EditorField];
+  type(average, '825,1');
+  type(es, '4.3');
+  type(average, fieldDoubt(average, content())!.instead!);
+  expect([average, es].map((field) => field.load(content()))).toEqual(['2707', '14.1']);
+  expect(fieldDoubt(es, content())).toBeUndefined();
+  // What is typed now is read from the same display.
+  type(sd, '1.6');
+  const doubt = fieldDoubt(sd, content())!;
+  expect(doubt.message).toBe('The values beside it were in metres per second. Is this one, too?');
+  type(sd, doubt.instead!);
+  expect(fieldDoubt(sd, content())).toBeUndefined();
+  await editor.save();
+  expect(saved().results[0]).toMatchObject({
+    summaryAverageVelocityFps: 2707,
+    summaryEsFps: 14.1,
+    summarySdFps: 5.2,
+  });
+});
+
 test.each([
   ['feet', 'mps', '2668 2672', '2668 2672 fps'],
   ['metres', 'fps', '813 814.5', '813 814.5 m/s'],

@@ -6,7 +6,7 @@ import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { inWords } from '../../shared/words';
 import { type Doubt, type FormOption, fieldProblem, type RecordField } from '../../ui/form/fields';
-import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
+import { readingNote, readTypedCount, readTypedNumber } from '../../ui/form/typed-number';
 import type {
   BoreState,
   DevelopmentPointResult,
@@ -24,9 +24,13 @@ export interface RunField extends RecordField<DevelopmentRun> {
   isWords?: boolean;
   /** It may name their charge without its unit. */
   isAboutRounds?: boolean;
+  /** The keys of all values that are read from the same display, and in its unit. */
+  display?: readonly string[];
 }
 
-type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds'>>;
+type Look = Partial<
+  Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds' | 'display'>
+>;
 
 /** Reads and writes one member of a record. */
 interface Reading<Value> extends Pick<RunField, 'keyboard' | 'unit' | 'note' | 'problem' | 'isWords'> {
@@ -77,7 +81,7 @@ const time: Reading<string | null> = {
 /** A count of shots: whatever is none counts as none. */
 const shots: Reading<number> = {
   keyboard: 'digits',
-  read: (typed) => Math.max(0, Math.trunc(readTypedNumber(typed) ?? 0)),
+  read: (typed) => Math.max(0, Math.trunc(readTypedCount(typed) ?? 0)),
   note(typed) {
     const count = shots.read(typed);
     return typed.trim() && typed.trim() !== String(count) ? `Counts as ${count}.` : undefined;
@@ -228,6 +232,9 @@ export function pointFields(id: string, place: number) {
       const result = run.results.find((each) => each.id === id);
       return result && judge(value, result, run);
     };
+  const display = ['summaryAverageVelocityFps', 'summaryEsFps', 'summarySdFps'].map((member) =>
+    pointKey(id, member),
+  );
   const groupSizeDoubt = (sizeMm: unknown, { distanceM, results }: DevelopmentRun) => {
     const others = results.flatMap((result) => (result.id === id ? [] : result.groupSizeMm));
     return groupDoubt(sizeMm, { distanceM, others });
@@ -249,15 +256,12 @@ export function pointFields(id: string, place: number) {
       measured('centroidYmm', 'Group centre Y high (mm)'),
     ],
     device: [
-      pointField(
-        at,
-        'summaryAverageVelocityFps',
-        'Summary average fps',
-        speed,
-        plausible('muzzleVelocityFps'),
-      ),
-      pointField(at, 'summaryEsFps', 'Summary ES fps', speed),
-      pointField(at, 'summarySdFps', 'Summary SD fps', speed, { doubt: beside(deviationDoubt) }),
+      pointField(at, 'summaryAverageVelocityFps', 'Summary average fps', speed, {
+        display,
+        ...plausible('muzzleVelocityFps'),
+      }),
+      pointField(at, 'summaryEsFps', 'Summary ES fps', speed, { display }),
+      pointField(at, 'summarySdFps', 'Summary SD fps', speed, { display, doubt: beside(deviationDoubt) }),
     ],
     notes: pointField(at, 'notes', 'Point notes', text, { multiline: true, isAboutRounds: true }),
   };

@@ -112,7 +112,7 @@ export function draftSince({ draft: pressed }: Press, draft: RunDraft, saved: De
     if (!entry) return [];
     const isTypedOn = entry.text !== pressed.entries[field.key]?.text;
     if (!isTypedOn && !fieldProblem(field, entry.text, saved)) return [];
-    return [[field.key, { text: entry.text, over: field.load(saved) }]];
+    return [[field.key, { ...entry, over: field.load(saved) }]];
   });
   const velocities = Object.entries(draft.velocities).map(([id, text]) => [
     id,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RevisionPatch } from '../model/plans/plans';
 import type { FixedRecipe } from '../model/records/plan-types';
+import { typedTwice } from '../run-editor/typed-twice';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
 
 type Entries = Parameters<Awaited<ReturnType<typeof openOwnerPair>>['here']['type']>;
@@ -146,4 +147,29 @@ test('whoever goes back to an earlier version of a plan has changed it', async (
   await there.does.changePlanStatus('active');
   expect(await settle()).toEqual(UNNOTICED);
   expect(there.openPlan()).toMatchObject({ plan: { status: 'active' }, revision: { id: revision.id } });
+});
+
+test('shots that both phones have typed are told as such, until their owner says what was fired', async () => {
+  const { here, there, settle } = await openOwnerPair();
+  await here.type({}, { 0: '2700 2710 2720', 1: '2740' });
+  await there.type({}, { 0: '2700 2710 2725', 1: '2740' });
+  await settle();
+  const told = (phone: OwnerPhone) =>
+    typedTwice(phone.openRun().run, phone.records().dispositions).map(({ place, again }) => [
+      place,
+      ...again.map(({ velocityFps }) => velocityFps),
+    ]);
+  expect([told(here), told(there)]).toEqual(
+    Array(2).fill([
+      [1, 2700, 2710],
+      [2, 2740],
+    ]),
+  );
+  const [first, second] = typedTwice(here.openRun().run, here.records().dispositions);
+  const ids = ({ again }: typeof first & object) => again.map(({ id }) => id);
+  await here.does.moveShots(ids(first!), null);
+  await here.does.keepShots(ids(second!));
+  await settle();
+  expect([told(here), told(there)]).toEqual([[], []]);
+  expect(there.openRun().run.results.map(({ actualShotsFired }) => actualShotsFired)).toEqual([4, 2, 0]);
 });

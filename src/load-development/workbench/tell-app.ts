@@ -8,6 +8,7 @@ import { isSameContent } from '../../shared/same-content';
 import type { SyncDesk } from './desks/server/sync-desk';
 import { tellCabinet } from './tell-cabinet';
 import { tellChronograph } from './tell-chronograph';
+import { tellVelocities } from './tell-velocities';
 import type { Workbench } from './workbench';
 
 /** A save that is over sooner is nothing to read about. */
@@ -134,8 +135,8 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
 
 /** What the rest of the app hears of the workbench, until the function that this gives is called. */
 export function tellApp(core: Core, workbench: Workbench): () => void {
-  const stops = [tellBusy, tellProblems, tellWorkbench, tellCabinet, tellChronograph].map((tell) =>
-    tell(core, workbench),
+  const stops = [tellBusy, tellProblems, tellWorkbench, tellCabinet, tellChronograph, tellVelocities].map(
+    (tell) => tell(core, workbench),
   );
   return () => {
     for (const stop of stops) stop();

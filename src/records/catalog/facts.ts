@@ -46,8 +46,17 @@ export const factName = (fieldKey: string): string => spaced(fieldKey.slice(fiel
 
 type Specification = Partial<Record<'label' | 'fieldKey' | 'unit', unknown>>;
 
+/** Under which a typed scope keeps the click that its rifle has. */
+export const SCOPE_CLICK = { fieldKey: 'scope.click_value', label: 'Confirmed click value' } as const;
+
+/** It is stored as confirmed and measured, and nobody may have done either: the rifle's form just holds it. */
+export const isClickOfRifle = ({ fieldKey, label }: Specification): boolean =>
+  fieldKey === SCOPE_CLICK.fieldKey && label === SCOPE_CLICK.label;
+
 /** What a specification of a part is called. The catalogue's own come without a label but their key. */
-export function specificationName({ label, fieldKey, unit }: Specification): string {
+export function specificationName(specification: Specification): string {
+  if (isClickOfRifle(specification)) return 'Click value';
+  const { label, fieldKey, unit } = specification;
   const [given, key] = [textOf(label), textOf(fieldKey)];
   if (given && given !== key) return given;
   const name = factName(key).replace(/\b(bc|g1|g7)\b/g, (code) => code.toUpperCase());

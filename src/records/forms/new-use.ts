@@ -1,6 +1,7 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { activeLoad, activeRifle } from '../active-pair';
+import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
+import type { LoadProfile } from '../record-types';
 
 type Chosen = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
 
@@ -28,9 +29,13 @@ function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): strin
   const isFirst = !wasStored && !(isOtherRifle ? formerRifle : formerLoad);
   if (!rifle || isFirst || (!isOtherRifle && load?.id === formerLoad?.id)) return '';
   if (!load) {
-    const hasOne = now.loads.some((own) => own.rifleId === rifle.id && isPersonalItemVisible(own));
-    const wanted = hasOne ? 'Choose one of its loads' : 'It needs a load';
-    return `${rifle.name} is in use now. ${wanted} before solutions are calculated.`;
+    const isUsable = (own: LoadProfile) =>
+      own.rifleId === rifle.id && isPersonalItemVisible(own) && !misfitNotice(rifle, own);
+    const wanted = now.loads.some(isUsable) ? 'Choose one of its loads' : 'It needs a load';
+    const news = isOtherRifle
+      ? `${rifle.name} is in use now.`
+      : `${formerLoad?.name} doesn’t fit ${rifle.name} any more.`;
+    return `${news} ${wanted} before solutions are calculated.`;
   }
   return `${load.name} is the load in use now${isOtherRifle ? `, with ${rifle.name}` : ''}.`;
 }
@@ -43,6 +48,7 @@ export function newUseOf(wasStored: boolean, before: LocalData, now: LocalData):
   return {
     said,
     now: chosenIn(now),
-    before: wasStored && name ? { name, pair: chosenIn(before) } : undefined,
+    // A load that no longer fits is still the chosen one: nothing would come back.
+    before: wasStored && name && !isSameUse(before, now) ? { name, pair: chosenIn(before) } : undefined,
   };
 }

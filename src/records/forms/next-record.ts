@@ -34,6 +34,12 @@ export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
   return identity.some(isReplaced) || changedFields(fields, untouched, others).size > 1;
 }
 
+/** Whether the owner has said that this is the stored record. With one more name it may be the next one after all. */
+export const isMeant = <Form, Item extends PersonalRecord>(
+  { form, meantAs }: RecordDraft<Form>,
+  saving: RecordSaving<Form, Item>,
+): boolean => meantAs === nameOfForm(form, saving);
+
 /** The fields in which the user has entered something, also where that is what stood there. */
 export function enteredFields<Form extends object>(
   { form, untouched, entered }: RecordDraft<Form>,
@@ -60,14 +66,14 @@ export function measuredElsewhere<Form extends object, Item extends PersonalReco
 
 /** The same entries for a new record, without these. One that was deleted meanwhile is made again. */
 export const asNewRecord = <Form extends object, Item extends PersonalRecord>(
-  { form, untouched, outcome }: RecordDraft<Form>,
+  { form, untouched, isStored, recordId, outcome }: RecordDraft<Form>,
   blank: Form,
   { ofAnother }: Pick<RecordSaving<Form, Item>, 'ofAnother'>,
   without: readonly Measured<Form>[] = [],
 ): RecordDraft<Form> => ({
   ...draftOf(blank),
   form: {
-    ...((outcome?.saved !== false && ofAnother?.(form, untouched)) || form),
+    ...((outcome?.saved !== false && ofAnother?.(form, untouched, isStored ? recordId : '')) || form),
     ...Object.fromEntries(without.flatMap(({ members }) => members.map((member) => [member, '']))),
   },
 });

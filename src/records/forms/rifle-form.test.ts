@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { partKind } from '../catalog/categories';
+import { SCOPE_CLICK } from '../catalog/facts';
 import { ensureManualComponent } from '../components';
 import { keptByUsers } from '../part-users';
 import type { ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
@@ -12,7 +13,6 @@ import { emptyRifleForm, type RifleForm, rifleFormOf, SCOPE, type SeenRifle } fr
 import { type RiflePartRole, removeRiflePart, selectPersonalPart, selectRiflePart } from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
 import {
-  CONFIRMED_CLICK,
   chooseManualClickIncrement,
   chooseManualClickUnit,
   clickInForce,
@@ -342,7 +342,7 @@ describe('what was chosen by mistake', () => {
   });
   const chambering = catalogReply('cartridge_chambering', '6 Dasher');
   const wrongScope = catalogReply('scope_variant', 'Wrong one', scopeFacts);
-  const deltaClick = { fieldKey: CONFIRMED_CLICK, value: 0.1, unit: 'mil' } as ComponentValue;
+  const deltaClick = { ...SCOPE_CLICK, value: 0.1, unit: 'mil' } as ComponentValue;
   const delta = { id: 'c1', name: 'Delta', categoryCode: 'scope', values: [deltaClick] } as ComponentRecord;
   const withDelta = selectPersonalPart(half, 'scope', delta).form;
 
@@ -405,6 +405,15 @@ describe('what was chosen by mistake', () => {
     );
     expect(asked({ scope: 'Gamma', manualClickUnit: 'mil', manualClickValue: '0.1' })).toBeUndefined();
     expect(asked({ scope: 'Delta' })).toBeUndefined();
+  });
+
+  test('leaves the click that was entered for the scope to come', () => {
+    const { form, status } = selectPersonalPart(chooseManualClickUnit(named, 'moa'), 'scope', delta);
+    expect(clickInForce(form)).toEqual({ clickUnit: 'moa', clickValue: '0.25' });
+    expect(status).toBe(
+      'Your clicks of ¼ MOA stay, though 0.1 MRAD was entered for Delta before. Check which is right.',
+    );
+    expect(clickInForce(selectPersonalPart(named, 'scope', delta).form).clickValue).toBe('0.1');
   });
 
   test('leaves what was entered since', () => {

@@ -1,8 +1,10 @@
 import { bareName } from '../../shared/words';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { formerBarrelDoubt } from '../former-values';
-import { doubtOf, plausible } from '../plausible';
-import { clickDoubt } from '../plausible-click';
+import { doubtOf, plausible, SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../plausible';
+import { clickDoubt, scopeUnitDoubt } from '../plausible-click';
+import { twistDoubt } from '../plausible-spin';
 import type {
   CatalogReferences,
   ClickUnit,
@@ -31,7 +33,7 @@ export const RIFLE_NAME = text('name', 'Profile name', {
   missing: 'Enter a rifle name.',
 });
 
-interface KnownOfRifle {
+interface KnownOfRifle extends Record<'caliber' | 'barrel' | 'scope', string> {
   /** As it is stored. */
   stored?: RifleProfile;
   loads: readonly LoadProfile[];
@@ -51,13 +53,22 @@ export const RIFLE_SETUP = [
     mayBeBlank(
       {
         ...numberField('twist', 'Twist', { suffix: 'in', hint: 'Inches for one turn: 8 for 1:8.' }),
-        ...plausible('twistInches'),
+        doubt: (value: number, { stored, loads, caliber, barrel }: KnownOfRifle) =>
+          twistDoubt(
+            value,
+            { id: stored?.id ?? '', caliber, barrelLengthMm: readTypedNumber(barrel) ?? 0 },
+            loads,
+          ),
         read: (typed) => parseTwist(typed, 'Twist'),
       },
       0,
     ),
   ),
-  line('sightHeightMm', { ...measure('sight', 'Sight height', 'mm'), ...plausible('sightHeightMm') }),
+  line('sightHeightMm', {
+    ...measure('sight', 'Sight height', 'mm'),
+    doubt: (value: number | undefined, { scope }: KnownOfRifle) => sightHeightDoubt(value ?? 0, scope),
+    hint: SIGHT_HEIGHT_HINT,
+  }),
   line('zeroDistanceM', {
     ...measure('zero', 'Zero', 'm'),
     ...plausible('zeroDistanceM'),
@@ -84,10 +95,17 @@ function formerClickDoubt(scope: string, { stored, ...form }: SeenRifle): Doubt 
     : undefined;
 }
 
+/** A published click is told by what the scope is. */
+const ownUnitDoubt = (scope: string, form: SeenRifle): Doubt | undefined =>
+  form.scopeAdjustmentSource === 'manual'
+    ? scopeUnitDoubt(scope, readTypedNumber(form.manualClickValue) ?? 0, form.manualClickUnit)
+    : undefined;
+
 const SCOPE_NAME = text('scope', 'Scope');
 export const SCOPE = {
   ...SCOPE_NAME,
-  doubt: (scope: string, seen: SeenRifle) => SCOPE_NAME.doubt?.(scope, seen) ?? formerClickDoubt(scope, seen),
+  doubt: (scope: string, seen: SeenRifle) =>
+    SCOPE_NAME.doubt?.(scope, seen) ?? ownUnitDoubt(scope, seen) ?? formerClickDoubt(scope, seen),
 };
 const REMARKS = text('notes', ...NOTES_LOOK);
 

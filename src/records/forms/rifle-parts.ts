@@ -1,9 +1,10 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE, type CatalogRole } from '../catalog/categories';
-import { catalogFactNumber, catalogFactText } from '../catalog/facts';
+import { catalogFactNumber, catalogFactText, SCOPE_CLICK } from '../catalog/facts';
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
@@ -13,7 +14,6 @@ import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
 import type { RifleForm } from './rifle-form';
 import {
-  CONFIRMED_CLICK,
   clickInForce,
   enterCustomManualClickIncrement,
   enterRifleText,
@@ -179,7 +179,11 @@ export function selectPersonalPart(
   return { ...known, form: withPart(known.form, role, component) };
 }
 
-/** A save attaches the scope that is named. One that was on another rifle has its click confirmed there. */
+/** Beside no scope yet, a click was entered for the one to come. */
+const enteredForNext = ({ scope, manualClickUnit, manualClickValue }: RifleForm): string =>
+  scope.trim() === '' ? clickText(manualClickUnit, readTypedNumber(manualClickValue)) : '';
+
+/** A save attaches the scope that is named. One that was on another rifle has the click that was entered there. */
 function nameOwnScope(
   form: RifleForm,
   { name, values }: ComponentRecord,
@@ -188,7 +192,14 @@ function nameOwnScope(
   // Back on the rifle that it was on, its clicks are what they were there.
   if (textOf(membersOf(form.replaced.scope?.own).scope) === name) return { form: returnToManualScope(form) };
   const named = enterRifleText(form, 'scope', name);
-  const click = values.find(({ fieldKey }) => fieldKey === CONFIRMED_CLICK);
+  const click = values.find(({ fieldKey }) => fieldKey === SCOPE_CLICK.fieldKey);
+  const [entered, before] = [enteredForNext(form), click ? clickText(textOf(click.unit), click.value) : ''];
+  if (entered && before && entered !== before) {
+    return {
+      form: withChosenScope(form, named.form),
+      status: `Your clicks of ${entered} stay, though ${before} was entered for ${name} before. Check which is right.`,
+    };
+  }
   const others = rifles
     .filter((rifle) => isPersonalItemVisible(rifle) && rifle.scope === name && rifle.clickValue > 0)
     .map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
@@ -205,6 +216,6 @@ function nameOwnScope(
   const now = clickText(next.manualClickUnit, next.manualClickValue);
   return {
     form: withChosenScope(form, next),
-    status: `Clicks now count as ${now}, as you confirmed for this scope.`,
+    status: `Clicks now count as ${now}, as you entered for this scope before. Check them.`,
   };
 }

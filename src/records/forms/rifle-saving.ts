@@ -9,6 +9,7 @@ import { distanceText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { fieldProblem } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { SCOPE_CLICK } from '../catalog/facts';
 import {
   attachComponents,
   type ComponentSpec,
@@ -35,7 +36,7 @@ import {
   type SeenRifle,
   TOLD,
 } from './rifle-form';
-import { CONFIRMED_CLICK, clickInForce, enterRifleText } from './rifle-scope';
+import { clickInForce, enterRifleText } from './rifle-scope';
 
 export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   kind: 'rifle',
@@ -216,13 +217,12 @@ function otherClickNotice(rifle: RifleProfile, { rifles }: LocalData): string {
     : '';
 }
 
-/** A scope has one click. Where another rifle counts it otherwise, one of the two is a slip: what was confirmed first stays. */
+/** A scope has one click. Where another rifle counts it otherwise, one of the two is a slip: what was entered first stays. */
 function typedScope(rifle: RifleProfile, rifles: readonly RifleProfile[]): ComponentSpec & { role: string } {
   const { scope, clickValue, clickUnit, updatedAt } = rifle;
   const isDisputed = countedOtherwise(rifle, rifles).length > 0;
-  const confirmedClick: ComponentValue = {
-    fieldKey: CONFIRMED_CLICK,
-    label: 'Confirmed click value',
+  const click: ComponentValue = {
+    ...SCOPE_CLICK,
     value: clickValue,
     unit: clickUnit,
     origin: 'measured',
@@ -233,6 +233,6 @@ function typedScope(rifle: RifleProfile, rifles: readonly RifleProfile[]): Compo
     categoryCode: 'scope',
     name: scope,
     remark: 'Custom scope recorded with this rifle setup.',
-    values: clickValue > 0 && !isDisputed ? [confirmedClick] : [],
+    values: clickValue > 0 && !isDisputed ? [click] : [],
   };
 }

@@ -7,9 +7,6 @@ import { type RifleForm, rifleFormOf } from './rifle-form';
 
 const SCOPE_ROLES = ['scope', 'reticle', 'turret'];
 
-/** Under which a typed scope keeps the click that its rifle has. */
-export const CONFIRMED_CLICK = 'scope.click_value';
-
 const COMMON_INCREMENT: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil: '0.1' };
 
 const CLICK = ['manualClickUnit', 'manualClickChoice', 'manualClickValue'] as const;

@@ -14,7 +14,7 @@ import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { partKind } from '../catalog/categories';
-import { formatCatalogValue, specificationName } from '../catalog/facts';
+import { formatCatalogValue, isClickOfRifle, specificationName } from '../catalog/facts';
 import {
   addCatalogComponent,
   COMPONENT_FIELDS,
@@ -175,7 +175,9 @@ function ComponentCard({ component, document, onEdit }: ComponentCardProps) {
             {specification.unit ? ` ${specification.unit}` : ''}
           </Text>
           <Text style={recordStyles.componentValueOrigin}>
-            {componentValueOriginPresentation(specification.origin)}
+            {componentValueOriginPresentation(
+              isClickOfRifle(specification) ? 'user_entered' : specification.origin,
+            )}
           </Text>
         </View>
       ))}

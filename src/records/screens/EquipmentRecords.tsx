@@ -54,7 +54,8 @@ export function EquipmentRecords(screen: RecordScreenProps) {
   );
   const tool = toolForm.draft;
   const setting = settingForm.draft;
-  const isToolBegun = !tool.isStored && toolForm.isChanged && tool.form.name.trim() !== '';
+  // Also where it is typed over the one that was saved last.
+  const begunTool = tool.form.name.trim() === tool.untouched.name.trim() ? '' : tool.form.name.trim();
   const isBlank = !setting.isStored && !settingForm.isChanged;
   if (isBlank && setting.form.equipmentId !== onlyTool) settingForm.followUse(emptyForm());
   return (
@@ -117,9 +118,9 @@ export function EquipmentRecords(screen: RecordScreenProps) {
           ) : (
             <Button label="REGISTER EQUIPMENT FIRST" onPress={() => toolForm.form.guide.goTo('name')} />
           )}
-          {isToolBegun && (
+          {begunTool !== '' && (
             <Text style={recordStyles.warning}>
-              {`“${tool.form.name.trim()}” above isn’t saved yet. Add it first if this setting is for it.`}
+              {`“${begunTool}” above isn’t saved yet. Save it first if this setting is for it.`}
             </Text>
           )}
           <ChoiceRow

@@ -95,6 +95,7 @@ export function LoadRecords(screen: RecordScreenProps) {
     <LoadCards
       activeLoadId={activeLoad(document)?.id}
       calibratedBcG7={screen.calibratedBcG7}
+      noticeOfLoad={screen.noticeOfLoad}
       loads={own}
       onEdit={edit}
       onUse={activate}
@@ -231,7 +232,7 @@ function cartridgeNote(form: LoadForm, document: LocalData): string {
   return isOfFormerBarrel(form, document) ? 'For a former barrel' : `Inherited from ${owner.name}`;
 }
 
-interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7'> {
+interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7' | 'noticeOfLoad'> {
   loads: readonly LoadProfile[];
   document: LocalData;
   activeLoadId: string | undefined;
@@ -258,7 +259,7 @@ const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadP
     .join(' | ');
 
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
-  const { loads, document, activeLoadId, calibratedBcG7, onUse, onEdit, onCompared } = props;
+  const { loads, document, activeLoadId, calibratedBcG7, noticeOfLoad, onUse, onEdit, onCompared } = props;
   const { chronographSessions, settings } = document;
   if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
   return (
@@ -284,6 +285,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
             settings={settings}
           />
           <AcceptedRecipe load={load} />
+          {noticeOfLoad?.(load)}
           <ChargeNotice document={document} item={load} kind="load" />
           {recordNotice('load', load, document) !== '' && comparisonOf(load, document.publishedCharges) && (
             <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />

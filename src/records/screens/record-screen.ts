@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { Navigation } from '../../core/navigation';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
@@ -6,6 +7,7 @@ import type { LocalData } from '../../document/local-data';
 import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
+import type { LoadProfile } from '../record-types';
 
 /** What the record screens of the workspace are given. */
 export interface RecordScreenProps extends SettlePorts {
@@ -19,6 +21,8 @@ export interface RecordScreenProps extends SettlePorts {
   showStatus(text: string): () => void;
   /** Brings a record back from Trash or the archive. */
   restore(record: PersonalItemRef): void;
+  /** What else there is to say at a load's card. */
+  noticeOfLoad?(load: LoadProfile): ReactNode;
   /** A form that another page asks for. */
   request: FormRequest | null;
   onRequestAnswered(): void;

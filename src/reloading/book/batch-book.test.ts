@@ -418,11 +418,11 @@ test.each([
 test('the quick form becomes a batch that opens for entry', () => {
   const { book, documents } = openBook();
   const [load] = documents.latest().loads;
-  const quick = { ...emptyForm(load), lot: 'A', rounds: '50', coal: '71,1' };
+  const quick = { ...emptyForm(load), lot: 'A', rounds: '1.050', coal: '71,1' };
   expect(quick.charge).toBe('41.5');
   expect(book.saveManualBatch(quick)).toBe(true);
   const batch = findRecordBatch(documents.latest(), book.getState().entryBatchId)!;
-  expect(batch).toMatchObject({ intendedRoundCount: 50, powderChargeGrains: 41.5 });
+  expect(batch).toMatchObject({ intendedRoundCount: 1050, powderChargeGrains: 41.5 });
   expect(batch.cells.filter(({ proposed }) => proposed !== null)).toMatchObject([
     { fieldKey: 'powder_charge', proposed: 41.5, review: 'manual' },
     { fieldKey: 'coal', raw: '71.1', proposed: 71.1 },

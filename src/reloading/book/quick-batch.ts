@@ -7,12 +7,14 @@ import {
   roundsNoteDoubt,
 } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
+import type { RoundBeside } from '../../records/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';
 import {
   type FormLine,
   formProblems,
+  formValues,
   mayBeBlank,
   type NumberLimits,
   numberField,
@@ -35,20 +37,35 @@ interface QuickNumber extends NumberLimits {
 }
 
 const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look }: QuickNumber) => ({
-  ...mayBeBlank({ ...numberField(key, label, look), ...numberReading(notANumber(label)) }, null),
+  ...mayBeBlank(
+    { ...numberField(key, label, look), ...(look.whole ? {} : numberReading(notANumber(label))) },
+    null,
+  ),
   fieldKey,
 });
 
 const length = <Key extends string>(key: Key, label: string, fieldKey: string) => ({
   ...number(key, label, { suffix: 'mm', fieldKey }),
-  doubt: (value: number, known: KnownCharge) =>
-    fieldDoubt(fieldKey, value) ?? besideUsualDoubt({ key: fieldKey, unit: 'mm' }, value, known),
+  doubt: (value: number, { round, ...known }: KnownOfQuick) =>
+    fieldDoubt(fieldKey, value, { ...round, cartridge: known.cartridge }) ??
+    besideUsualDoubt({ key: fieldKey, unit: 'mm' }, value, known),
 });
 
 /** What the load that the batch is of has, and what was typed for its rounds. */
 export interface KnownOfQuick extends KnownCharge {
   ofRounds: number;
+  round?: RoundBeside;
 }
+
+export const knownOfQuick = (known: KnownCharge, form: QuickForm): KnownOfQuick => ({
+  ...known,
+  ofRounds: readNumber(form.charge) ?? 0,
+  round: {
+    coalMm: readNumber(form.coal),
+    cbtoMm: readNumber(form.cbto),
+    caseLengthMm: readNumber(form.caseLength),
+  },
+});
 
 const besideRounds = (judge: typeof nameDoubt) => ({
   doubt: (words: string, { ofRounds, ...known }: KnownOfQuick) =>
@@ -112,21 +129,22 @@ export function quickBatch(
   form: QuickForm,
   { id, loadId, at }: { id: string; loadId: string; at: string },
 ): ReloadRecordBatch {
+  const values = formValues(FIELDS, form);
   const batch = createReloadRecordBatch({
     id,
     loadId,
-    loadedAt: AS_DATE.read(form.date),
+    loadedAt: values.date,
     lot: form.lot,
-    intendedRoundCount: readNumber(form.rounds),
-    powderChargeGrains: readNumber(form.charge),
+    intendedRoundCount: values.rounds,
+    powderChargeGrains: values.charge,
     notes: form.notes,
     template: QUICK_BATCH_TEMPLATE,
     createdAt: at,
   });
   const entered = FIELDS.reduce<ReloadRecordBatch>((current, field) => {
     const fieldKey = 'fieldKey' in field && field.fieldKey;
-    const value = readNumber(form[field.key]);
-    return fieldKey && value !== null ? enterReloadBatchNumber(current, fieldKey, value) : current;
+    const value = values[field.key];
+    return fieldKey && typeof value === 'number' ? enterReloadBatchNumber(current, fieldKey, value) : current;
   }, batch);
   return { ...entered, updatedAt: at };
 }

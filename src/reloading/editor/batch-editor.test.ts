@@ -76,6 +76,9 @@ test('what is typed stays as it is typed, counts at once and is stored when save
   expect(stored()).toMatchObject({ lot: 'Lot 1', intendedRoundCount: 50 });
   expect(cellOfRound(stored(), 1)).toMatchObject({ proposed: 71, review: 'manual' });
   expect(text(lot)).toBe('Lot 1');
+
+  editor.type(quantity, '1.000');
+  expect(editor.getState().batch.intendedRoundCount).toBe(1000);
 });
 
 test.each([
@@ -288,6 +291,38 @@ test('a value far from those of the other rounds is asked about, until it is con
   expect(editor.judge(slip)).toBeDefined();
   await editor.save();
   expect(editor.judge(slip)).toBeUndefined();
+});
+
+test('rounds that were all measured in inches are each offered in millimetres', () => {
+  const { editor } = open();
+  const offered = [2.8, 2.81, 2.805, 2.8].map((inches, rowIndex) => {
+    const input = entryValueInput(coalField, { pageIndex: 1, rowIndex });
+    editor.type(input, String(inches));
+    return editor.judge(input)?.instead;
+  });
+  expect(offered).toEqual(['71.12', '71.37', '71.25', '71.12']);
+});
+
+test.each([
+  [
+    'a slipped point',
+    ['8.55', '8.57', '85,6', '8.58'],
+    ['85.6 mm is far from the usual 8.57 mm. Is the point in its place?'],
+  ],
+  ['what differs anyway', ['0.5', '3', '1', '12'], []],
+])('a column of the owner’s own: %s', (_, typed, messages) => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: [],
+    customFields: [{ label: 'Neck', unit: 'mm', kind: 'number' }],
+  });
+  const { editor } = open(entryProblems, newBatch({ template }));
+  const inputs = typed.map((text, rowIndex) => {
+    const input = entryValueInput(template.fields[0]!, { pageIndex: 1, rowIndex });
+    editor.type(input, text);
+    return input;
+  });
+  expect(inputs.flatMap((input) => editor.judge(input)?.message ?? [])).toEqual(messages);
 });
 
 test('on a page that was just added, a slip is asked about before the first save, as everywhere', async () => {

@@ -3,7 +3,7 @@ import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { Doubt, RecordField } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
-import { readingNote } from '../../ui/form/typed-number';
+import { readingNote, readTypedCount } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isFilled, type ReloadCell } from '../batch/cell';
 import { withLoadedAt } from '../batch/create-batch';
@@ -44,10 +44,10 @@ export const dateInput = (label: string): BatchInput<string> => ({
 });
 
 /** Strict, as the worksheets are: "41 5" and "4e1" are no charges. An empty text is sound. */
-export const numberReading = (sentence = 'Enter a valid number.') => ({
+export const numberReading = (sentence = 'Enter a valid number.', readTyped = readNumber) => ({
   note: readingNote,
   read(typed: string): number | null {
-    const value = readNumber(typed);
+    const value = readTyped(typed);
     if (value === null && typed.trim()) throw new Error(sentence);
     return value;
   },
@@ -66,16 +66,21 @@ export const numberInput = (
   key: NumberMember,
   label: string,
   { keyboard, sentence, mayStand, ...judged }: NumberRules,
-): BatchInput<number | null> => ({
-  ...numberReading(sentence),
-  key,
-  label,
-  keyboard,
-  ...judged,
-  problem: (value) => (value === null || !mayStand || mayStand(value) ? undefined : sentence),
-  load: (batch) => textOf(batch[key]),
-  enter: (batch, typed) => ({ ...batch, [key]: readNumber(typed) }),
-});
+): BatchInput<number | null> => {
+  const isCount = keyboard === 'digits';
+  const readTyped = isCount ? readTypedCount : readNumber;
+  return {
+    ...numberReading(sentence, readTyped),
+    ...(isCount && { note: undefined }),
+    key,
+    label,
+    keyboard,
+    ...judged,
+    problem: (value) => (value === null || !mayStand || mayStand(value) ? undefined : sentence),
+    load: (batch) => textOf(batch[key]),
+    enter: (batch, typed) => ({ ...batch, [key]: readTyped(typed) }),
+  };
+};
 
 /** A whole number by itself is one of a batch, a page or a round. */
 const referenceDoubt: typeof nameDoubt = (typed, known) =>

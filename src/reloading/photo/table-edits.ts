@@ -1,6 +1,7 @@
 import type { Notice } from '../../core/asking';
 import { besideLoadDoubt, NOTHING_KNOWN, nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
+import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible-lengths';
 import { textOf } from '../../shared/stored-values';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { isLowConfidence } from '../batch/cell';
@@ -50,9 +51,6 @@ export function photoCellText(
 
 const MEASURES: Partial<Record<ReloadPhotoColumn, Measure>> = {
   powderChargeGrains: 'powderChargeGrains',
-  coalMm: 'cartridgeLengthMm',
-  cbtoMm: 'cartridgeLengthMm',
-  caseLengthMm: 'cartridgeLengthMm',
   shoulderBumpMm: 'caseWorkMm',
   neckTensionMm: 'caseWorkMm',
 };
@@ -78,7 +76,11 @@ export function photoCellDoubt(
   }
   const measure = MEASURES[meant];
   const doubt =
-    meant === 'loadedAt' ? AS_DATE.doubt(textOf(row[meant])) : measure && doubtOf(measure, row[meant]);
+    meant === 'loadedAt'
+      ? AS_DATE.doubt(textOf(row[meant]))
+      : isMeasuredLength(meant)
+        ? roundLengthDoubt(meant, row[meant], { ...row, cartridge: known.cartridge })
+        : measure && doubtOf(measure, row[meant]);
   const ofWords = WORDS[column]?.(textOf(row[column]), {
     ...known,
     ofLoad: row.powderChargeGrains || known.ofLoad,

@@ -1,8 +1,11 @@
 import { useMemo } from 'react';
+import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
 import { comparisonOf, knownCharge, maximumNotice } from '../../records/known-charge';
 import { misfitNotice } from '../../records/record-words';
+import { createRetoldVelocities, retoldText } from '../../records/retold-velocities';
+import { withChosenUnits } from '../../shared/units';
 import { firingContext } from '../firing-context';
 import { CautionLine } from './CautionLine';
 
@@ -15,6 +18,8 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
   const { open } = useSubject(createFormRequests);
   const load = useDocument((document) => firingContext(document).activeLoad);
   const published = useDocument((document) => document.publishedCharges);
+  const settings = useDocument((document) => document.settings);
+  const retold = useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(load?.id ?? ''));
   const cautions = useMemo((): Caution[] => {
     if (!load) return [];
     const known = knownCharge(load, published);
@@ -26,8 +31,12 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
       ['Charge above the published maximum.', ofCharge],
       ['Its name or notes tell of a charge above the published maximum.', ofWords],
       ['Compare its charge with what is published.', comparisonOf(load, published)?.message ?? ''],
+      [
+        'The shots behind its velocity say something else by now.',
+        retold === undefined ? '' : withChosenUnits(retoldText(load, retold), settings),
+      ],
     ];
-  }, [load, published]);
+  }, [load, published, retold, settings]);
   const [text, message] = cautions.find(([, told]) => told) ?? [];
   if (!load || !text) return null;
   const check = () =>

@@ -28,7 +28,7 @@ interface FormLook {
   /** The form stands on a dark page. */
   onStrong?: boolean;
   /** The user says that a doubtful text is right. */
-  onStoodBy?: (text: string) => void;
+  onStoodBy?: (text: string, key: string) => void;
   /** The units that the user chose. The texts are kept in those of the fields always. */
   units?: AllUnits;
 }

@@ -37,7 +37,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
   const leave = useEvent(() => form.leave(field));
   const confirm = useEvent(() => {
     guide.confirm(key, text);
-    form.onStoodBy?.(text);
+    form.onStoodBy?.(text, key);
   });
   const change = useEvent((meant: string) => {
     // The same text may stay, with another unit beside it.

@@ -26,6 +26,18 @@ test.each([
   expect(readingNote(typed)).toBe(note);
 });
 
+test.each([
+  ['1.000', 1000],
+  ['1,000', 1000],
+  ['12.500', 12500],
+  ['1 000', 1000],
+  ['50,', 50],
+  ['2.5', 2.5],
+  ['0.250', 0.25],
+])('counts %j as %d', (typed, value) => {
+  expect(numberField('rounds', 'Rounds', { whole: true }).read(typed)).toBe(value);
+});
+
 const LINES = [
   'The batch',
   textField('lot', 'Lot', { missing: 'Enter a lot.' }),

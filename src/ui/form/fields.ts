@@ -1,7 +1,14 @@
 import { errorText } from '../../shared/error-text';
 import { textOf } from '../../shared/stored-values';
 import type { Sides } from './sides';
-import { notANumber, parseEditorNumber, readingNote, withoutThousandsComma } from './typed-number';
+import {
+  notANumber,
+  parseEditorNumber,
+  readingNote,
+  readTypedCount,
+  readTypedNumber,
+  withoutThousandsComma,
+} from './typed-number';
 
 export interface FormOption {
   value: string;
@@ -120,8 +127,8 @@ export function numberField<Key extends string>(
     key,
     label,
     keyboard: whole ? 'digits' : 'decimal',
-    note: readingNote,
-    read: (typed) => parseEditorNumber(typed, name),
+    note: whole ? undefined : readingNote,
+    read: (typed) => parseEditorNumber(typed, name, whole ? readTypedCount : readTypedNumber),
     problem: (value) => numberProblem(value, name, { min, max, whole }),
     ...look,
   };

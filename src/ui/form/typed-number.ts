@@ -12,11 +12,24 @@ export function readTypedNumber(typed: string): number | null {
 export const notANumber = (name: string): string => `${name} must be a valid number.`;
 
 /** The same, for whom a text that is none is a fault; `name` is what the message calls it. */
-export function parseEditorNumber(typed: string, name: string): number {
-  const value = readTypedNumber(typed);
+export function parseEditorNumber(typed: string, name: string, read = readTypedNumber): number {
+  const value = read(typed);
   if (value === null) throw new Error(notANumber(name));
   return value;
 }
+
+/** "1.000" and "12,500": to whoever counts something, these are thousands. */
+const GROUPED_BY_SIGNS = /^[+-]?[1-9]\d{0,2}(?:[.,]\d{3})+$/;
+
+/** The same for what can only be a whole number. */
+export function readTypedCount(typed: string): number | null {
+  const text = typed.trim();
+  return readTypedNumber(GROUPED_BY_SIGNS.test(text) ? text.replace(/[.,]/g, '') : text);
+}
+
+/** Whether a number would no longer show the thousands that may have been meant: "1.000" would be 1. */
+export const losesThousands = (typed: string): boolean =>
+  GROUPED_BY_SIGNS.test(typed.trim()) && String(readTypedNumber(typed)) !== typed.trim();
 
 /** One to three digits, a comma and three more: a decimal to the app, a thousand to many who type it. */
 const LOOKS_LIKE_THOUSANDS = /^[+-]?[1-9]\d{0,2},\d{3}$/;

@@ -6,6 +6,7 @@ import {
   effectiveDevelopmentDispositions,
   exclusionOfObservation,
 } from '../../model/evidence/dispositions';
+import { mistakenShots, runWithout } from '../../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type {
@@ -52,15 +53,19 @@ export interface RecordedPoint extends PointRow {
   captures: readonly CaptureRow[];
 }
 
-/** All that the runs of a revision recorded, in the order in which every table lists it. */
+/**
+ * All that the runs of a revision recorded, in the order in which every table lists it. What was written down by mistake, or stands at
+ * another test point by now, was never shot there: the disposition history tells of it.
+ */
 export function recordedPoints(
   { revision, dispositions, warnings }: Pick<RevisionRecords, 'revision' | 'dispositions' | 'warnings'>,
   runs: readonly DevelopmentRun[],
 ): RecordedPoint[] {
   const effective = effectiveDevelopmentDispositions(dispositions);
+  const mistaken = mistakenShots(dispositions);
   const names = pointNames(revision, warnings);
   return inOrderOfMaking(runs)
-    .flatMap((run) => pointRows(run, names))
+    .flatMap((run) => pointRows(runWithout(run, mistaken), names))
     .map((point) => ({ ...point, shots: shotRows(point, effective), captures: captureRows(point) }));
 }
 

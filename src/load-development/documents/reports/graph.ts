@@ -34,7 +34,7 @@ const exact = (position: number): string => String(position);
 /** The means over the test setting, with and without what the owner left out; a notice when there is nothing to join. */
 export function graph(analyses: readonly ToldPoint[], metric: keyof typeof OVERVIEWS): string {
   const overview = OVERVIEWS[metric];
-  const points = analyses.flatMap((point): GraphPoint[] => {
+  const measured = analyses.flatMap((point): GraphPoint[] => {
     const setting =
       developmentQuantityNumber(point.quantity) ?? (typeof point.value === 'number' ? point.value : null);
     const raw = point[overview.raw].mean;
@@ -43,6 +43,8 @@ export function graph(analyses: readonly ToldPoint[], metric: keyof typeof OVERV
       ? []
       : [{ label: point.label, setting, raw, curated }];
   });
+  // The line follows the ladder, in whichever order its points were planned.
+  const points = measured.sort((a, b) => a.setting - b.setting);
   if (points.length < 2) {
     return element('div', { class: 'no-graph' }, `Not enough numeric ${metric} points for a graph.`);
   }

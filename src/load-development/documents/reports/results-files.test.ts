@@ -2,12 +2,15 @@ import { expect, test } from 'vitest';
 import { openArchive } from '../../../shared/archive';
 import { delimitedCells, filledLines } from '../../../shared/delimited-text';
 import { atOnce } from '../../../shared/in-turns';
+import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
+import { toldPoints } from '../../model/analysis/told-velocities';
 import { NOTHING_MEASURED } from '../../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
-import { exclusionOf, velocities } from '../../model/testing/shot-step';
+import { exclusionOf, shootStep, velocities } from '../../model/testing/shot-step';
 import { developmentResultsExportAvailability } from './availability';
 import { developmentCaptureMetricStates, effectiveDevelopmentCaptureFields } from './captures';
 import { reportFileName } from './file-names';
+import { graph } from './graph';
 import { createDevelopmentResultsCsv } from './results-csv';
 import { createDevelopmentResultsXlsx } from './results-workbook';
 import type { RevisionRecords } from './revision-records';
@@ -122,11 +125,28 @@ test('what the owner left out is out for as long as nothing took it back in', as
   ]);
 });
 
+test('a shot that was written down at the wrong test point isn’t listed there', async () => {
+  const moved = { ...exclusionOf(run, 'shot_all', two!.id), reason: 'data_entry_error' } as const;
+  const told = { ...records, dispositions: [moved] };
+  expect(csvTable(told).flatMap(({ shot_id }) => shot_id || [])).toEqual([one!.id]);
+  expect((await sheetTable(told, 2)).map(({ shot_id }) => shot_id)).toEqual([one!.id, one!.id]);
+  expect((await sheetTable(told, 5)).map(({ target_id }) => target_id)).toEqual([two!.id]);
+});
+
 test('a point below zero is a number in the table, and a text that looks like a formula is marked', () => {
   const cold = createReadyPlan([ladder(['-5,50'], { variable: 'temperature_c' })]);
   const coldRun = createRun(cold);
   const rows = csvTable({ ...records, ...cold, runs: [{ ...coldRun, sampleGroupId: '=1+1' }] });
   expect(rows[0]).toMatchObject({ test_point_decimal: '-5.5', sample_group_id: "'=1+1" });
+});
+
+test('a graph joins the points along the ladder, in whichever order they were planned', () => {
+  const shot = shootStep(ladder(['41', '42', '40.6']), [
+    [velocities(2700), velocities(2740), velocities(2680)],
+  ]);
+  const drawn = graph(toldPoints(runDevelopmentAnalysis(shot), shot.runs), 'velocity');
+  const [, path = ''] = /d="M([^"]*)"/.exec(drawn) ?? [];
+  expect(path.split(' L').map((place) => Number(place.split(',')[0]))).toEqual([55, 243.6, 715]);
 });
 
 test.each([

@@ -1,5 +1,6 @@
+import { counted, listed } from '../../../shared/words';
 import { boxText, type RoundCharge } from '../plans/round-charge';
-import type { DevelopmentCandidate } from '../records/outcome-types';
+import type { DevelopmentAnalysis, DevelopmentCandidate } from '../records/outcome-types';
 import { pointsOf } from './decisions';
 
 /** What was shot at a candidate's centre, or at every point that it names: "42.3 gr N 150", "41.5 gr N 150 · 20 thou". */
@@ -7,4 +8,20 @@ export function candidateCharge(candidate: DevelopmentCandidate, charges: readon
   const ids = pointsOf(candidate);
   const shot = charges.filter(({ point }) => ids.includes(point.id));
   return [...new Set(shot.map(boxText))].join('; ');
+}
+
+/** "Rests on 2 groups and 10 velocities": of all test points that it names. */
+export function restsOn(
+  { testPointIds }: DevelopmentCandidate,
+  { pointAnalyses }: Pick<DevelopmentAnalysis, 'pointAnalyses'>,
+): string {
+  const named = pointAnalyses.filter(({ testPointId }) => testPointIds.includes(testPointId));
+  const sumOf = (member: 'curatedGroupSizeMm' | 'curatedVelocity') =>
+    named.reduce((sum, point) => sum + point[member].n, 0);
+  const [groups, velocities] = [sumOf('curatedGroupSizeMm'), sumOf('curatedVelocity')];
+  const parts = [
+    ...(groups > 0 ? [counted(groups, 'group')] : []),
+    ...(velocities > 0 ? [velocities === 1 ? '1 velocity' : `${velocities} velocities`] : []),
+  ];
+  return parts.length > 0 ? `Rests on ${listed(parts)}.` : '';
 }

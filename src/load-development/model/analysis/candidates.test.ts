@@ -81,6 +81,36 @@ test('an excluded run was shot all the same: it counts as a run, and the raw gro
   ]);
 });
 
+test('a setting is compared only where it was shot like the others', () => {
+  const rule = { ...PRECISE, minimumCompatibleRuns: 1, requireExactRepeat: false };
+  const shots = (count: number, sizeMm: number) => ({ actualShotsFired: count, ...group(sizeMm) });
+  const find = (runs: Parameters<typeof shootStep>[1], minimumCompatibleRuns = 1) => {
+    const step = groupStep({ ...rule, minimumCompatibleRuns });
+    const { candidates, warnings } = runDevelopmentAnalysis(shootStep(step, runs));
+    const [found] = candidates;
+    return [
+      found?.centreTestPointId,
+      found?.evidenceLevel,
+      warnings.filter((each) => each.startsWith('Not compared')),
+    ];
+  };
+  const fewShots = ['Not compared: 41 gr. A group of fewer shots than the others is smaller by that alone.'];
+  expect(find([[shots(2, 3), shots(5, 12)]])).toEqual(['point-2', 'exploratory', fewShots]);
+  expect(find([[shots(1, 3), {}]])).toEqual([undefined, undefined, fewShots]);
+  expect(find([[shots(4, 11), shots(5, 12)]])).toEqual(['point-1', 'exploratory', []]);
+  // Only the second one was shot again.
+  const repeated = [
+    [shots(5, 9), shots(5, 12)],
+    [{}, shots(5, 13)],
+  ];
+  expect(find(repeated)).toEqual(['point-1', 'exploratory', []]);
+  expect(find(repeated, 2)).toEqual([
+    'point-2',
+    'repeated_pattern',
+    [expect.stringMatching(/^Not compared yet: 41 gr\..* 2 runs/)],
+  ]);
+});
+
 const flatSpot = (values: string[], rule: Partial<DevelopmentAnalysisRule> = {}) =>
   judgedBy(ladder(values, { kind: 'velocity_ladder', variable: 'cbto_mm' }), {
     strategy: 'velocity_adjacent_window',

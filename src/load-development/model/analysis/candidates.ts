@@ -2,10 +2,11 @@ import type { DevelopmentCandidate, DevelopmentPointAnalysis } from '../records/
 import type { DevelopmentStep, DevelopmentStepKind, DevelopmentStrategy } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
+import { comparablePoints, runsBehind } from './comparable';
 import { groupCriterionCandidate, reliableFunction, smallestGroup } from './criteria';
 import { roundDevelopmentMetric } from './numeric-summary';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
-import type { Strategy } from './strategy';
+import { confirmedLevel, type Strategy, weakerLevel } from './strategy';
 import { CANDIDATE_TEXTS, missingVelocities, noModuleFor, tooFewRuns, WARNINGS } from './texts';
 import { velocitySlope } from './velocity-slope';
 import { centroidWindow, seatingWindow, velocityWindow, verticalWindow } from './windows';
@@ -68,12 +69,17 @@ export function findCandidates(
   }
 
   const texts = CANDIDATE_TEXTS[module.kind];
-  const furtherWarnings = kind === 'matrix' ? [WARNINGS.matrix] : [];
-  const pattern = module.find({ points, rule, runCount: contributing.length, rejected });
-  if (!pattern) {
+  const { compared, warnings } =
+    metric === 'group' ? comparablePoints(points, contributing, rule) : { compared: points, warnings: [] };
+  const furtherWarnings = [...warnings, ...(kind === 'matrix' ? [WARNINGS.matrix] : [])];
+  const found = module.find({ points: compared, rule, runCount: contributing.length, rejected });
+  if (!found) {
     const missing = metric === 'velocity' ? missingVelocities(points, rule) : [];
     return none(texts.none, ...missing, ...furtherWarnings);
   }
+  // Runs that were shot elsewhere repeat nothing here.
+  const ownLevel = confirmedLevel(runsBehind(found.points, contributing, metric));
+  const pattern = { ...found, evidenceLevel: weakerLevel(found.evidenceLevel, ownLevel) };
   const candidate: DevelopmentCandidate = {
     id: createDevelopmentId('candidate', randomSource),
     kind: module.kind,

@@ -33,3 +33,9 @@ export function pointsInKeyOrder<Point extends Setting>(points: readonly Point[]
     })
     .sort((a, b) => a.key - b.key);
 }
+
+/** The points as a ladder is drawn and shot, in whichever order they were planned; as planned where some are no numbers. */
+export function alongLadder<Point extends Setting>(points: readonly Point[]): readonly Point[] {
+  const placed = pointsInKeyOrder(points);
+  return placed.length === points.length ? placed.map(({ point }) => point) : points;
+}

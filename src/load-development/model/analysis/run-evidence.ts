@@ -46,7 +46,7 @@ export const holdsResults = ({ results }: DevelopmentRun): boolean => results.so
 export const stateOf = (run: DevelopmentRun): DevelopmentRunStatus | 'shot' =>
   ['planned', 'loaded', 'at_range'].includes(run.status) && holdsResults(run) ? 'shot' : run.status;
 
-function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
+export function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
   const { shots, captures, functionObservations } = result;
   const isHeld = (member: keyof GroupMeasurements) =>
     isMeasured(result[member]) ||

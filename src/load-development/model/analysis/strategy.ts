@@ -36,6 +36,16 @@ export function confirmedLevel(runCount: number): EvidenceLevel {
   return runCount >= 3 ? 'confirmed_selected_runs' : repeatedLevel(runCount);
 }
 
+const LEVELS: readonly EvidenceLevel[] = [
+  'inconclusive',
+  'exploratory',
+  'repeated_pattern',
+  'confirmed_selected_runs',
+];
+
+export const weakerLevel = (one: EvidenceLevel, other: EvidenceLevel): EvidenceLevel =>
+  LEVELS[Math.min(LEVELS.indexOf(one), LEVELS.indexOf(other))]!;
+
 /** What a person would get: binary fractions leave traces, so that 10.3 - 10 comes to 0.3000000000000007. */
 export function withoutTraces(value: number): number {
   return Number(value.toFixed(11));

@@ -109,6 +109,15 @@ export function tooFewRuns(minimumRuns: number, metric: EvidenceMetric, requireE
   return `The configured candidate rule requires ${minimumRuns} compatible run(s) with ${metric} evidence${repeat}. No candidate was emitted.`;
 }
 
+const labelsOf = (points: readonly Pick<DevelopmentPointAnalysis, 'label'>[]): string =>
+  points.map(({ label }) => label).join(', ');
+
+export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
+  `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
+
+export const tooFewRunsAt = (points: readonly DevelopmentPointAnalysis[], minimumRuns: number): string =>
+  `Not compared yet: ${labelsOf(points)}. The rule requires groups of ${minimumRuns} runs, and there are fewer.`;
+
 /** Which settings still need shots over the chronograph before the rule can say anything of them. */
 export function missingVelocities(
   points: readonly DevelopmentPointAnalysis[],

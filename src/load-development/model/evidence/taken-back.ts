@@ -16,6 +16,13 @@ export const TAKEN_BACK = {
   reason: 'data_entry_error',
 } as const satisfies Partial<DevelopmentDisposition>;
 
+export const isTakingBack = ({
+  targetType,
+  decision,
+  reason,
+}: Pick<DevelopmentDisposition, keyof typeof TAKEN_BACK>): boolean =>
+  targetType === TAKEN_BACK.targetType && decision === TAKEN_BACK.decision && reason === TAKEN_BACK.reason;
+
 const mistakenIn = (...targets: DispositionTarget[]) =>
   remembered((dispositions: readonly DevelopmentDisposition[]): TakenBack => {
     const ofShots = dispositions.filter(({ targetType }) => targets.includes(targetType));
@@ -56,6 +63,10 @@ export function runWithout(run: DevelopmentRun, takenBack: TakenBack): Developme
 
 /** What was taken back and entered anew is known by the same file, and still is another shot than the first one. */
 export const sourceOf = (reference: string | null): string => reference?.replace(/#\d+$/, '') ?? '';
+
+/** How often the round has stood in the run. */
+export const countOf = (reference: string | null): number =>
+  Number(/#(\d+)$/.exec(reference ?? '')?.[1] ?? 1);
 
 /** The name of a file by which the run doesn't hold the observation yet. */
 export function openReference(

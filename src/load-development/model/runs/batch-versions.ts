@@ -26,22 +26,23 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
   return fingerprinted({ ...content, confirmations });
 }
 
-/** What was confirmed before the count that holds, be it on another phone. */
-export const earlierConfirmations = ({ confirmations, loadedAt }: DevelopmentBatch) =>
+/** What was confirmed beside the count that holds: before it, or on another phone. */
+export const otherConfirmations = ({ confirmations, loadedAt }: DevelopmentBatch) =>
   confirmations.filter((confirmation) => loadedAt !== null && confirmation.loadedAt !== loadedAt);
 
 function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boolean {
   const holdsMore = (a: DevelopmentBatch, b: DevelopmentBatch) =>
     a.confirmations.length > b.confirmations.length && holdsConfirmations(a, b);
   if (holdsMore(other, batch) || holdsMore(batch, other)) return holdsMore(other, batch);
-  // Counted on two phones that didn't know of each other: rounds that may lie there must not be forgotten.
-  const fewer = (batch.actualRoundsLoaded ?? 0) - (other.actualRoundsLoaded ?? 0);
   const areApart = !holdsConfirmations(batch, other) && !holdsConfirmations(other, batch);
-  if (areApart && fewer !== 0) return fewer < 0;
+  // Who says that there are none may not have heard of those that another phone has counted.
+  if (areApart && isLoaded(batch) !== isLoaded(other)) return isLoaded(other);
   const difference = Date.parse(batch.updatedAt) - Date.parse(other.updatedAt);
   // Of two that were saved in the same millisecond, all phones must keep the same.
   return difference < 0 || (difference === 0 && compareText(batch.fingerprint, other.fingerprint) < 0);
 }
+
+const isLoaded = ({ actualRoundsLoaded }: DevelopmentBatch): boolean => (actualRoundsLoaded ?? 0) > 0;
 
 const holdsConfirmations = (batch: DevelopmentBatch, { confirmations }: DevelopmentBatch): boolean =>
   confirmations.every((confirmation) =>

@@ -58,18 +58,22 @@ test('each count of loaded rounds is kept', () => {
   }
 });
 
-test('of two phones’ counts of one box the greater stands, until somebody counts again who knows both', () => {
+test.each([
+  ['the later stands', 10, 3, 3],
+  ['the later stands, also when it is the greater one', 3, 10, 10],
+  ['none forgets no rounds that the other one has counted', 10, 0, 10],
+])('of two phones’ counts of one box %s, until somebody counts again', (_, first, second, standing) => {
   const confirmed = (of: DevelopmentBatch, actualRoundsLoaded: number, minute: number) =>
     confirmDevelopmentReloadBatch({
       batch: of,
       actualRoundsLoaded,
       loadedAt: `2026-05-01T08:0${minute}:00.000Z`,
     });
-  const [here, there] = [confirmed(batch!, 10, 1), confirmed(batch!, 3, 2)];
+  const [here, there] = [confirmed(batch!, first, 1), confirmed(batch!, second, 2)];
   const joined = joinedBatch(here, there);
   expect(joined).toMatchObject({
-    actualRoundsLoaded: 10,
-    confirmations: [{ actualRoundsLoaded: 10 }, { actualRoundsLoaded: 3 }],
+    actualRoundsLoaded: standing,
+    confirmations: [{ actualRoundsLoaded: first }, { actualRoundsLoaded: second }],
   });
   expect(joinedBatch(there, here)).toEqual(joined);
   const again = confirmed(joined, 4, 3);

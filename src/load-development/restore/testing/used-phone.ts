@@ -119,7 +119,7 @@ export async function keepFiles(phone: OwnerPhone): Promise<void> {
   await targetPrints.offlineSets.print({ ...plan, stepId: run.stepId, density: 6 });
   const [binding] = resultsTargetPhotoBindingsForRun(at(phone, 'run').snapshot.artifacts, run);
   await phone.give('linked.png', new Uint8Array([...PNG, 1]));
-  await resultPhotos.attachLinked('camera', run, binding!);
+  await resultPhotos.attach('camera', run, run.results[0]!, binding);
   await phone.give('unlinked.png', new Uint8Array([...PNG, 2]));
   await resultPhotos.attach('library', run, run.results[1]!);
   await phone.give('Range card.pdf', '%PDF-1.7 Range card');

@@ -1,3 +1,7 @@
+import { listed } from '../../../shared/words';
+import { LdNotice } from '../../../ui/strong/panels';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { typedTwice } from '../../run-editor/typed-twice';
 import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
 import { chargesAbove } from '../../workflow/loaded-boxes';
@@ -11,6 +15,9 @@ import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
+const notedTwice = (runs: readonly DevelopmentRun[]) =>
+  `Shots that two phones have noted may count twice here. Say so in the results of ${listed(runs.map(({ label }) => `“${label}”`))}.`;
+
 /** What the runs of the open step show. */
 export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const { do: bench, goTo } = useWorkbench();
@@ -22,6 +29,9 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const isStale = isAnalysisStale(place);
   const ofStep = snapshot.analyses.filter(
     ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
+  );
+  const noted = snapshot.runs.filter(
+    (run) => analysis?.selectedRunIds.includes(run.id) && typedTwice(run, snapshot.dispositions).length > 0,
   );
   return (
     <>
@@ -41,7 +51,12 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
             startsOpen
           />
         }
-        notice={<RejectedLoads place={place} />}
+        notice={
+          <>
+            {noted.length > 0 && <LdNotice warning>{notedTwice(noted)}</LdNotice>}
+            <RejectedLoads place={place} />
+          </>
+        }
         onBack={() => goTo(planRoute(revision))}
         doubtOn={doubtOn}
         onDecision={async (candidateId, decision, note) => {

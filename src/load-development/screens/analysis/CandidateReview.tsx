@@ -6,7 +6,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { candidateCharge } from '../../model/analysis/candidate-charge';
+import { candidateCharge, restsOn } from '../../model/analysis/candidate-charge';
 import { ownWords } from '../../model/plans/point-words';
 import type { RoundCharge } from '../../model/plans/round-charge';
 import type {
@@ -56,6 +56,7 @@ export function CandidateReview({
       />
       {candidates.map((candidate) => (
         <CandidateCard
+          basis={restsOn(candidate, analysis)}
           candidate={candidate}
           charges={charges}
           disabled={disabled}
@@ -82,13 +83,15 @@ export function CandidateReview({
 interface CandidateCardProps {
   charges: readonly RoundCharge[];
   candidate: DevelopmentCandidate;
+  /** The evidence behind it. */
+  basis: string;
   /** What was written of these. */
   remarks: ReactNode;
   disabled: boolean;
   onDecide: (decision: DecisionChoice) => void;
 }
 
-function CandidateCard({ charges, candidate, remarks, disabled, onDecide }: CandidateCardProps) {
+function CandidateCard({ charges, candidate, basis, remarks, disabled, onDecide }: CandidateCardProps) {
   const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
   const units = useChosenUnits();
   const status = [
@@ -104,6 +107,7 @@ function CandidateCard({ charges, candidate, remarks, disabled, onDecide }: Cand
       <Text style={common.text}>
         {withChosenUnits(finding, units, ownWords(charges.map(({ point }) => point)))}
       </Text>
+      {basis !== '' && <Text style={common.text}>{basis}</Text>}
       <Text style={exclusionSensitive ? common.warning : common.muted}>{status.join(' · ')}</Text>
       <LdButton
         disabled={disabled}

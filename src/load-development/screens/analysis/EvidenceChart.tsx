@@ -6,6 +6,7 @@ import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { outdoorColors as colors } from '../../../ui/theme';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { alongLadder } from '../../model/analysis/point-order';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { useChosenUnits } from '../chosen-units';
@@ -41,6 +42,7 @@ export function EvidenceChart({
     ([measure]) => points.filter((point) => point[measure].mean !== null).length > 1,
   );
   if (measured.length === 0) return null;
+  const ladder = alongLadder(points);
   const candidateIds = new Set(candidates.flatMap(({ testPointIds }) => testPointIds));
   return (
     <LdSection title="Along the ladder">
@@ -48,7 +50,7 @@ export function EvidenceChart({
       {measured.map(([measure, title, tell, color]) => (
         <View key={measure} style={styles.chart}>
           <Text style={common.accent}>{title}</Text>
-          <Chart candidateIds={candidateIds} color={color} measure={measure} points={points} tell={tell} />
+          <Chart candidateIds={candidateIds} color={color} measure={measure} points={ladder} tell={tell} />
         </View>
       ))}
       <Text style={common.muted}>

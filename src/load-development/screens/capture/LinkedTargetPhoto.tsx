@@ -30,8 +30,7 @@ export function LinkedTargetPhoto({ result }: { result: DevelopmentPointResult }
   const nameOf = usePointName();
   if (!run) return null;
   const photos = savedTargetPhotos(snapshot.evidence, run, nameOf).filter(
-    ({ evidence: { kind, payload } }) =>
-      kind === 'target_photo' && payload.testPointId === result.testPointId,
+    ({ evidence: { payload } }) => payload.testPointId === result.testPointId,
   );
   return (
     <Fold
@@ -39,7 +38,7 @@ export function LinkedTargetPhoto({ result }: { result: DevelopmentPointResult }
       title="OPTIONAL TARGET PHOTO"
     >
       <LinkedPhotoForm result={result} run={run} />
-      <SavedPhotos photos={photos} />
+      <SavedPhotos photos={photos} run={run} />
     </Fold>
   );
 }
@@ -82,7 +81,7 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
           <Text style={code.trim() ? common.warning : common.muted}>{qr.message}</Text>
         )}
         <PhotoButtons
-          attach={(source) => resultPhotos.attachLinked(source, run, binding)}
+          attach={(source) => resultPhotos.attach(source, run, result, binding)}
           disabled={isLocked || !qr.ready}
           failure="The target photo could not be retained."
           name="target photo"

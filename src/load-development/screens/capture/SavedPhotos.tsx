@@ -8,23 +8,27 @@ import { Pressable } from '../../../ui/Pressable';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { SavedTargetPhoto } from '../../capture/manual-photo';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { useBench, useIsLocked } from '../bench-context';
 import { useOriginal } from './use-original';
 
 const ELSEWHERE =
   'Photo metadata retained; image bytes are not available on this device yet. Reconnect or restore the portable archive.';
 
 /** The photos that a run has, as far as their files are on this phone. */
-export const SavedPhotos = ({ photos }: { photos: readonly SavedTargetPhoto[] }) =>
+export const SavedPhotos = ({ photos, run }: { photos: readonly SavedTargetPhoto[]; run: DevelopmentRun }) =>
   photos.length === 0 ? null : (
     <View style={{ gap: 8 }}>
       <Text style={common.accent}>SAVED TARGET PHOTOS</Text>
       <FewAtFirst few={4} items={photos}>
-        {(photo) => <SavedPhoto key={photo.evidence.id} photo={photo} />}
+        {(photo) => <SavedPhoto key={photo.evidence.id} photo={photo} run={run} />}
       </FewAtFirst>
     </View>
   );
 
-function SavedPhoto({ photo: { evidence, label } }: { photo: SavedTargetPhoto }) {
+function SavedPhoto({ photo: { evidence, label }, run }: { photo: SavedTargetPhoto; run: DevelopmentRun }) {
+  const { resultPhotos } = useBench();
+  const isLocked = useIsLocked();
   const uri = useOriginal(evidence);
   return (
     <View style={{ gap: 6 }}>
@@ -34,6 +38,13 @@ function SavedPhoto({ photo: { evidence, label } }: { photo: SavedTargetPhoto })
       ) : (
         uri === null && <Text style={common.muted}>{ELSEWHERE}</Text>
       )}
+      <LdButton
+        accessibilityLabel={`Remove photo ${label}`}
+        compact
+        disabled={isLocked}
+        label="REMOVE THIS PHOTO"
+        onPress={() => void resultPhotos.remove(run, evidence)}
+      />
     </View>
   );
 }

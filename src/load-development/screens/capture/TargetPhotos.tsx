@@ -27,7 +27,7 @@ export function TargetPhotos({ place: { run, snapshot } }: { place: Places['run'
       title="OPTIONAL MANUAL PHOTO"
     >
       <NewPhoto run={run} />
-      <SavedPhotos photos={photos} />
+      <SavedPhotos photos={photos} run={run} />
     </Fold>
   );
 }

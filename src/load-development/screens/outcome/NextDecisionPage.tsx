@@ -34,6 +34,7 @@ import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
 import { RejectedLoads } from './RejectedLoads';
+import { RetoldLoads } from './RetoldLoads';
 
 const ROUTING =
   'These are routing choices, not safety or pressure findings. Every choice retains the exact selected revision, step, run and analysis lineage.';
@@ -96,6 +97,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
         </View>
       </LdSection>
       <RejectedLoads place={place} />
+      <RetoldLoads place={place} />
       <Candidates isOff={isLocked || isStale} place={place} />
       {place.analysis && !isStale && <AcceptedLoadPanel place={place} />}
       {run && <Notes place={place} run={run} />}

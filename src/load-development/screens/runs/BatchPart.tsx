@@ -16,7 +16,7 @@ import type {
   DevelopmentBatchAllocation,
   DevelopmentPointResult,
 } from '../../model/records/run-types';
-import { earlierConfirmations } from '../../model/runs/batch-versions';
+import { otherConfirmations } from '../../model/runs/batch-versions';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
 import type { LoadedRounds } from '../../workflow/loaded-boxes';
@@ -156,13 +156,11 @@ export function BatchPart(props: BatchPartProps) {
           onPress={() => ask(dialogs, RESET, () => editor.resetBatch(id))}
         />
       )}
-      {earlierConfirmations(batch).map(({ id, actualRoundsLoaded, notes, loadedAt }) => (
-        <QuietLine
-          key={id}
-          onStrong
-          texts={[`Earlier: ${actualRoundsLoaded}`, notes, localTimeText(loadedAt)].filter(Boolean)}
-        />
-      ))}
+      {otherConfirmations(batch).map(({ id, actualRoundsLoaded, notes, loadedAt }) => {
+        const when = loadedAt < batch.loadedAt! ? 'Earlier' : 'On another phone';
+        const texts = [`${when}: ${actualRoundsLoaded}`, notes, localTimeText(loadedAt)];
+        return <QuietLine key={id} onStrong texts={texts.filter(Boolean)} />;
+      })}
     </ListedPart>
   );
 }

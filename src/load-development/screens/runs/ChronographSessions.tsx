@@ -4,6 +4,7 @@ import { isConfirmed } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import type { DocumentSettings } from '../../../document/local-data';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import { membersOf } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
@@ -22,6 +23,7 @@ import {
   seemsMisplaced,
   shareOut,
 } from '../../run-editor/chronograph-rounds';
+import { pointsInTurn } from '../../run-editor/firing-order';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
@@ -54,6 +56,11 @@ const FOLLOWS: Record<FiringOrder, string> = {
   custom: 'Press the first round of each test point and say where it belongs: those after it follow.',
   randomized: 'Press each round and say where it belongs.',
 };
+/** "ROUND ROBIN: 40.6 gr, 40.9 gr, 41.2 gr, one round each, and again." */
+function inTurn(order: FiringOrder, points: readonly string[]): string {
+  const turns = `${ORDERS[order]}: ${points.join(', ')}`;
+  return order === 'round_robin' ? `${turns}, one round each, and again.` : `${turns}.`;
+}
 const AS_NOTED = 'Each round stands at the charge that is written of it in the chronograph.';
 const atOtherCharge = (rounds: readonly SharedRound[]) =>
   `“${[...new Set(rounds.map(({ otherCharge }) => otherCharge))].join('”, “')}” is written in the chronograph of ${counted(rounds.length, 'round')} that this run has at another charge. If that is wrong, take them back, and add them once more.`;
@@ -80,9 +87,17 @@ const withRounds = (sessions: readonly ChronographSession[]): SavedSession[] =>
 const nameOf = ({ fileName, source }: ChronographSession) =>
   fileName || (source === 'garmin' ? 'Garmin session' : 'LabRadar session');
 
-/** Of all that stand in the list: the session's own mean leaves some out. */
-const meanOfRounds = ({ shots }: MeasuredSession): number | null =>
-  developmentNumericSummary(shots.map(({ v0Fps }) => v0Fps)).mean;
+/** "5 rounds · 1 left out · mean 2661.8 fps" */
+function roundsText({ shots }: MeasuredSession, units: DocumentSettings): string {
+  const counting = shots.filter(({ isLeftOut }) => !isLeftOut);
+  const leftOut = shots.length - counting.length;
+  const { mean } = developmentNumericSummary(counting.map(({ v0Fps }) => v0Fps));
+  return [
+    counted(shots.length, 'round'),
+    ...(leftOut > 0 ? [`${leftOut} left out`] : []),
+    `mean ${roundText(mean, units)}`,
+  ].join(' · ');
+}
 
 const lookAgain = (misplaced: readonly SavedSession[]) =>
   `Some rounds may stand at charges that they weren’t fired with. Look at ${misplaced.map(({ session }) => nameOf(session)).join(', ')}.`;
@@ -106,11 +121,7 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
     >
       <FewAtFirst few={4} items={saved}>
         {({ session, importData }) => (
-          <Fold
-            key={session.id}
-            summary={`${counted(importData.shots.length, 'round')} · mean ${roundText(meanOfRounds(importData), units)}`}
-            title={nameOf(session)}
-          >
+          <Fold key={session.id} summary={roundsText(importData, units)} title={nameOf(session)}>
             <RoundSharing importData={importData} place={place} />
           </Fold>
         )}
@@ -176,6 +187,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
     unsaved.keep(formName, told.order ? { ...told, rounds: {} } : null);
   }
 
+  const turns = pointsInTurn(run.results, order).map((at) => placeLabel(run.results[at]!.testPointId));
   const isOpen = told.order === undefined && (order === 'custom' || order === 'randomized');
   const openText = order === step?.firingOrder ? ORDER_OPEN : ONE_SERIES;
   return (
@@ -198,6 +210,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
               value={isOpen ? ('' as FiringOrder) : order}
             />
           )}
+          {!isTold && turns.length > 0 && <Text style={common.text}>{inTurn(order, turns)}</Text>}
           {otherOrder && step ? (
             <LdNotice warning>{otherOrderText(otherOrder, step.firingOrder)}</LdNotice>
           ) : doubt ? (

@@ -12,10 +12,12 @@ import { nextPoint } from '../../run-editor/points';
 import { isAtPoint } from '../../run-editor/run-fields';
 import type { Places } from '../../workbench/place';
 import { assertRunStillPublished, limitsNotice } from '../../workflow/limits';
+import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ChronographSessions } from './ChronographSessions';
 import { EarlierResults } from './EarlierResults';
 import { PointPart } from './PointPart';
 import { useRunContent, useRunEditor, useRunName } from './run-context';
+import { TypedTwiceNotice } from './TypedTwiceNotice';
 
 /** What was measured at each test point. One is open at a time: first the next to shoot, then where the user is led. */
 export function ResultsView({ place, step }: { place: Places['run']; step: DevelopmentStep }) {
@@ -55,6 +57,8 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
+      <TypedTwiceNotice place={place} />
+      <RetoldLoads place={place} />
       <ChronographSessions place={place} />
       {results.map((result, i) => (
         <PointPart

@@ -62,7 +62,7 @@ export function SharedRounds({ rounds, place: { run }, onMove }: SharedRoundsPro
             {own.some(({ testPointId }) => testPointId !== null) && (
               <Text style={common.muted}>
                 {velocityStatistics(
-                  own.map(({ velocityFps }) => velocityFps),
+                  own.map(({ velocityFps, leftOut }) => (leftOut ? null : velocityFps)),
                   units,
                 )}
               </Text>
@@ -72,7 +72,11 @@ export function SharedRounds({ rounds, place: { run }, onMove }: SharedRoundsPro
                 <LdChip
                   disabled={isLocked}
                   key={round.id}
-                  label={[roundText(round.velocityFps, units), round.otherCharge && `“${round.otherCharge}”`]
+                  label={[
+                    roundText(round.velocityFps, units),
+                    round.otherCharge && `“${round.otherCharge}”`,
+                    round.leftOut && '· LEFT OUT',
+                  ]
                     .filter(Boolean)
                     .join(' ')}
                   onPress={() => choose(round === chosen ? '' : round.id)}

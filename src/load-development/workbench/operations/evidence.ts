@@ -7,6 +7,7 @@ import { takenBackShots } from '../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../model/records/evidence-types';
 import { isOfRun } from '../../model/records/run-scope';
 import { timeAfter } from '../../model/values/newest';
+import { saidBefore, withAllCounted } from '../../run-editor/said-of-shots';
 import { at, kept } from '../operation';
 
 const inRun = at('run');
@@ -29,7 +30,14 @@ export const EVIDENCE_OPERATIONS = {
       // Whoever picks the file again finds its last review.
       createdAt: timeAfter(snapshot.evidence.filter(({ runId }) => runId === run.id)),
     });
-    return { keep: [...kept('runs', applied), ...kept('evidence', evidence)] };
+    const said = saidBefore(snapshot.dispositions, run, applied);
+    return {
+      keep: [
+        ...kept('runs', withAllCounted(applied, snapshot.dispositions, said)),
+        ...kept('evidence', evidence),
+        ...kept('dispositions', ...said),
+      ],
+    };
   }),
   /** For the record only: the run itself stays as it is. */
   recordEvidence: inRun('Save Results record or attachment', ({ run }, evidence: EvidenceEnvelope) => {

@@ -23,6 +23,9 @@ test('two phones that create the batches of one run before they have met create 
   expect(
     developmentBatches.map(({ confirmations }) => confirmations.map((each) => each.actualRoundsLoaded)),
   ).toEqual([[6, 5], [5], []]);
+  for (const phone of [here, there]) {
+    expect(phone.records().developmentBatches.map((batch) => batch.actualRoundsLoaded)).toEqual([5, 5, null]);
+  }
 });
 
 function openStep(phone: OwnerPhone) {

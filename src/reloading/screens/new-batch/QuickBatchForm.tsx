@@ -4,7 +4,6 @@ import { useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { aboveSomeMaximum } from '../../../records/known-charge';
 import type { LoadProfile } from '../../../records/record-types';
-import { readNumber } from '../../../shared/numbers';
 import { membersOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
@@ -13,7 +12,7 @@ import { textStyles } from '../../../ui/styles/text';
 import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
 import {
   emptyForm,
-  type KnownOfQuick,
+  knownOfQuick,
   QUICK_LINES,
   type QuickForm,
   quickBatchRefusal,
@@ -59,7 +58,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     lines: QUICK_LINES,
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
-    subject: { ...known, ofRounds: readNumber(texts.charge) ?? 0 } satisfies KnownOfQuick,
+    subject: knownOfQuick(known, texts),
     knownSubject: ofLoad,
     onEnter: (key, text) => keep({ typed: { ...typed, [key]: text }, held: { recipe, compared } }),
   });

@@ -19,7 +19,7 @@ async function createPhone() {
   const unsaved = memoryForms();
   const shown: DialogRequest[] = [];
   let picked = 0;
-  const file = { text: CSV };
+  const file = { text: CSV, codes: [] as string[] };
   const documentPicker = {
     async pick() {
       picked += 1;
@@ -35,6 +35,7 @@ async function createPhone() {
       unsaved,
       documentPicker,
       dialogs: { show: (request) => void shown.push(request) },
+      codeScanner: { readCodes: async () => file.codes },
       files,
       sha256: async (bytes) => sha256Bytes(bytes),
       redrawPhoto: () => Promise.reject(new Error('This is no photo.')),
@@ -128,6 +129,38 @@ test('what was not saved leaves no file behind, and what may be saved keeps its 
     .mockRejectedValueOnce(new Error('It took too long.'));
   expect(await desk.apply()).toContain('Applied 1 reviewed row');
   expect([...phone.files.contents.keys()]).toEqual([desk.getState().intake?.durableOriginalUri]);
+});
+
+test('the photo of another target isn’t taken in unasked', async () => {
+  const phone = await createPhone();
+  const { desk } = await phone.start();
+  phone.file.text = 'GIF8';
+  phone.file.codes = ['LD1|0|0'];
+  const choosing = desk.choose();
+  await vi.waitUntil(() => phone.shown.length > 0);
+  expect(phone.shown[0]!.title).toBe('This photo shows another target');
+  phone.shown[0]!.buttons![0]!.onPress?.();
+  expect(await choosing).toBe('');
+  expect([desk.getState().intake, phone.files.contents.size]).toEqual([null, 0]);
+});
+
+test('a velocity that was left out stays so when its file is taken back and comes again', async () => {
+  const phone = await createPhone();
+  const { workbench, desk, rows } = await phone.start();
+  const apply = async () => {
+    await desk.choose();
+    desk.approve(rows()[0]!);
+    await desk.apply();
+    return workbench.place().run!.results[0]!.shots.at(-1)!;
+  };
+  const first = await apply();
+  const choice = { targetType: 'shot_velocity', targetId: first.id, decision: 'exclude' } as const;
+  await workbench.do.recordDisposition({ ...choice, reason: 'chronograph_error', note: 'Sun' });
+  await workbench.do.takeBackImport(first.sourceReference!);
+  const again = await apply();
+  expect(again.id).not.toBe(first.id);
+  const said = workbench.getState().snapshot.dispositions.filter(({ targetId }) => targetId === again.id);
+  expect(said).toMatchObject([{ ...choice, targetId: again.id, note: 'Sun' }]);
 });
 
 test('without its source no row enters the run', async () => {

@@ -8,7 +8,6 @@ import {
   readPickedFile,
 } from '../../../../core/picked-file';
 import type { UnsavedForms } from '../../../../core/unsaved-forms';
-import type { Dialogs } from '../../../../platform/dialogs';
 import type { DocumentPicker, PickedDocument } from '../../../../platform/document-picker';
 import type { Files } from '../../../../platform/files';
 import { safeFileName } from '../../../../shared/file-name';
@@ -30,8 +29,8 @@ import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
 import { requirePlace } from '../../place';
-import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
+import { type PhotographedTargetPorts, whoseTarget } from '../targets/photographed-target';
 import { fitDocument, ONLY_HERE } from './server-size';
 
 export interface IntakeDeskState {
@@ -77,12 +76,10 @@ export function intakeIn({ kind, payload }: EvidenceEnvelope): ControlledIntake 
 export const rowsToApply = (intake: ControlledIntake, run: DevelopmentRun): IntakeRow[] =>
   intake.rows.filter((row) => isAccepted(row) && !isInRun(run, intake, row));
 
-export interface IntakeDeskPorts extends PickedFilePorts, FitPhotoPorts {
-  workbench: Workbench;
+export interface IntakeDeskPorts extends PickedFilePorts, FitPhotoPorts, PhotographedTargetPorts {
   /** Keeps the review when the app ends before it is applied. */
   unsaved: UnsavedForms;
   documentPicker: DocumentPicker;
-  dialogs: Pick<Dialogs, 'show'>;
   files: Files;
 }
 
@@ -178,7 +175,13 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       try {
         const file = await fitDocument(ports, picked);
         const isLarge = (await files.info(file.uri)).size > SUPPORTING_ATTACHMENT_MAX_BYTES;
-        if (!(await open(await read(file, run)))) return '';
+        const intake = await read(file, run);
+        const isPhoto = intake.source === 'target_photo' && intake !== getState().intake;
+        if (isPhoto && (await whoseTarget(ports, file.uri, run)) === 'unwanted') {
+          await dropPickedCopy({ files }, file.uri);
+          return '';
+        }
+        if (!(await open(intake))) return '';
         return `Open controlled intake completed.${isLarge ? ONLY_HERE : ''}`;
       } catch (error) {
         await dropPickedCopy({ files }, picked.uri);

@@ -4,10 +4,11 @@ import { memoryFiles } from '../../../../testing/memory-files';
 import { resultsTargetPhotoBindingsForRun } from '../../../capture/linked-targets';
 import { savedTargetPhotos } from '../../../capture/manual-photo';
 import { createDevelopmentTargetPack } from '../../../documents/targets/pack';
-import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
-import { scopeOfRun } from '../../../model/records/run-scope';
+import type { DevelopmentRun } from '../../../model/records/run-types';
 import { pointLabel } from '../../../run-editor/points';
+import { requirePlace } from '../../place';
 import { phoneWithRun } from '../../testing/phone-with-run';
+import type { Workbench } from '../../workbench';
 import { createResultPhotos } from './result-photos';
 
 async function openRun() {
@@ -16,10 +17,25 @@ async function openRun() {
   const files = memoryFiles();
   const uri = `${files.cache}photo`;
   /** Null: the owner takes none. */
-  const camera = { photo: 'photo' as string | null, redrawn: null as string | null, width: 1 };
+  const camera = {
+    photo: 'photo' as string | null,
+    redrawn: null as string | null,
+    width: 1,
+    codes: [] as string[],
+  };
+  const asked: string[] = [];
+  const answers: string[] = [];
   const photos = createResultPhotos({
     workbench,
     files,
+    codeScanner: { readCodes: async () => camera.codes },
+    dialogs: {
+      show({ message = '', buttons = [] }) {
+        asked.push(message);
+        const answer = answers.shift();
+        buttons.find(({ label }) => label === answer)!.onPress?.();
+      },
+    },
     sha256: async (bytes) => sha256Bytes(bytes),
     photos: {
       async pick() {
@@ -34,29 +50,63 @@ async function openRun() {
       return `${uri}.jpg`;
     },
   });
-  return { run, workbench, files, camera, photos };
+  return { run, workbench, files, camera, photos, asked, answers };
 }
+
+/** The targets that were printed for the run, in the order of its test points. */
+async function printTargets(workbench: Workbench, run: DevelopmentRun) {
+  const { profile, revision } = requirePlace('run', workbench.place());
+  const pack = createDevelopmentTargetPack({ profile, revision, run, density: 4 });
+  const file = { uri: 'file:///targets.pdf', fileName: 'targets.pdf', sha256: 'ab'.repeat(32) };
+  const metadata = { printBatchId: pack.printBatchId };
+  const printed = { ...file, metadata, manifest: { ...pack }, kind: 'target_pdf' } as const;
+  expect(await workbench.do.recordArtifact({ ...printed, revision, run })).toBe(true);
+  const bindings = resultsTargetPhotoBindingsForRun(workbench.getState().snapshot.artifacts, run);
+  return run.results.map(
+    ({ testPointId }) => bindings.find(({ assignment }) => assignment.testPointId === testPointId)!,
+  );
+}
+
+const labelsIn = (workbench: Workbench, run: DevelopmentRun) =>
+  savedTargetPhotos(workbench.getState().snapshot.evidence, run, pointLabel).map(({ label }) => label);
+
+test('the photo of another target is kept only where its owner wants it, and none for good', async () => {
+  const { run, workbench, files, camera, photos, asked, answers } = await openRun();
+  const targets = await printTargets(workbench, run);
+  const codeOf = (place: number) => targets[place]!.printInstance.qrPayload;
+  const attach = (...codes: string[]) => {
+    camera.codes = codes;
+    return photos.attach('camera', run, run.results[0]!, targets[0]);
+  };
+  await attach('https://range.example');
+  await attach(codeOf(1), codeOf(0));
+  expect(asked).toEqual([]);
+  const kept = files.contents.size;
+  answers.push('DON’T KEEP IT', 'KEEP IT HERE', 'CANCEL', 'REMOVE IT');
+  expect(await attach(codeOf(1))).toBe('');
+  expect(asked).toEqual(['Its code is that of Point 2 · 41.5 gr of this run.']);
+  expect(files.contents.size).toBe(kept);
+  await attach(codeOf(1));
+  const linked = 'Point 1 · 41 gr · QR linked · record only';
+  const unlinked = 'Point 1 · 41 gr · unlinked · record only';
+  expect(labelsIn(workbench, run)).toEqual([linked, linked, unlinked]);
+  const remove = () => photos.remove(run, workbench.getState().snapshot.evidence.at(-1)!);
+  await remove();
+  expect(labelsIn(workbench, run)).toHaveLength(3);
+  await remove();
+  expect(labelsIn(workbench, run)).toEqual([linked, linked]);
+});
 
 test('photos of targets with a code and without are kept beside the run, and change nothing in it', async () => {
   const { run, workbench, files, camera, photos } = await openRun();
-  const { profile, revision } = workbench.place();
-  const pack = createDevelopmentTargetPack({ profile: profile!, revision: revision!, run, density: 4 });
-  const printed = {
-    ...scopeOfRun(run),
-    kind: 'target_pdf',
-    uri: 'file:///targets.pdf',
-    createdAt: pack.createdAt,
-    manifest: { ...pack },
-  } as unknown as DevelopmentArtifact;
-  const [binding] = resultsTargetPhotoBindingsForRun([printed], run);
+  const [binding] = await printTargets(workbench, run);
 
-  expect(await photos.attachLinked('camera', run, binding!)).toContain('saved on this device');
+  expect(await photos.attach('camera', run, run.results[0]!, binding)).toContain('saved on this device');
   expect(await photos.attach('library', run, run.results[1]!)).toContain('Manual photo saved');
   camera.photo = null;
   expect(await photos.attach('library', run, run.results[1]!)).toBe('');
-  const { snapshot, run: after } = workbench.place();
-  const labels = savedTargetPhotos(snapshot.evidence, run, pointLabel).map(({ label }) => label);
-  expect(labels.sort()).toEqual([
+  const { run: after } = workbench.place();
+  expect(labelsIn(workbench, run).sort()).toEqual([
     'Point 1 · 41 gr · QR linked · record only',
     'Point 2 · 41.5 gr · unlinked · record only',
   ]);

@@ -1,5 +1,6 @@
+import { isConfirmed, type Question } from '../../../../core/asking';
 import { type FitPhotoPorts, fitPhoto } from '../../../../core/fit-photo';
-import { keepPickedFile, type PickedFilePorts } from '../../../../core/picked-file';
+import { dropPickedCopy, keepPickedFile, type PickedFilePorts } from '../../../../core/picked-file';
 import { type PickPhotoPorts, pickPhoto } from '../../../../core/picked-photo';
 import type { PhotoSource } from '../../../../platform/photos';
 import { fileEnding } from '../../../../shared/file-name';
@@ -7,13 +8,13 @@ import { makeId } from '../../../../shared/ids';
 import { nowIso } from '../../../../shared/times';
 import { SUPPORTING_ATTACHMENT_MAX_BYTES } from '../../../capture/attachments';
 import type { LinkedTargetBinding } from '../../../capture/linked-targets';
-import { createResultsManualTargetPhotoEnvelope } from '../../../capture/manual-photo';
+import { createPhotoRemoval, createResultsManualTargetPhotoEnvelope } from '../../../capture/manual-photo';
 import { createDevelopmentTargetPhotoEvidence } from '../../../capture/target-photos';
 import { createDevelopmentEvidenceEnvelope } from '../../../model/evidence/envelope';
 import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../../model/records/run-types';
-import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
+import { type PhotographedTargetPorts, whoseTarget } from '../targets/photographed-target';
 import { ONLY_HERE } from './server-size';
 
 const MANUAL = {
@@ -37,59 +38,86 @@ interface KeptPhoto {
   capturedAt: string;
 }
 
-interface PhotoPorts extends PickedFilePorts, PickPhotoPorts, FitPhotoPorts {
-  workbench: Workbench;
+interface PhotoPorts extends PickedFilePorts, PickPhotoPorts, FitPhotoPorts, PhotographedTargetPorts {}
+
+const REMOVE: Question = {
+  title: 'Remove this photo?',
+  message: 'It won’t be shown with its run any more, on none of your phones.',
+  confirm: 'REMOVE IT',
+  isDestructive: true,
+};
+
+function linkedEnvelope(
+  run: DevelopmentRun,
+  binding: LinkedTargetBinding,
+  photo: KeptPhoto,
+): EvidenceEnvelope {
+  const record = createDevelopmentTargetPhotoEvidence({
+    run,
+    ...binding,
+    ...photo,
+    scannedQrPayload: binding.printInstance.qrPayload,
+    orientationConfirmed: false,
+    printScaleConfirmed: false,
+    aimPointConfirmed: false,
+    confirmForAnalysis: false,
+  });
+  return createDevelopmentEvidenceEnvelope({
+    run,
+    kind: 'target_photo',
+    payload: { ...record },
+    sourceFingerprint: record.sourceSha256,
+    createdAt: record.importedAt,
+  });
 }
 
 /** Keeps photos of shot targets. None of them is measured by itself. */
-export function createResultPhotos({ workbench, ...ports }: PhotoPorts) {
-  /** Gives what there is to say of it; nothing when the owner changed their mind. */
-  async function keep(
-    source: PhotoSource,
-    { folder, name, saved }: { folder: string; name: string; saved: string },
-    evidenceOf: (photo: KeptPhoto) => EvidenceEnvelope,
-  ): Promise<string> {
-    const photo = await pickPhoto(ports, source);
-    if (!photo) return '';
-    const isRedrawn = await fitPhoto(ports, photo.uri, SUPPORTING_ATTACHMENT_MAX_BYTES);
-    const ending = isRedrawn ? 'jpg' : fileEnding(photo.fileName || photo.uri, 'jpg');
-    const place = { folder, name: `${makeId(name)}.${ending}` };
-    const { uri, sha256, byteLength } = await keepPickedFile(ports, photo.uri, place);
-    const evidence = evidenceOf({
-      sourceUri: photo.uri,
-      durableOriginalUri: uri,
-      sourceSha256: sha256,
-      capturedAt: nowIso(),
-    });
-    await requireDone(workbench, workbench.do.recordEvidence(evidence));
-    return byteLength > SUPPORTING_ATTACHMENT_MAX_BYTES ? saved + ONLY_HERE : saved;
-  }
+export function createResultPhotos(ports: PhotoPorts) {
+  const { workbench, dialogs } = ports;
 
   return {
-    /** Of a target without a code, for the test point that its owner chose. */
-    attach: (source: PhotoSource, run: DevelopmentRun, result: DevelopmentPointResult): Promise<string> =>
-      keep(source, MANUAL, (photo) => createResultsManualTargetPhotoEnvelope({ run, result, ...photo })),
+    /**
+     * For the test point that its owner chose, or whose target's code they have read. Gives what there is to say of it; nothing when they
+     * changed their mind.
+     */
+    async attach(
+      source: PhotoSource,
+      run: DevelopmentRun,
+      result: DevelopmentPointResult,
+      target?: LinkedTargetBinding,
+    ): Promise<string> {
+      const picked = await pickPhoto(ports, source);
+      if (!picked) return '';
+      const shown = await whoseTarget(ports, picked.uri, run, result.testPointId);
+      if (shown === 'unwanted') {
+        await dropPickedCopy(ports, picked.uri);
+        return '';
+      }
+      // Whoever wants the photo of another target here has it without that one's code.
+      const binding = shown === 'own' ? target : undefined;
+      const { folder, name, saved } = binding ? LINKED : MANUAL;
+      const isRedrawn = await fitPhoto(ports, picked.uri, SUPPORTING_ATTACHMENT_MAX_BYTES);
+      const ending = isRedrawn ? 'jpg' : fileEnding(picked.fileName || picked.uri, 'jpg');
+      const place = { folder, name: `${makeId(name)}.${ending}` };
+      const { uri, sha256, byteLength } = await keepPickedFile(ports, picked.uri, place);
+      const photo: KeptPhoto = {
+        sourceUri: picked.uri,
+        durableOriginalUri: uri,
+        sourceSha256: sha256,
+        capturedAt: nowIso(),
+      };
+      const evidence = binding
+        ? linkedEnvelope(run, binding, photo)
+        : createResultsManualTargetPhotoEnvelope({ run, result, ...photo });
+      await requireDone(workbench, workbench.do.recordEvidence(evidence));
+      return byteLength > SUPPORTING_ATTACHMENT_MAX_BYTES ? saved + ONLY_HERE : saved;
+    },
 
-    /** Of a target whose code was read. */
-    attachLinked: (source: PhotoSource, run: DevelopmentRun, binding: LinkedTargetBinding): Promise<string> =>
-      keep(source, LINKED, (photo) => {
-        const record = createDevelopmentTargetPhotoEvidence({
-          run,
-          ...binding,
-          ...photo,
-          scannedQrPayload: binding.printInstance.qrPayload,
-          orientationConfirmed: false,
-          printScaleConfirmed: false,
-          aimPointConfirmed: false,
-          confirmForAnalysis: false,
-        });
-        return createDevelopmentEvidenceEnvelope({
-          run,
-          kind: 'target_photo',
-          payload: { ...record },
-          sourceFingerprint: record.sourceSha256,
-          createdAt: record.importedAt,
-        });
-      }),
+    /** What was recorded stays so; from now on it is left out wherever photos are shown. */
+    async remove(run: DevelopmentRun, photo: EvidenceEnvelope): Promise<void> {
+      if (await isConfirmed(dialogs, REMOVE)) {
+        await workbench.do.recordEvidence(createPhotoRemoval(run, photo));
+      }
+    },
   };
 }

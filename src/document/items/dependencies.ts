@@ -1,4 +1,7 @@
-import { itemsById, itemsOf, type PersonalItems, requireItem } from '../document/items/items';
+import { remembered } from '../../shared/remembered';
+import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { compareText } from '../../shared/text-order';
+import { itemsById, itemsOf, type PersonalItems, requireItem } from './items';
 import {
   type LifecycleState,
   type PersonalItemKind,
@@ -6,11 +9,8 @@ import {
   type PersonalItemRef,
   type PersonalRecord,
   personalItemLabel,
-} from '../document/items/kinds';
-import { lifecycleOf } from '../document/items/lifecycle';
-import { remembered } from '../shared/remembered';
-import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
-import { compareText } from '../shared/text-order';
+} from './kinds';
+import { lifecycleOf } from './lifecycle';
 
 /** A record that would miss the item, because it names it or a record that does. */
 export interface PersonalItemDependency {
@@ -85,7 +85,7 @@ interface LinkedRecord extends Omit<PersonalItemDependency, 'label' | 'state'> {
 }
 
 /** Every record that hangs on the target, the nearest first, each once. */
-function linkedRecords(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
+export function linkedRecords(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
   const seen = new Set<PersonalRecord>();
   const found: LinkedRecord[] = [];
   const follow = (via: PersonalItemRef, depth: number) => {

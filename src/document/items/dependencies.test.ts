@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { PersonalItemKind } from '../document/items/kinds';
+import { own, trashed, workspace } from '../../cabinet/testing/workspace';
 import { dependenciesFor } from './dependencies';
-import { own, trashed, workspace } from './testing/workspace';
+import type { PersonalItemKind } from './kinds';
 
 /** Each dependency as "depth relation kind<via". */
 const graph = (document: ReturnType<typeof workspace>, kind: PersonalItemKind) =>

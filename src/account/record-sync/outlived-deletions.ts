@@ -1,0 +1,66 @@
+import { linkedRecords } from '../../document/items/dependencies';
+import { findItem, listedItems } from '../../document/items/items';
+import { type PersonalItemRef, type PersonalRecord, personalItemLabel } from '../../document/items/kinds';
+import { editedAtOf, lifecycleOf } from '../../document/items/lifecycle';
+import {
+  normalizePersonalItemDeletionTombstones,
+  type PersonalItemDeletionTombstone,
+  personalItemIdHashForScope,
+} from '../../document/items/tombstones';
+import { contentMark, placeMark } from '../../document/join/lineage';
+import type { LocalData } from '../../document/local-data';
+import { formerRecord, refOf } from '../../records/former-records';
+import { listed } from '../../shared/words';
+
+/** Whether the side that deleted something has never met this mark. */
+type IsUnseen = (mark: string) => boolean;
+
+/**
+ * The deletions of one side that stand. Each holds for the record as its owner saw it: one that was changed or restored
+ * elsewhere, or that something new was made for, lives on.
+ */
+export function standingDeletions(
+  deleting: LocalData,
+  other: LocalData,
+  isUnseen: IsUnseen,
+): readonly PersonalItemDeletionTombstone[] {
+  const deletions = normalizePersonalItemDeletionTombstones(deleting.personalItemTombstones);
+  const common = new Set(other.personalItemTombstones?.map(({ idHash }) => idHash));
+
+  const isInUse = (item: PersonalRecord) => lifecycleOf(item).state !== 'trashed';
+  const isNews = (ref: PersonalItemRef, item: PersonalRecord) => {
+    // A long lineage has forgotten its beginning.
+    const isEdited = formerRecord(deleting, ref)?.editedAt !== editedAtOf(item);
+    return (isEdited && isUnseen(contentMark(item))) || (isInUse(item) && isUnseen(placeMark(item)));
+  };
+  const hasNewLinks = (target: PersonalItemRef) =>
+    linkedRecords(other, target).some(
+      ({ item: ref, record }) => isInUse(record) && !findItem(deleting, ref) && isNews(ref, record),
+    );
+
+  return deletions.filter(({ kind, accountScopeHash, idHash }) => {
+    if (common.has(idHash)) return true;
+    const item = listedItems(other, kind).find(
+      ({ id }) => personalItemIdHashForScope(accountScopeHash, kind, id) === idHash,
+    );
+    if (!item) return true;
+    const ref = { kind, id: item.id };
+    return !isNews(ref, item) && !(isInUse(item) && hasNewLinks(ref));
+  });
+}
+
+/** Tells of the records that live on although a phone has deleted them for good, on each phone when it first hears of it. */
+export function outlivedDeletions(local: LocalData, joined: LocalData): string[] {
+  const names = joined.formerRecords.flatMap((former) => {
+    const ref = refOf(former);
+    const item = findItem(joined, ref);
+    const wasHeld = findItem(local, ref) !== undefined;
+    const wasKnown = formerRecord(local, ref)?.updatedAt === former.updatedAt;
+    return item && wasHeld !== wasKnown ? `“${personalItemLabel(ref.kind, { ...item })}”` : [];
+  });
+  if (names.length === 0) return [];
+  const [was, it, needs] = names.length === 1 ? ['was', 'it', 'It is'] : ['were', 'them', 'They are'];
+  return [
+    `${listed(names)} ${was} deleted for good on one phone, which didn’t know that another one had changed, restored or used ${it}. ${needs} kept. Delete ${it} again if nobody needs ${it}.`,
+  ];
+}

@@ -1,0 +1,70 @@
+import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { DevelopmentAnalysisRule } from '../records/plan-types';
+import type { DevelopmentRun } from '../records/run-types';
+import { developmentNumericSummary, meanOf } from './numeric-summary';
+import { type EvidenceMetric, hasMetricEvidence } from './run-evidence';
+import { notShotAlike, tooFewRunsAt } from './texts';
+
+// Settings can only be told apart by what was shot alike: a group of two shots is smaller than one of five by that alone.
+
+/** A group of four shots is nearly as large as one of five. */
+const ALIKE = 0.8;
+
+/** What the runs recorded at the test point, a run for each. */
+const resultsAt = (runs: readonly DevelopmentRun[], testPointId: string, metric: EvidenceMetric) =>
+  runs.flatMap(({ results }) =>
+    results.filter((result) => result.testPointId === testPointId && hasMetricEvidence(result, metric)),
+  );
+
+/** In how many runs each of the points was shot, at least. */
+export const runsBehind = (
+  points: readonly DevelopmentPointAnalysis[],
+  runs: readonly DevelopmentRun[],
+  metric: EvidenceMetric,
+): number => Math.min(...points.map(({ testPointId }) => resultsAt(runs, testPointId, metric).length));
+
+/** On average, as far as anybody has counted them. */
+function shotsPerGroup(runs: readonly DevelopmentRun[], testPointId: string): number | null {
+  const counts = resultsAt(runs, testPointId, 'group').flatMap(({ actualShotsFired, shots }) => {
+    const count = Math.max(actualShotsFired, shots.length);
+    return count > 0 ? count : [];
+  });
+  return counts.length > 0 ? meanOf(counts) : null;
+}
+
+const NO_GROUP: DevelopmentNumericSummary = developmentNumericSummary([]);
+
+const withoutGroups = (point: DevelopmentPointAnalysis): DevelopmentPointAnalysis => ({
+  ...point,
+  rawGroupSizeMm: NO_GROUP,
+  curatedGroupSizeMm: NO_GROUP,
+});
+
+/** The points for whoever compares their groups: one that wasn't shot like the others has none yet. */
+export function comparablePoints(
+  points: readonly DevelopmentPointAnalysis[],
+  runs: readonly DevelopmentRun[],
+  { minimumCompatibleRuns }: DevelopmentAnalysisRule,
+): { compared: readonly DevelopmentPointAnalysis[]; warnings: string[] } {
+  const measured = points.filter(({ rawGroupSizeMm }) => rawGroupSizeMm.n > 0);
+  const shots = new Map(measured.map(({ testPointId: id }) => [id, shotsPerGroup(runs, id)]));
+  const hasFewerShots = measured.filter(({ testPointId }) => {
+    const own = shots.get(testPointId) ?? null;
+    const others = [...shots].flatMap(([id, count]) => (id === testPointId ? [] : (count ?? [])));
+    return own !== null && (own < 2 || (others.length > 0 && own < ALIKE * meanOf(others)));
+  });
+  const hasFewerRuns = measured.filter(
+    (point) => !hasFewerShots.includes(point) && runsBehind([point], runs, 'group') < minimumCompatibleRuns,
+  );
+  const left = [...hasFewerShots, ...hasFewerRuns];
+  return {
+    compared:
+      left.length === 0
+        ? points
+        : points.map((point) => (left.includes(point) ? withoutGroups(point) : point)),
+    warnings: [
+      ...(hasFewerShots.length > 0 ? [notShotAlike(hasFewerShots)] : []),
+      ...(hasFewerRuns.length > 0 ? [tooFewRunsAt(hasFewerRuns, minimumCompatibleRuns)] : []),
+    ],
+  };
+}

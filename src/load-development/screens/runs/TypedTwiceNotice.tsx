@@ -1,0 +1,37 @@
+import { View } from 'react-native';
+import { measuredVelocityText } from '../../../shared/units';
+import { listed } from '../../../shared/words';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { typedTwice } from '../../run-editor/typed-twice';
+import type { Places } from '../../workbench/place';
+import { useIsLocked, useWorkbench } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
+
+/** Asks about shots that stand in the run twice, because two phones have noted them. */
+export function TypedTwiceNotice({ place: { run, snapshot } }: { place: Places['run'] }) {
+  const { do: bench } = useWorkbench();
+  const isLocked = useIsLocked();
+  const units = useChosenUnits();
+  return typedTwice(run, snapshot.dispositions).map(({ place, again }) => {
+    const ids = again.map(({ id }) => id);
+    const velocities = listed(again.map(({ velocityFps }) => measuredVelocityText(velocityFps!, units)));
+    const isOne = again.length === 1;
+    const told = `Point ${place}: ${velocities} ${isOne ? 'was' : 'were'} typed on two phones, and ${isOne ? 'counts' : 'count'} twice. Fired once?`;
+    return (
+      <View key={place} style={{ gap: 8 }}>
+        <LdNotice warning>{told}</LdNotice>
+        <View style={common.row}>
+          <LdButton
+            disabled={isLocked}
+            label="FIRED ONCE"
+            onPress={() => void bench.moveShots(ids, null)}
+            primary
+          />
+          <LdButton disabled={isLocked} label="ALL WERE FIRED" onPress={() => void bench.keepShots(ids)} />
+        </View>
+      </View>
+    );
+  });
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import type { Core } from '../../core/core';
+import { createRetoldVelocities } from '../../records/retold-velocities';
+import { memoryDocuments } from '../../records/testing/memory-documents';
+import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
+import { createDevelopmentDecision } from '../model/analysis/decisions';
+import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
+import { analysisWithCandidate } from '../model/testing/analysis-fixture';
+import { velocities } from '../model/testing/shot-step';
+import { createAcceptedLoads } from './desks/accepted-loads';
+import { requirePlace } from './place';
+import { tellVelocities } from './tell-velocities';
+import { phoneWithRun } from './testing/phone-with-run';
+
+test('a load says that the shots behind its velocity have changed, until it has the new one', async () => {
+  const workbench = await (await phoneWithRun()).start();
+  const place = () => requirePlace('run', workbench.place());
+  await workbench.do.saveRun((run) => ({
+    ...run,
+    results: run.results.map((result, i) =>
+      i === 0 ? { ...result, ...velocities(2700, 2710, 2720) } : result,
+    ),
+    updatedAt: '2030-01-01T00:00:00.000Z',
+  }));
+  const { revision, profile, run, snapshot } = place();
+  const [first, second] = run.results;
+  const found = analysisWithCandidate(revision, first!.testPointId);
+  const { pointAnalyses } = runDevelopmentAnalysis({ ...snapshot, revision, stepId: run.stepId });
+  const analysis = { ...found, pointAnalyses, selectedRunIds: [run.id] };
+  await workbench.repository().saveAnalysis(analysis);
+  const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' } as const;
+  const decision = createDevelopmentDecision(choice);
+  await workbench.repository().saveDecision(decision);
+  const accepted = resolveAcceptedLoad({ profile, revision, analysis, decision, name: 'Match' });
+
+  const documents = memoryDocuments({ loads: [] });
+  const retold = createRetoldVelocities();
+  const core = { documents, subject: () => retold } as unknown as Core;
+  tellVelocities(core, workbench);
+  await createAcceptedLoads(core, workbench).accept(accepted, profile);
+  const told = () => [...retold.getState().byLoad.values()];
+  const setTo = (muzzleVelocityFps: number) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, muzzleVelocityFps })),
+    }));
+  setTo(2710);
+  expect(told()).toEqual([]);
+  await workbench.do.moveShots([first!.shots[2]!.id], second!.testPointId);
+  expect(told()).toEqual([2705]);
+  // Measured with another chronograph.
+  setTo(2690);
+  expect(told()).toEqual([]);
+  setTo(2710);
+  await workbench.do.recordDisposition({
+    ...{ targetType: 'point_group', targetId: first!.id, decision: 'exclude' },
+    ...{ reason: 'wrong_batch', note: '' },
+  });
+  expect(told()).toEqual([null]);
+  setTo(2705);
+  expect(told()).toEqual([]);
+});

@@ -1,0 +1,21 @@
+import { createStore } from 'zustand/vanilla';
+import { roundTo } from '../shared/numbers';
+import type { LoadProfile } from './record-types';
+
+/** What the shots behind a load's velocity say by now; null where none of them counts any more. */
+export type RetoldFps = number | null;
+
+/**
+ * The loads whose velocity came out of load development, where its shots have moved to another charge or were left out since. Load
+ * development tells them; by the load's id.
+ */
+export const createRetoldVelocities = () =>
+  createStore<{ byLoad: ReadonlyMap<string, RetoldFps> }>(() => ({ byLoad: new Map() }));
+
+export const retoldText = (
+  { name, muzzleVelocityFps }: Pick<LoadProfile, 'name' | 'muzzleVelocityFps'>,
+  retold: RetoldFps,
+): string =>
+  `The shots behind the ${roundTo(muzzleVelocityFps, 1)} fps of “${name}” were moved or left out since. ${
+    retold === null ? 'None of them counts any more.' : `They say ${roundTo(retold, 1)} fps by now.`
+  }`;

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../document/defaults';
+import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { profileQuestion } from './profile-doubts';
+
+const long = { cartridge: '.223 Remington', bulletWeightGrains: 77, bulletDiameterInches: 0.224 };
+
+test.each<[string, Partial<RifleProfile>, Partial<LoadProfile>, RegExp | undefined]>([
+  ['a sound setup', {}, {}, undefined],
+  ['a scope in MRAD', { scope: 'Delta 5-25 MRAD' }, {}, /called “MRAD”, and one click counts as ¼ MOA/],
+  ['a ring’s height', { scope: 'Delta', sightHeightMm: 15 }, {}, /the height of its rings/],
+  [
+    'a bullet that tumbles',
+    { caliber: '.223 Remington', twistInches: 12 },
+    { ...long, bulletLengthInches: 0.994 },
+    /would tumble out of a barrel with a twist of 1:12/,
+  ],
+])('before clicks are calculated, the shooter is asked about %s', (_, rifle, load, message) => {
+  const document = {
+    ...createDefaultData(),
+    rifles: [{ ...exampleRifle, ...rifle }],
+    loads: [{ ...exampleLoad, ...load }],
+    activeRifleId: exampleRifle.id,
+    activeLoadId: exampleLoad.id,
+  };
+  const question = profileQuestion(document);
+  if (!message) expect(question).toBeNull();
+  else expect(question?.message).toMatch(message);
+  expect(profileQuestion({ ...document, confirmedChanges: [question?.message ?? ''] })).toBeNull();
+});
