@@ -7,6 +7,7 @@ import type { EvidenceSession } from '../../src/chronograph/session/evidence-ses
 import { sessionCard } from '../../src/chronograph/session/session-card';
 import type { LocalData } from '../../src/document/local-data';
 import { normalizePersonalItemData, proofOf } from '../../src/document/normalize';
+import type { ReloadBatchRow } from '../../src/reloading/batch/batch-row';
 import { atOnce } from '../../src/shared/in-turns';
 import { longJson } from '../../src/shared/long-json';
 import { firingContext } from '../../src/solution/firing-context';
@@ -62,6 +63,15 @@ function fire() {
   return listPendingObservationShots(change({ calibration: fired.ledger }).calibration);
 }
 
+/** Nobody has looked into any of these batches yet. */
+function search() {
+  const reloadBatches = document.reloadBatches.map((row) => {
+    const batch = row as ReloadBatchRow;
+    return { ...batch, recordV2: batch.recordV2 && { ...batch.recordV2 } };
+  });
+  return buildPersonalItemCabinet({ ...document, reloadBatches }, { query: '7' });
+}
+
 /** The first after another shot: nothing is known of this history. */
 function reviewDeletion() {
   const [batch, ...others] = document.reloadBatches;
@@ -87,6 +97,7 @@ export const cases: BenchCase[] = [
     name: 'years: MY WORKSPACE after an edit',
     run: () => buildPersonalItemCabinet(typeNote(), { states: ['active', 'archived', 'trashed'] }),
   },
+  { name: 'years: the first key of a search there', run: search },
   { name: 'years: the review before a batch is deleted for good', run: reviewDeletion },
   { name: 'years: the cards of 30 traced sessions', run: drawSessions },
   { name: 'years: the text that an edit leaves to store', run: () => longJson(typeNote()) },

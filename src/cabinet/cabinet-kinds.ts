@@ -3,11 +3,12 @@ import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
 import { bulletWeight } from '../records/components';
-import { linkedName, purposeOf } from '../records/former-records';
+import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
 import { chargeAndVelocity } from '../records/load-words';
 import type { ComponentValue } from '../records/record-types';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords } from '../reloading/batch/batch-words';
+import { loadedText } from '../reloading/book/card-texts';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
 import { distanceText } from '../shared/units';
 
@@ -23,6 +24,8 @@ export interface CabinetKind {
   facts(item: Stored, data: LocalData): unknown[];
   /** What else of it somebody may look for. */
   words?(item: Stored, data: LocalData): unknown[];
+  /** Its facts take long to read, and its words say all that is found by them. */
+  hasSlowFacts?: boolean;
 }
 
 /** A photo review in progress belongs to its own screen. */
@@ -88,9 +91,20 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Batches',
     emptyName: 'batches',
     createLabel: 'ADD BATCH',
-    facts: ({ loadedAt, rounds }) => [loadedAt, rounds && `${rounds} rounds`],
-    words: (batch, data) => [
+    // A closed card has one line, and the right batch is known by its charge and day.
+    facts: (batch, data) => [
+      loadedText(batch as ReloadBatchRow),
+      batch.loadedAt,
       linkedName(data, 'load', batch.loadId),
+      rifleOfLoad(data, batch.loadId),
+      batch.rounds && `${batch.rounds} rounds`,
+    ],
+    hasSlowFacts: true,
+    words: (batch, data) => [
+      batch.loadedAt,
+      batch.rounds && `${batch.rounds} rounds`,
+      linkedName(data, 'load', batch.loadId),
+      rifleOfLoad(data, batch.loadId),
       batch.powder,
       batch.bullet,
       ...batchWords(batch as ReloadBatchRow),

@@ -60,7 +60,6 @@ export function emptyTrashReviews(plan: EmptyTrashPlan, changed: readonly string
         'Only these cabinet records are in scope. Active and archived records are excluded. Linked history remains and no dependent record is cascaded.',
       ),
       confirm: 'CONTINUE',
-      isDestructive: true,
     },
     {
       title: `EMPTY TRASH PERMANENTLY (${labels.length})?`,
@@ -97,7 +96,6 @@ export function deletionReviews(plan: PermanentDeletionPlan, changed: readonly s
         'The live item will be removed and cannot be restored.',
       ),
       confirm: 'CONTINUE',
-      isDestructive: true,
     },
     {
       title: 'DELETE PERMANENTLY?',

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { COLLECTION_OF_KIND } from '../document/items/kinds';
-import { storedBatchFromRecord } from '../reloading/batch/batch-row';
+import { type ReloadBatchRow, storedBatchFromRecord } from '../reloading/batch/batch-row';
+import { editReloadBatchRow } from '../reloading/batch/edit-flat-values';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from '../reloading/batch/manual-entry';
 import { newBatch } from '../reloading/testing/batches';
 import { CABINET_KINDS } from './cabinet-kinds';
@@ -18,7 +19,7 @@ test('lists each kind with its facts, links and selection', () => {
     ['Parts and components', 'H4350: powder'],
     ['Reloading equipment', 'Press: Press'],
     ['Equipment settings', 'Die position: Match load · Press · 3.5'],
-    ['Reload batches', 'Lot 1: '],
+    ['Reload batches', 'Lot 1: Match load · Match rifle'],
     ['DOPE records', '600 m DOPE: Match load'],
     ['Chronograph sessions', 'May.csv: '],
   ]);
@@ -91,6 +92,23 @@ test('finds a batch by the lots on its sheets and by its printed number, not by 
   const found = (query: string) => buildPersonalItemCabinet(document, { query }).length;
   const printed = batch.displayNumber.split('-').at(-1)!;
   expect(['rl-16 2231', 'hdy2203981', printed, '71.25', 'rl16 2232'].map(found)).toEqual([1, 1, 1, 0, 0]);
+});
+
+test('finds a batch by what its owner knows of it, also by the number that stood on its boxes before its date was corrected', () => {
+  const document = workspace();
+  const loadId = document.loads[0]!.id;
+  const stored = { ...storedBatchFromRecord(newBatch({ loadId, powderChargeGrains: 43.5 })), powder: 'N140' };
+  const former = stored.recordV2!.displayNumber;
+  const corrected = editReloadBatchRow(stored, { loadedAt: '2026-12-26' }, LATER) as ReloadBatchRow;
+  expect(corrected.recordV2!.displayNumber).not.toBe(former);
+  const data = { ...document, reloadBatches: [corrected] };
+  const kinds = ['reloadBatch'] as const;
+  const found = (query: string) => buildPersonalItemCabinet(data, { kinds, query }).length === 1;
+  const known = ['match rifle', '43.5', '43,5 N140', '26.12.2026', '2026-12-26', '12/26/2026', former];
+  expect(known.filter((query) => !found(query))).toEqual([]);
+  expect(['43.6', '27.12.2026'].filter(found)).toEqual([]);
+  const [section] = buildPersonalItemCabinet(data, { kinds });
+  expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load · Match rifle/);
 });
 
 test('counts what hangs on an item, and what of it is in use', () => {

@@ -16,13 +16,14 @@ import { remembered } from '../shared/remembered';
 import { hasWords, searchable, searchedWords } from '../shared/search';
 import { membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
+import { readTypedDate } from '../ui/form/typed-date';
 import { CABINET_KINDS } from './cabinet-kinds';
 
 export interface CabinetItem {
   ref: PersonalItemRef;
   label: string;
-  /** One line of facts, joined by " · ". */
-  detail: string;
+  /** One line of facts, joined by " · ", worked out once somebody reads it. */
+  readonly detail: string;
   /** What a search looks through; the sheets of years take long to read. */
   words(): readonly unknown[];
   state: LifecycleState;
@@ -53,7 +54,10 @@ const searchTextOf = remembered(({ words }: CabinetItem) => searchable(words()))
 /** Whether a record says all that was typed into a search. */
 export function foundBy(typed: string): (item: CabinetItem) => boolean {
   const words = searchedWords(typed);
-  return (item) => words.length === 0 || hasWords(searchTextOf(item), words);
+  // Days are stored in one way, and written in many.
+  const dated = searchedWords(typed.replace(/\S+/g, (word) => readTypedDate(word) ?? word));
+  return (item) =>
+    words.length === 0 || [words, dated].some((wanted) => hasWords(searchTextOf(item), wanted));
 }
 
 /** The records that My Workspace lists, by kind, the latest change first. A kind without any has no section. */
@@ -62,14 +66,19 @@ export function buildPersonalItemCabinet(
   { states = ['active'], kinds, query = '' }: CabinetOptions = {},
 ): CabinetSection[] {
   return CABINET_KINDS.filter(({ kind }) => !kinds || kinds.includes(kind))
-    .map(({ kind, title, facts, words }) => {
+    .map(({ kind, title, facts, words, hasSlowFacts }) => {
       const items: CabinetItem[] = [];
       for (const item of listedItems(data, kind)) {
         if (!states.includes(lifecycleOf(item).state)) continue;
         const members = membersOf(item);
         const label = personalItemLabel(kind, members);
-        const detail = facts(members, data).filter(Boolean).map(textOf).join(' · ');
-        const allWords = () => [label, detail, members.notes, ...(words?.(members, data) ?? [])];
+        const detail = () => facts(members, data).filter(Boolean).map(textOf).join(' · ');
+        const allWords = () => [
+          label,
+          hasSlowFacts ? '' : detail(),
+          members.notes,
+          ...(words?.(members, data) ?? []),
+        ];
         items.push(cabinetItem(data, kind, item, { label, detail, words: allWords }));
       }
       return { kind, title, items: items.filter(foundBy(query)).sort(latestFirst) };
@@ -81,12 +90,17 @@ function cabinetItem(
   data: LocalData,
   kind: PersonalItemKind,
   item: PersonalRecord,
-  texts: Pick<CabinetItem, 'label' | 'detail' | 'words'>,
+  { detail, ...texts }: Pick<CabinetItem, 'label' | 'words'> & { detail: () => string },
 ): CabinetItem {
   const ref = { kind, id: item.id };
+  let told: string | undefined;
   return {
     ref,
     ...texts,
+    get detail() {
+      told ??= detail();
+      return told;
+    },
     state: lifecycleOf(item).state,
     createdAt: firstText(item.createdAt),
     updatedAt: firstText(item.updatedAt, item.createdAt),

@@ -40,6 +40,10 @@ function normalizeSettings(stored: unknown): DocumentSettings {
   });
 }
 
+/** Whoever put a form together goes on with it, whatever another phone of the account loads on. */
+const isOwnForm = (settings: DocumentSettings, name: SettingName): boolean =>
+  name === 'reloadWorksheetTemplate' && timeOf(settings, name) !== '';
+
 type SettingName = keyof DocumentSettings;
 
 /** Where this phone sends its record, and when it last did, is its own affair. */
@@ -93,7 +97,7 @@ const joinSettings =
     const joined: Record<string, unknown> = {};
     const changedAt: Record<string, string> = {};
     for (const name of Object.keys({ ...remote, ...local }) as SettingName[]) {
-      const staysHere = !isNewPhone && UNITS.includes(name);
+      const staysHere = !isNewPhone && (UNITS.includes(name) || isOwnForm(local, name));
       const changer = staysHere
         ? 'local'
         : changedBy(markOf(name, timeOf(local, name)), markOf(name, timeOf(remote, name)));

@@ -1,5 +1,5 @@
 import { Alert } from 'react-native';
-import { ignoreSecondTap } from '../shared/second-tap';
+import { ignoreSecondTap, UNREAD_MS } from '../shared/second-tap';
 
 export interface DialogButton {
   label: string;
@@ -21,14 +21,25 @@ export interface Dialogs {
   show(request: DialogRequest): void;
 }
 
+/** The phone puts the first button where no dialog has its way on: a finger that comes down once more finds another one there. */
+const inOrder = (buttons: readonly DialogButton[]): DialogButton[] => {
+  const isDestructive = ({ look }: DialogButton) => look === 'destructive';
+  return [...buttons.filter(isDestructive), ...buttons.filter((button) => !isDestructive(button))];
+};
+
 export const dialogs: Dialogs = {
-  show({ title, message, buttons, dismissable = false, onDismiss }) {
-    const nativeButtons = (buttons ?? [{ label: 'OK' }]).map(({ label, look, onPress }) => ({
+  show(request) {
+    const { title, message, buttons, dismissable = false, onDismiss } = request;
+    const shownAt = Date.now();
+    const nativeButtons = inOrder(buttons ?? [{ label: 'OK' }]).map(({ label, look, onPress }) => ({
       text: label,
       style: look,
       onPress() {
         ignoreSecondTap();
-        onPress?.();
+        // Nothing can lie over the phone's own dialog, so it is asked again.
+        const isUnread = look === 'destructive' && Date.now() - shownAt < UNREAD_MS;
+        if (isUnread) dialogs.show(request);
+        else onPress?.();
       },
     }));
     Alert.alert(title, message, nativeButtons, { cancelable: dismissable, onDismiss });

@@ -16,6 +16,8 @@ export interface FormerRecord {
   id: string;
   /** What it was called, and its cartridge: whoever was made for it outlives it. Empty for a kind that nobody names. */
   name: string;
+  /** The rifle that a load was for. */
+  rifleId?: string;
   /** Its last edit that was known where it was deleted. */
   editedAt: string;
   /** When it was deleted for good. */
@@ -77,6 +79,7 @@ export function withFormer(document: LocalData, record: PersonalItemRef, deleted
   const former = {
     id: keyOf(record),
     name: names.filter(Boolean).join(' · '),
+    ...(record.kind === 'load' && { rifleId: textOf(membersOf(item).rifleId) }),
     editedAt: editedAtOf(item),
     updatedAt: deletedAt,
   };
@@ -89,6 +92,13 @@ export function linkedName(document: LocalData, kind: PersonalItemKind, id: unkn
   const record = { kind, id: textOf(id) };
   const former = formerRecord(document, record)?.name;
   return nameOf(document, record) || (former ? `${former} (deleted)` : '');
+}
+
+/** What the rifle is called that a load is for, whatever became of either. */
+export function rifleOfLoad(document: LocalData, loadId: unknown): string {
+  const record = { kind: 'load', id: textOf(loadId) } as const;
+  const load = findItem(document, record) ?? formerRecord(document, record);
+  return linkedName(document, 'rifle', membersOf(load).rifleId);
 }
 
 /** What a tool's setting is for; empty for one that holds for every load. */

@@ -7,7 +7,7 @@ import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
 import type { Files } from '../platform/files';
 import { chargeBeside } from '../records/charge-words';
-import { linkedName } from '../records/former-records';
+import { linkedName, rifleOfLoad } from '../records/former-records';
 import { errorText } from '../shared/error-text';
 import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
@@ -36,9 +36,7 @@ export interface ExportPorts {
 
 /** What reports and tables say of the load that they are of. Another one may be in use by then. */
 function setupNames(document: LocalData, loadId: string, batch?: ReloadRecordBatch) {
-  const { loads, rifles } = document;
-  const load = loads.find(({ id }) => id === loadId);
-  const rifle = rifles.find(({ id }) => id === load?.rifleId);
+  const load = document.loads.find(({ id }) => id === loadId);
   const name = load?.name ?? linkedName(document, 'load', loadId);
   const charge = batch && greatestCharge(batch);
   const beside = { bulletGrains: load?.bulletWeightGrains, onlyWithUnit: true };
@@ -47,7 +45,7 @@ function setupNames(document: LocalData, loadId: string, batch?: ReloadRecordBat
     charge && chargeBeside(name, charge, beside)
       ? `${name} (these rounds: ${loadedChargeText(batch)} gr)`
       : name;
-  return { rifleName: rifle?.name, loadName, cartridgeName: load?.cartridge };
+  return { rifleName: rifleOfLoad(document, loadId), loadName, cartridgeName: load?.cartridge };
 }
 
 /** How forms, reports and tables leave the app. Each fails with the sentence that the user is to read. */
@@ -69,6 +67,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
       cartridgeName: row?.cartridge || names.cartridgeName,
       powderName: row?.powder,
       bulletName: row && bulletText(row),
+      primerName: row?.primer,
       publishedMaxGrains: published?.mostGrains,
       bulletWeightGrains,
     };

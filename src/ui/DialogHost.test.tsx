@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DialogRequest } from '../platform/dialogs';
 import { dialogStore, dialogs } from '../platform/dialogs.web';
+import { secondTap } from '../shared/second-tap';
 import { DialogHost } from './DialogHost';
 
 beforeEach(() => dialogStore.setState({ open: [] }));
@@ -31,6 +32,24 @@ test('asks one question after the other and passes each answer on', () => {
 
   press('OK');
   expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('whoever presses the way on twice never hits what can’t be undone', () => {
+  vi.useFakeTimers();
+  render(<DialogHost />);
+  const cancel = { label: 'CANCEL', look: 'cancel' } as const;
+  const last = { title: 'For good?', buttons: [cancel, { label: 'DELETE', look: 'destructive' } as const] };
+  show({ title: 'Review', buttons: [cancel, { label: 'CONTINUE', onPress: () => dialogs.show(last) }] });
+  const labels = () => screen.getAllByRole('button').map((button) => button.textContent);
+  expect(labels()).toEqual(['CONTINUE', 'CANCEL']);
+  press('CONTINUE');
+  expect(labels()).toEqual(['CANCEL', 'DELETE']);
+  act(() => void vi.advanceTimersByTime(900));
+  expect(secondTap.getState().isIgnored).toBe(true);
+  act(() => void vi.advanceTimersByTime(200));
+  expect(secondTap.getState().isIgnored).toBe(false);
+  press('CANCEL');
+  vi.useRealTimers();
 });
 
 test.each([true, false])(

@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { DialogButton } from '../platform/dialogs';
 import { closeDialog, dialogStore } from '../platform/dialogs.web';
+import { ignoreSecondTap, UNREAD_MS } from '../shared/second-tap';
 import { Button, type ButtonVariant } from './Button';
 import { Sheet } from './Sheet';
 import { textStyles } from './styles/text';
@@ -13,6 +14,11 @@ const OK: DialogButton = { label: 'OK' };
 export function DialogHost() {
   const request = useStore(dialogStore, ({ open }) => open[0]);
   const [answered, setAnswered] = useState(0);
+  const isDestructive = request?.buttons?.some(({ look }) => look === 'destructive');
+  // After the sheet's own, shorter moment.
+  useLayoutEffect(() => {
+    if (request && isDestructive) ignoreSecondTap(UNREAD_MS);
+  }, [request, isDestructive]);
   if (!request) return null;
 
   const { title, message, buttons = [OK], dismissable, onDismiss } = request;
@@ -22,7 +28,7 @@ export function DialogHost() {
     then?.();
   };
   return (
-    <Sheet key={answered} onClose={dismissable ? () => close(onDismiss) : undefined} title={title}>
+    <Sheet isLow key={answered} onClose={dismissable ? () => close(onDismiss) : undefined} title={title}>
       {message ? (
         <ScrollView>
           <Text selectable style={textStyles.cardBody}>
@@ -39,18 +45,19 @@ export function DialogHost() {
   );
 }
 
-/** The one primary button on top, then whatever else the dialog offers; cancelling last. */
+/**
+ * The one primary button on top, then whatever else the dialog offers; cancelling last. Only what can't be undone stands beneath that:
+ * whoever presses a dialog's way on once more must not find it there in the next one.
+ */
 function inOrder(buttons: DialogButton[]) {
-  const actions = buttons.filter(({ look }) => look !== 'cancel');
-  const primary = actions.find(({ look }) => look === undefined);
+  const offered = (...looks: DialogButton['look'][]) => buttons.filter(({ look }) => looks.includes(look));
+  const [primary] = offered(undefined);
   const variantOf = (button: DialogButton): ButtonVariant => {
     if (button.look === 'cancel') return 'ghost';
     if (button.look === 'destructive') return 'danger';
     return button === primary ? 'primary' : 'secondary';
   };
-  const cancelling = buttons.filter(({ look }) => look === 'cancel');
-  const others = actions.filter((button) => button !== primary);
-  return [...(primary ? [primary] : []), ...others, ...cancelling].map((button) => ({
+  return [...offered(undefined), ...offered('cancel'), ...offered('destructive')].map((button) => ({
     ...button,
     variant: variantOf(button),
   }));

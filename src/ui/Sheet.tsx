@@ -15,14 +15,16 @@ interface SheetProps {
   onClose?: () => void;
   /** The name of the space beside the sheet, for screen readers. */
   closeLabel?: string;
+  /** It stands near the lower edge, so that what ends it lies in the same place however long it is. */
+  isLow?: boolean;
   children: ReactNode;
 }
 
 /** A white sheet over everything else. */
-export function Sheet({ eyebrow, title, onClose, closeLabel = 'Close', children }: SheetProps) {
+export function Sheet({ eyebrow, title, onClose, closeLabel = 'Close', isLow, children }: SheetProps) {
   return (
     <Overlay accessibilityLabel={title} animationType="fade" onRequestClose={onClose} transparent>
-      <View style={styles.dropdownOverlay}>
+      <View style={[styles.dropdownOverlay, isLow && styles.low]}>
         {/* Before the scrim that lies under it, so that it is read, and takes the focus, first. */}
         <View style={styles.dropdownSheet} tabIndex={-1}>
           <View>
@@ -56,6 +58,8 @@ const browserFadeIn = Platform.select({
 
 const styles = StyleSheet.create({
   dropdownOverlay: { ...browserFadeIn, alignItems: 'center', flex: 1, justifyContent: 'center', padding: 20 },
+  /** Above the bar in which a form is saved or given up. */
+  low: { justifyContent: 'flex-end', paddingBottom: 92 },
   dropdownScrim: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlayScrim },
   dropdownSheet: {
     backgroundColor: colors.surface,

@@ -12,6 +12,8 @@ import { loadSaving } from '../../records/forms/load-saving';
 import { draftOf, draftOfRecord, saveDraft } from '../../records/forms/record-form';
 import { personalProfileCopy, personalProfileExport } from '../../records/profile-file';
 import { overruledText } from '../../records/replaced-values';
+import { currentWorksheet } from '../../reloading/worksheet/settings';
+import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import { type ReviewStep, reduceTargetPhotoReview } from '../../targets/photos/review/reduce';
 import type { Hand } from './testing/hand';
 import { photographTarget } from './testing/history-edits';
@@ -221,11 +223,16 @@ test('the shooter keeps wind and rifle while another phone of the account is use
   expect(range.document()).toMatchObject({ activeRifleId: 'r1', environment: { windSpeedKmh: 31 } });
 });
 
-test('units stay with their phone; another preference outlasts what is entered elsewhere, and goes there too', async () => {
+test('units and reloading forms stay with their phone; another preference outlasts what is entered elsewhere, and goes there too', async () => {
   const { world, network, a, b } = await pair('dopeRecord', 'd', {});
-  a.edit(withSettings({ distanceUnit: 'yd', language: 'af' }), false);
+  const form = (id: string) =>
+    createReloadWorksheetTemplate({ id, layout: 'basic_summary', builtInFieldKeys: ['coal'] });
+  a.edit(withSettings({ distanceUnit: 'yd', language: 'af', reloadWorksheetTemplate: form('a') }), false);
   b.edit(withWind(7), false);
-  b.edit(withSettings({ windUnit: 'mph', audibleFeedback: false }), false);
+  b.edit(
+    withSettings({ windUnit: 'mph', audibleFeedback: false, reloadWorksheetTemplate: form('b') }),
+    false,
+  );
   for (const one of [a, b, a]) {
     one.put('dopeRecord', 'd', { notes: String(world.nowMs()) });
     await world.pass(3000);
@@ -235,6 +242,8 @@ test('units stay with their phone; another preference outlasts what is entered e
   const shared = { language: 'af', audibleFeedback: false };
   expect(a.document().settings).toMatchObject({ distanceUnit: 'yd', windUnit: 'kmh', ...shared });
   expect(b.document().settings).toMatchObject({ distanceUnit: 'm', windUnit: 'mph', ...shared });
+
+  expect([a, b].map((one) => currentWorksheet(one.document()).id)).toEqual(['a', 'b']);
 
   // Neither tells the server its own units for ever.
   const before = network.requests.length;

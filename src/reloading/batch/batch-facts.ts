@@ -87,7 +87,8 @@ const factsOf = remembered((stored: StoredRecord): BatchFacts => {
   return facts as BatchFacts;
 });
 
-const asTold = (facts: BatchFacts): object =>
+/** What a batch was once called is no account of it. */
+const asTold = ({ formerNumbers: _, ...facts }: BatchFacts): object =>
   Object.fromEntries(
     Object.entries(facts).map(([name, fact]) => [
       name,

@@ -1,9 +1,10 @@
 import type { StoredRecord } from '../../document/local-data';
-import type { Stored } from '../../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { readNumberOrNull } from '../reading';
 import { measuredMean } from './aggregate';
 import { photoOf } from './artifact';
 import type { ReloadRecordBatch } from './batch-types';
+import { reloadBatchDisplayNumber } from './create-batch';
 import {
   FLAT_MEASUREMENT_NAMES,
   FLAT_MEASUREMENTS,
@@ -26,6 +27,8 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
   photoMediaId?: string | null;
   createdAt: string;
   updatedAt: string;
+  /** What the batch was called before its date was corrected: boxes and sheets still say so. */
+  formerNumbers?: readonly string[];
 }
 
 /** How the document stores a batch: the whole record beside its main values. */
@@ -72,12 +75,21 @@ export function storedBatchFromRecord(batch: ReloadRecordBatch, existing: Stored
     ...existing,
     ...mainValues(batch),
     ...unmeasuredValues(batch, existing),
+    ...formerNumbers(batch, existing),
     // A photo stays linked as it was first.
     ...(existing.photoUri ? {} : photoLink(batch)),
     lot: batch.lot || batch.displayNumber,
     rounds: batch.intendedRoundCount ?? batch.aggregate.measuredRoundCount,
     recordV2: batch,
   };
+}
+
+function formerNumbers({ id, displayNumber }: ReloadRecordBatch, row: Stored) {
+  const { loadedAt } = membersOf(row.recordV2);
+  const before = loadedAt ? reloadBatchDisplayNumber(loadedAt, id) : '';
+  const known = [...listOf(row.formerNumbers).map(textOf), before];
+  const former = [...new Set(known)].filter((number) => number && number !== displayNumber);
+  return former.length > 0 || row.formerNumbers ? { formerNumbers: former } : {};
 }
 
 /** Measurements that the batch's form has no field for. */

@@ -1,24 +1,45 @@
+import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from './batch-row';
-import { isFilled, type ReloadCell } from './cell';
-import { recordBatchOf } from './stored-batches';
+import { reloadBatchDisplayNumber } from './create-batch';
+import { POWDER_CHARGE_KEY } from './flat-values';
 
 /**
- * What was written on a batch's sheets beside measurements: its numbers there, and the lots of powder and primers, which
- * somebody looks for when one is recalled.
+ * What somebody looks for in a batch beside its lot and date: its charge, its numbers on boxes and sheets, and the lots of powder and
+ * primers when one is recalled. Other measurements would be found for every charge. It is read as it is stored: to repair the
+ * batches of years first takes the phone a second.
  */
-export function batchWords(row: ReloadBatchRow): string[] {
-  const batch = recordBatchOf(row);
-  if (!batch) return [];
-  const { displayNumber, handwrittenBatchNumber, template, cells, pages } = batch;
+export function batchWords({ id, loadedAt, formerNumbers, ...row }: ReloadBatchRow): string[] {
+  const { handwrittenBatchNumber, template, cells, pages } = membersOf(row.recordV2);
+  const charges = [row.powderChargeGrains, ...charged(listOf(cells))];
+  const words = [
+    reloadBatchDisplayNumber(loadedAt, id),
+    ...listOf(formerNumbers),
+    handwrittenBatchNumber,
+    ...charges.filter(Boolean).map((charge) => `${textOf(charge)} gr`),
+    ...written(listOf(membersOf(template).fields), listOf(cells), listOf(pages)),
+  ];
+  // Rounds repeat their lot.
+  return [...new Set(words.map(textOf).filter(Boolean))];
+}
+
+const charged = (cells: readonly unknown[]): unknown[] =>
+  cells.map(membersOf).flatMap(({ fieldKey, proposed }) => (fieldKey === POWDER_CHARGE_KEY ? proposed : []));
+
+function written(
+  fields: readonly unknown[],
+  cells: readonly unknown[],
+  pages: readonly unknown[],
+): unknown[] {
   const labels = new Map(
-    template.fields
+    fields
+      .map(membersOf)
       .filter(({ kind, source }) => kind === 'text' || source === 'custom')
       .map(({ key, label }) => [key, label]),
   );
-  const written = (cell: ReloadCell): unknown[] =>
-    labels.has(cell.fieldKey) && isFilled(cell) ? [labels.get(cell.fieldKey), cell.raw, cell.proposed] : [];
-  const rounds = pages.flatMap(({ rows }) => rows.flatMap((round) => round.cells));
-  const words = [displayNumber, handwrittenBatchNumber, ...[...cells, ...rounds].flatMap(written)];
-  // Rounds repeat their lot.
-  return [...new Set(words.filter((word) => word !== null).map(String))];
+  // Most forms only measure, and their rounds needn't be looked through.
+  if (labels.size === 0) return [];
+  const rounds = pages.flatMap((page) => listOf(membersOf(page).rows)).map(membersOf);
+  const said = ({ fieldKey, raw, proposed }: Stored): unknown[] =>
+    labels.has(fieldKey) && (textOf(raw) || textOf(proposed)) ? [labels.get(fieldKey), raw, proposed] : [];
+  return [...cells, ...rounds.flatMap((round) => listOf(round.cells))].filter(isRecord).flatMap(said);
 }

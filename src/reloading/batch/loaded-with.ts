@@ -8,18 +8,28 @@ export interface LoadedWith {
   powder?: string;
   bullet?: string;
   bulletWeightGrains?: number;
+  primer?: string;
 }
 
 /** For a new batch: what the load says today. */
 export function loadedWith(loadId: string, { loads }: Pick<LocalData, 'loads'>): LoadedWith {
   const load = loads.find(({ id }) => id === loadId);
-  if (!load) return {};
-  const { cartridge, powder, bullet, bulletWeightGrains } = load;
-  return { cartridge, powder, bullet, bulletWeightGrains };
+  return load ? partsOf(load) : {};
 }
 
-export const bulletText = ({ bullet, bulletWeightGrains: grains }: LoadedWith): string =>
-  [grains ? `${grains} gr` : '', textOf(bullet)].filter(Boolean).join(' ');
+export const partsOf = ({
+  cartridge,
+  powder,
+  bullet,
+  bulletWeightGrains,
+  primer,
+}: LoadedWith): LoadedWith => ({ cartridge, powder, bullet, bulletWeightGrains, primer });
+
+export function bulletText({ bullet, bulletWeightGrains: grains }: LoadedWith): string {
+  const [name, weight] = [textOf(bullet), grains ? `${grains} gr` : ''];
+  // Published names end with the weight.
+  return name.endsWith(` ${weight}`) ? name : [weight, name].filter(Boolean).join(' ');
+}
 
 /** Says that a batch's rounds have another bullet than its load by now; empty where they have the same. */
 export function otherBulletText(rounds: LoadedWith, load: LoadedWith | undefined): string {

@@ -3,7 +3,9 @@ import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
 import { asNewBatch } from '../batch/create-batch';
+import { partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import {
   type BatchEditor,
@@ -17,14 +19,25 @@ import { createReloadingExports, type ExportPorts } from '../exports';
 import { rowsForReloadPhotoDraft } from '../photo/draft';
 import type { WorksheetBuilderResult } from '../worksheet/builder';
 import { resolveReloadWorksheetRevision } from '../worksheet/revisions';
-import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
-import { isSameReloadWorksheet } from '../worksheet/template';
+import {
+  currentWorksheet,
+  knownWorksheets,
+  withCurrentWorksheet,
+  withKnownWorksheet,
+} from '../worksheet/settings';
+import { beginBatch, editorOfBegun } from './begun-batch';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
 import { newWorksheetBatch } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
 export type BatchBookPorts = ExportPorts & PhotoDeskPorts & DeskPorts & { documents: DocumentStore };
+
+interface QuickSave {
+  /** What the load said when the form was begun. */
+  recipe?: SeenRecipe;
+  mend?: () => void;
+}
 
 /** Values that came from a photo are reviewed, all others are typed. */
 const problemsOf: BatchProblems = (state) =>
@@ -70,6 +83,14 @@ export function createBatchBook(ports: BatchBookPorts) {
       return editors.get(batchId);
     },
 
+    /** Its owner still loads what the batch was begun with, whatever its load says by now. */
+    keepRecipe(): void {
+      const { begun } = desk.getState();
+      const load = documents.latest().loads.find(({ id }) => id === begun?.batch.loadId);
+      if (!begun || !load) return;
+      desk.setState({ begun: { ...begun, held: { ...begun.held, compared: recipeOf(load) } } });
+    },
+
     /** Edits that the app's end cut off: they are there when the batch is opened. */
     hasUnsavedEdits: (batchId: string): boolean => hasKeptEdits(ports.unsavedForms, batchId),
 
@@ -85,7 +106,14 @@ export function createBatchBook(ports: BatchBookPorts) {
       openBatch(batch.id);
     },
 
-    closeBatch: () => desk.setState({ entryBatchId: null, reviewBatchId: null }),
+    closeBatch(): void {
+      const { begun } = desk.getState();
+      if (begun && !begun.isStored) {
+        editors.get(begun.batch.id)?.end();
+        editors.delete(begun.batch.id);
+      }
+      desk.setState({ entryBatchId: null, reviewBatchId: null, begun: null });
+    },
 
     /** "ENTER IN APP": an empty batch on the form that was put together. */
     createBatchFromBuilder({ template }: Pick<WorksheetBuilderResult, 'template'>): void {
@@ -97,17 +125,19 @@ export function createBatchBook(ports: BatchBookPorts) {
         knownWorksheets(document),
         template,
       );
-      const batch = newWorksheetBatch(load, revision);
-      const isStored = documents.commit((current) =>
-        withRecordBatch(withCurrentWorksheet(current, revision), batch),
+      if (!documents.commit((current) => withCurrentWorksheet(current, revision))) return;
+      const batch = newWorksheetBatch(load, recipeOf(load), revision);
+      const begun = beginBatch(batch, load);
+      const editor = editorOfBegun(begun, documents, desk, (seen) =>
+        createBatchEditor({ ...ports, documents: seen }, batch, problemsOf),
       );
-      if (!isStored) return;
-      desk.setState({ photoTargetBatchId: batch.id });
+      editors.set(batch.id, editor);
+      desk.setState({ begun, photoTargetBatchId: batch.id });
       openForEntry(batch.id);
     },
 
     /** True: the form was saved as a batch, which is now open. Else the user is told why, and then led to `mend` it. */
-    saveManualBatch(form: QuickForm, mend?: () => void): boolean {
+    saveManualBatch(form: QuickForm, { recipe, mend }: QuickSave = {}): boolean {
       const load = activeLoad(documents.latest());
       const refusal = quickBatchRefusal(form, load);
       if (refusal || !load) {
@@ -115,8 +145,8 @@ export function createBatchBook(ports: BatchBookPorts) {
         return false;
       }
       const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
-      const { powder } = form;
-      if (!documents.commit((document) => withRecordBatch(document, batch, { powder }))) return false;
+      const rounds = { ...partsOf(recipe ?? load), powder: form.powder };
+      if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
       openForEntry(batch.id);
       return true;
     },
@@ -126,12 +156,9 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     /** The next photo shows this batch's form and goes into it. */
     choosePhotoTarget(batchId: string): void {
-      const document = documents.latest();
-      const batch = findRecordBatch(document, batchId);
+      const batch = findRecordBatch(documents.latest(), batchId);
       if (!batch) return;
-      if (!isSameReloadWorksheet(currentWorksheet(document), batch.template)) {
-        documents.update((current) => withCurrentWorksheet(current, batch.template));
-      }
+      documents.update((current) => withKnownWorksheet(current, batch.template));
       photo.chooseBatch(batch);
     },
 

@@ -28,23 +28,27 @@ export interface BatchCardTexts {
   opensFor: 'entry' | 'review' | null;
 }
 
+/** What was loaded: "41.3 gr N140", and how much of it nobody has looked through yet. */
+export function loadedText(row: ReloadBatchRow, missing = ''): string {
+  const batch = recordBatchOf(row);
+  const charge = batch ? loadedChargeText(batch) : row.powderChargeGrains;
+  const unreviewed = batch ? unreviewedText(batch) : '';
+  const grains = charge ? `${charge} gr` : unreviewed ? '' : missing;
+  return [grains, row.powder, unreviewed && `(${unreviewed})`].filter(Boolean).join(' ');
+}
+
 /** Long batches have thousands of values to look through, and lists are drawn often. */
 export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts => {
   const batch = recordBatchOf(row);
   const rounds = (batch ? batch.intendedRoundCount : row.rounds) ?? 'Not recorded';
-  const charge = batch ? loadedChargeText(batch) : row.powderChargeGrains;
-  const unreviewed = batch ? unreviewedText(batch) : '';
-  const powder = [
-    charge || !unreviewed ? `${charge || 'Not recorded'} gr` : '',
-    row.powder,
-    unreviewed && `(${unreviewed})`,
-  ];
+  const former = (row.formerNumbers ?? []).join(', ');
   const length = (name: FlatMeasurement) => shortDecimal(toldMeasurement(row, name), 4);
   return {
     title: batchName(row),
     lines: [
       ...(batch?.lot ? [batch.lot] : []),
-      `${row.loadedAt} | ${rounds} rounds | ${powder.filter(Boolean).join(' ')}`,
+      ...(former ? [`Before its date was corrected: ${former}`] : []),
+      `${row.loadedAt} | ${rounds} rounds | ${loadedText(row, 'Not recorded gr')}`,
       `COAL ${length('coalMm')} | CBTO ${length('cbtoMm')} | bump ${length('shoulderBumpMm')} mm`,
     ],
     notes: row.notes,

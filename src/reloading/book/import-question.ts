@@ -1,5 +1,6 @@
 import type { DialogRequest } from '../../platform/dialogs';
 import type { LoadProfile } from '../../records/record-types';
+import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import type { WorksheetImport } from './import-worksheet';
 import type { LoadOnSheet } from './load-on-sheet';
 
@@ -11,6 +12,8 @@ export interface ImportAnswers {
   /** No number on the sheet says so, and still it belongs to this batch. */
   isSameBatch?: boolean;
   keepValues?: boolean;
+  /** What is in the rounds of a new batch. */
+  recipe?: SeenRecipe;
 }
 
 interface Situation extends Pick<LoadAnswers, 'goToLoad'> {
@@ -43,9 +46,24 @@ export const otherLoadQuestion = (
   ],
 });
 
+/** The load has become another recipe since the photo was taken, and only its owner knows what was loaded. */
+export const recipeQuestion = (
+  message: string,
+  { recipe, load }: { recipe: SeenRecipe; load: LoadProfile },
+  answer: (recipe: SeenRecipe) => void,
+): DialogRequest => ({
+  title: 'The load has changed',
+  message,
+  buttons: [
+    { label: 'CANCEL', look: 'cancel' },
+    { label: 'AS IT WAS', onPress: () => answer(recipe) },
+    { label: 'AS IT IS NOW', onPress: () => answer(recipeOf(load)) },
+  ],
+});
+
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
-  { batch, replaced, otherLoad, otherNumber, isUnsure }: WorksheetImport,
+  { batch, recipe, otherRecipe, replaced, otherLoad, otherNumber, isUnsure }: WorksheetImport,
   { isEdited, answers, importWith, importIntoNewBatch, load, goToLoad }: Situation,
 ): DialogRequest | null {
   const name = batch.displayNumber;
@@ -73,6 +91,11 @@ export function importQuestion(
         },
       ],
     };
+  }
+  if (otherRecipe) {
+    return recipeQuestion(otherRecipe, { recipe, load }, (loaded) =>
+      importWith({ ...answers, recipe: loaded }),
+    );
   }
   if (isUnsure && !answers.isSameBatch) {
     return {

@@ -3,6 +3,8 @@ import type { LoadProfile } from '../../records/record-types';
 import { photoReference } from '../batch/artifact';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
+import { partsOf } from '../batch/loaded-with';
+import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findActiveBatch, withRecordBatch } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import {
@@ -19,6 +21,10 @@ import { newWorksheetBatch } from './new-batch';
 
 export interface WorksheetImport {
   batch: ReloadRecordBatch;
+  /** In the rounds of a new batch. */
+  recipe: SeenRecipe;
+  /** What to ask first, where the load has become another recipe since the photo was taken. */
+  otherRecipe: string;
   /** How many of the batch's values give way to the photo's. */
   replaced: number;
   /** The batch's number in handwriting, when another one stands on the sheet. */
@@ -29,20 +35,24 @@ export interface WorksheetImport {
   isUnsure: boolean;
 }
 
+export const PHOTO_TAKEN = 'the photo was taken';
+
 /** What a read worksheet makes of its batch; "other form" when that batch was recorded on another one. */
 export function planWorksheetImport(
   document: LocalData,
   draft: ReloadPhotoDraft,
   load: LoadProfile,
-  options?: ImportOptions,
+  { recipe: said, ...options }: ImportOptions & { recipe?: SeenRecipe } = {},
 ): WorksheetImport | 'other form' | null {
   const { worksheetTemplate, worksheetExtraction } = draft;
   if (!worksheetTemplate || !worksheetExtraction) return null;
   const stored = findActiveBatch(document, draft.targetBatchId);
   if (stored && !isSameReloadWorksheet(stored.template, worksheetTemplate)) return 'other form';
 
+  const now = recipeOf(load);
+  const recipe = said ?? draft.recipe ?? now;
   const before = withBlankSheetNumbered(
-    stored ?? newWorksheetBatch(load, worksheetTemplate),
+    stored ?? newWorksheetBatch(load, recipe, worksheetTemplate),
     worksheetExtraction.handwrittenPageNumber,
   );
   const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);
@@ -50,6 +60,8 @@ export function planWorksheetImport(
   const isLinked = before.artifactRefs.some(({ id }) => id === draft.id);
   return {
     batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
+    recipe,
+    otherRecipe: stored || said ? '' : otherRecipeNotice({ recipe, compared: recipe }, now, PHOTO_TAKEN),
     replaced: countReplacedValues(before, after),
     otherLoad: otherLoadOnSheet(document, draft, load),
     isUnsure: !isContinuedBy(before, worksheetExtraction),
@@ -78,9 +90,9 @@ function isContinuedBy(
 export const withWorksheetImported = (
   document: LocalData,
   { id, worksheetExtraction }: ReloadPhotoDraft,
-  { batch }: WorksheetImport,
+  { batch, recipe }: WorksheetImport,
 ): LocalData =>
-  withDraftChanged(withRecordBatch(document, batch), id, () => ({
+  withDraftChanged(withRecordBatch(document, batch, partsOf(recipe)), id, () => ({
     status: 'committed',
     targetBatchId: batch.id,
     finalValues: { worksheetExtraction },

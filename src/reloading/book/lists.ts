@@ -3,6 +3,7 @@ import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecyc
 import type { LocalData } from '../../document/local-data';
 import { ownerName, ownerNames } from '../../document/owner-addresses';
 import { activeLoad } from '../../records/active-pair';
+import type { LoadProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
 import { compareText } from '../../shared/text-order';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -26,11 +27,15 @@ export function activeBatches(document: LocalData): ReloadBatchRow[] {
   return batchRows(document).filter((row) => row.loadId === load?.id && isPersonalItemVisible(row));
 }
 
-/** Those of loads that were put away, alone or with their rifle: none of these can be made active to see them. */
-export function batchesPutAway(document: LocalData): ReloadBatchRow[] {
+/** The others were put away, alone or with their rifle, and can't be made active. */
+function loadsInUse(document: LocalData): LoadProfile[] {
   const rifles = new Set(document.rifles.filter(isPersonalItemVisible).map(({ id }) => id));
-  const loads = document.loads.filter((load) => rifles.has(load.rifleId) && isPersonalItemVisible(load));
-  const inUse = new Set(loads.map(({ id }) => id));
+  return document.loads.filter((load) => rifles.has(load.rifleId) && isPersonalItemVisible(load));
+}
+
+/** Those of loads that can't be made active to see them. */
+export function batchesPutAway(document: LocalData): ReloadBatchRow[] {
+  const inUse = new Set(loadsInUse(document).map(({ id }) => id));
   return batchRows(document).filter((row) => !inUse.has(row.loadId) && isPersonalItemVisible(row));
 }
 
@@ -59,12 +64,22 @@ export const trashedPhotoDrafts = (document: LocalData): ReloadPhotoDraft[] =>
 export const queuedPhotoDrafts = (document: LocalData): ReloadPhotoDraft[] =>
   ownDrafts(document).filter((draft) => draft.status === 'queued' && isPersonalItemVisible(draft));
 
-/** Those of the active load that aren't in a batch yet. */
+/** Those that aren't in a batch yet. */
+const waitingDrafts = (document: LocalData): ReloadPhotoDraft[] =>
+  ownDrafts(document).filter((draft) => draft.status !== 'committed' && isPersonalItemVisible(draft));
+
 export function openPhotoDrafts(document: LocalData): ReloadPhotoDraft[] {
   const load = activeLoad(document);
-  return ownDrafts(document).filter(
-    (draft) => draft.loadId === load?.id && draft.status !== 'committed' && isPersonalItemVisible(draft),
-  );
+  return waitingDrafts(document).filter(({ loadId }) => loadId === load?.id);
+}
+
+/** Those that wait for another load than the active one, each with its load as far as that can still be used. */
+export function photoDraftsElsewhere(document: LocalData): { draft: ReloadPhotoDraft; load?: LoadProfile }[] {
+  const active = activeLoad(document);
+  const loads = loadsInUse(document);
+  return waitingDrafts(document)
+    .filter(({ loadId }) => loadId !== active?.id)
+    .map((draft) => ({ draft, load: loads.find(({ id }) => id === draft.loadId) }));
 }
 
 /** The photo to work on: the selected one, else the newest. */
@@ -83,23 +98,27 @@ const interrupted = remembered(
   (draft: ReloadPhotoDraft): ReloadPhotoDraft => ({ ...draft, status: 'failed' }),
 );
 
+/** The form that the next photo should show: that of the batch which was chosen for it, else the current one. */
+export function formOfNextPhoto(document: LocalData, desk: DeskState): ReloadWorksheetTemplate {
+  const target = chosenTarget(document, desk);
+  return (target && worksheetOf(target)) ?? currentWorksheet(document);
+}
+
+const chosenTarget = (document: LocalData, { isPhotoTargetChosen, photoTargetBatchId }: DeskState) =>
+  isPhotoTargetChosen ? activeBatches(document).find(({ id }) => id === photoTargetBatchId) : undefined;
+
 /**
  * The batches that the photo at hand can go into, and the chosen one; without a photo, those for the next one. `next` is where the next
  * one goes: a photo that waits with another form keeps nobody from choosing that.
  */
 export function photoDestinations(document: LocalData, desk: DeskState) {
   const draft = currentReloadPhotoDraft(document, desk);
-  const form = draft?.worksheetTemplate ?? currentWorksheet(document);
+  const form = draft?.worksheetTemplate ?? formOfNextPhoto(document, desk);
   const chosenId = draft?.worksheetTemplate ? draft.targetBatchId : desk.photoTargetBatchId;
-  const ofForm = (wanted: ReloadWorksheetTemplate) =>
-    activeBatches(document).filter((row) => {
-      const template = worksheetOf(row);
-      return template && isSameReloadWorksheet(template, wanted);
-    });
-  const batches = ofForm(form);
+  const batches = activeBatches(document).filter((row) => {
+    const template = worksheetOf(row);
+    return template && isSameReloadWorksheet(template, form);
+  });
   const chosen = batches.find(({ id }) => id === chosenId);
-  const next =
-    desk.isPhotoTargetChosen &&
-    ofForm(currentWorksheet(document)).find(({ id }) => id === desk.photoTargetBatchId);
-  return { batches, chosen, next: next || chosen };
+  return { batches, chosen, next: chosenTarget(document, desk) ?? chosen };
 }

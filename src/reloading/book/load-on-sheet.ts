@@ -52,7 +52,10 @@ function loadNamedIn(
 function loadOfBatch(document: LocalData, number: string, active: LoadProfile): LoadProfile | undefined {
   const owners = batchRows(document).flatMap((row) => {
     const batch = isPersonalItemVisible(row) ? recordBatchOf(row) : null;
-    const numbers = batch ? [batch.handwrittenBatchNumber, batch.displayNumber, batch.lot] : [];
+    const { formerNumbers = [] } = row;
+    const numbers = batch
+      ? [batch.handwrittenBatchNumber, batch.displayNumber, ...formerNumbers, batch.lot]
+      : [];
     return numbers.some((known) => known && bareName(known) === bareName(number)) ? row.loadId : [];
   });
   if (owners.includes(active.id)) return undefined;

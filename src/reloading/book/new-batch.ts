@@ -3,11 +3,13 @@ import { makeId } from '../../shared/ids';
 import { localDateOnly, nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
+import type { SeenRecipe } from '../batch/seen-recipe';
 import type { ReloadWorksheetTemplate } from '../worksheet/template';
 
 /** An empty batch of today, to be filled on this form. */
 export function newWorksheetBatch(
-  { id: loadId, powderChargeGrains }: Pick<LoadProfile, 'id' | 'powderChargeGrains'>,
+  { id: loadId }: Pick<LoadProfile, 'id'>,
+  { powderChargeGrains }: SeenRecipe,
   template: ReloadWorksheetTemplate,
 ): ReloadRecordBatch {
   return createReloadRecordBatch({

@@ -9,6 +9,8 @@ import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { partsOf } from '../batch/loaded-with';
+import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { withNewRow } from '../batch/stored-batches';
 import { hasKeptEdits } from '../editor/batch-editor';
 import { type CapturePorts, captureFormPhoto } from '../photo/capture';
@@ -26,9 +28,9 @@ import {
 import { knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
 import type { Desk } from './desk';
-import { type ImportAnswers, importQuestion, otherLoadQuestion } from './import-question';
-import { planWorksheetImport, withWorksheetImported } from './import-worksheet';
-import { currentReloadPhotoDraft, photoDestinations, queuedPhotoDrafts } from './lists';
+import { type ImportAnswers, importQuestion, otherLoadQuestion, recipeQuestion } from './import-question';
+import { PHOTO_TAKEN, planWorksheetImport, withWorksheetImported } from './import-worksheet';
+import { currentReloadPhotoDraft, formOfNextPhoto, photoDestinations, queuedPhotoDrafts } from './lists';
 import { otherLoadOnSheet } from './load-on-sheet';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
@@ -96,12 +98,14 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
 
   const goToLoadWith =
     ({ id }: ReloadPhotoDraft) =>
-    ({ id: loadId, rifleId }: LoadProfile): void =>
+    (load: LoadProfile): void => {
+      const { id: loadId, rifleId } = load;
       documents.update((current) => ({
-        ...withDraftChanged(current, id, () => ({ loadId, targetBatchId: null })),
+        ...withDraftChanged(current, id, () => ({ loadId, targetBatchId: null, recipe: recipeOf(load) })),
         activeRifleId: rifleId,
         activeLoadId: loadId,
       }));
+    };
 
   function importWorksheet(answers: ImportAnswers = { isSameBatch: isTargetChosen() }): void {
     const document = documents.latest();
@@ -144,7 +148,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
   }
 
   /** Makes a batch of the corrected table. */
-  function saveTable(isActiveLoadRight = false): void {
+  function saveTable({ isActiveLoadRight, recipe: said }: ImportAnswers = {}): void {
     const draft = currentDraft();
     const load = activeLoad(documents.latest());
     if (!draft || !load) return;
@@ -156,15 +160,23 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     }
     const otherLoad = otherLoadOnSheet(documents.latest(), draft, load);
     if (otherLoad && !isActiveLoadRight) {
-      const stay = () => saveTable(true);
+      const stay = () => saveTable({ isActiveLoadRight: true });
       dialogs.show(otherLoadQuestion(otherLoad, load, { stay, goToLoad: goToLoadWith(draft) }));
       return;
     }
-    const known = knownCharge(load, documents.latest().publishedCharges);
+    const now = recipeOf(load);
+    const recipe = said ?? draft.recipe ?? now;
+    const otherRecipe = otherRecipeNotice({ recipe, compared: recipe }, now, PHOTO_TAKEN);
+    if (otherRecipe && !said) {
+      const answer = (loaded: SeenRecipe) => saveTable({ isActiveLoadRight, recipe: loaded });
+      dialogs.show(recipeQuestion(otherRecipe, { recipe, load }, answer));
+      return;
+    }
+    const known = knownCharge({ ...load, ...recipe }, documents.latest().publishedCharges);
     const ids = { id: makeId('reload'), loadId: load.id, at: nowIso() };
     const row = batchOfPhotoTable(draft, rows, ids, known);
     const isStored = documents.commit((document) =>
-      withDraftChanged(withNewRow(document, row), draft.id, () => ({
+      withDraftChanged(withNewRow(document, row, partsOf(recipe)), draft.id, () => ({
         status: 'committed',
         targetBatchId: row.id,
         finalValues: { rows },
@@ -176,6 +188,18 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
 
   return {
     currentDraft,
+
+    /** Takes a photo up that waits for another load. Where that is gone, what it said stays with the photo, and is asked about. */
+    goOnWith(draftId: string, { id: loadId, rifleId }: LoadProfile): void {
+      desk.setState({ selectedPhotoDraftId: draftId });
+      documents.update((current) => ({
+        ...withDraftChanged(current, draftId, (draft) =>
+          draft.loadId === loadId ? null : { loadId, targetBatchId: null },
+        ),
+        activeRifleId: rifleId,
+        activeLoadId: loadId,
+      }));
+    },
     chooseBatch,
     importWorksheetPhotoIntoBatch: () => importWorksheet(),
 
@@ -187,8 +211,12 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
           failure: { title: 'Reloading photo failed', message: 'The reloading image could not be stored.' },
         },
         async () => {
-          const { next } = photoDestinations(documents.latest(), desk.getState());
-          const draft = await captureFormPhoto(ports, source, next?.id ?? null);
+          const document = documents.latest();
+          const { next } = photoDestinations(document, desk.getState());
+          const draft = await captureFormPhoto(ports, source, {
+            targetBatchId: next?.id ?? null,
+            worksheetTemplate: formOfNextPhoto(document, desk.getState()),
+          });
           if (!draft) return;
           desk.setState({ selectedPhotoDraftId: draft.id });
           documents.update((document) => withNewDraft(document, draft));

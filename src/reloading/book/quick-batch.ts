@@ -25,6 +25,7 @@ import { notANumber } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
+import type { SeenRecipe } from '../batch/seen-recipe';
 import { numberReading } from '../editor/inputs';
 import { besideUsualDoubt, fieldDoubt, unusualDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
@@ -100,9 +101,10 @@ export const QUICK_LINES: readonly FormLine[] = [FIELDS.slice(0, -1), FIELDS.at(
 
 export type QuickForm = Record<(typeof FIELDS)[number]['key'], string>;
 
-export function emptyForm(load: LoadProfile | undefined): QuickForm {
+/** `recipe`: what the load said when the form was begun. */
+export function emptyForm(recipe: Partial<SeenRecipe> | undefined): QuickForm {
   const blank = Object.fromEntries(FIELDS.map(({ key }) => [key, ''])) as QuickForm;
-  const { powderChargeGrains: charge, powder = '' } = load ?? {};
+  const { powderChargeGrains: charge, powder = '' } = recipe ?? {};
   return { ...blank, date: localDateOnly(), charge: String(charge || ''), powder };
 }
 

@@ -21,6 +21,7 @@ export interface ReloadBatchReportContext {
   /** In its rounds, whatever the load says by now. */
   powderName?: string;
   bulletName?: string;
+  primerName?: string;
   generatedAt?: string;
   generatedBy?: string;
   /** Published for the powder of the load, in grains, where a development plan says so. */
@@ -135,7 +136,10 @@ const identityCard = (report: Report): string => {
       ['Intended rounds', batch.intendedRoundCount],
       ['Measured rounds', batch.aggregate.measuredRoundCount],
       ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' ')],
-      ['Powder', context.powderName],
+      [
+        'Powder',
+        [context.powderName, context.primerName && `primer ${context.primerName}`].filter(Boolean).join(', '),
+      ],
       ['Bullet', context.bulletName],
     ]),
   );

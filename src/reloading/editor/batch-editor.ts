@@ -260,8 +260,14 @@ export function createBatchEditor(
 
     save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),
 
-    saveAndClose: async (close: () => void): Promise<boolean> =>
-      !isBlocked() && finish(controller.saveAndClose(copyToSave(), persist, close)),
+    saveAndClose: async (close: () => void): Promise<boolean> => {
+      // What is drawn next must find the batch saved.
+      const closeSaved = () => {
+        show();
+        close();
+      };
+      return !isBlocked() && finish(controller.saveAndClose(copyToSave(), persist, closeSaved));
+    },
 
     /** Drops the edits for what is stored. A save that is under way ends first, so that both stay the same. */
     async reload(): Promise<void> {

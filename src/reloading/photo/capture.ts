@@ -4,7 +4,7 @@ import type { DocumentStore } from '../../document/document-store';
 import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
-import { currentWorksheet } from '../worksheet/settings';
+import { recipeOf } from '../batch/seen-recipe';
 import { createReloadPhotoDraft, type ReloadPhotoDraft } from './draft';
 import { imageExtension } from './image-type';
 
@@ -21,12 +21,11 @@ const NO_LOAD = 'Select an active load before capturing a reloading batch.';
 export async function captureFormPhoto(
   { documents, ...ports }: CapturePorts,
   source: PhotoSource,
-  targetBatchId: string | null,
+  { targetBatchId, worksheetTemplate }: Pick<ReloadPhotoDraft, 'targetBatchId' | 'worksheetTemplate'>,
 ): Promise<ReloadPhotoDraft | null> {
   // Before the camera opens: a photo that is for no load couldn't be kept.
   const load = activeLoad(documents.latest());
   if (!load) throw new Error(NO_LOAD);
-  const worksheetTemplate = currentWorksheet(documents.latest());
   const photo = await pickPhoto(ports, source, { quality: READABLE_QUALITY });
   // Another account's record may be open by now.
   const isSameRecord = documents.latest().loads.some(({ id }) => id === load.id);
@@ -43,5 +42,6 @@ export async function captureFormPhoto(
     localImageUri,
     targetBatchId,
     worksheetTemplate,
+    recipe: recipeOf(load),
   });
 }

@@ -4,6 +4,7 @@ import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
 import { isRecord, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { readText, readTextOrNull } from '../reading';
 import { normalizeReloadWorksheetTemplate, type ReloadWorksheetTemplate } from '../worksheet/template';
 import {
@@ -53,6 +54,8 @@ export interface ReloadPhotoDraft extends PersonalRecord {
   finalValues: Stored | null;
   worksheetTemplate: ReloadWorksheetTemplate | null;
   targetBatchId: string | null;
+  /** What its load said when the photo was taken. */
+  recipe?: SeenRecipe;
   worksheetExtraction: ReloadWorksheetPhotoExtraction | null;
   createdAt: string;
   updatedAt: string;
@@ -65,6 +68,7 @@ interface NewReloadPhotoDraft {
   localImageUri: string;
   worksheetTemplate?: ReloadWorksheetTemplate | null;
   targetBatchId?: string | null;
+  recipe?: SeenRecipe;
   createdAt?: string;
 }
 
@@ -134,6 +138,7 @@ export function normalizeReloadPhotoDraft(
     finalValues: isRecord(value.finalValues) ? value.finalValues : null,
     worksheetTemplate,
     targetBatchId,
+    ...(isRecord(value.recipe) && { recipe: preferStored(value.recipe, recipeOf(value.recipe)) }),
     worksheetExtraction:
       worksheetTemplate && isRecord(value.worksheetExtraction)
         ? normalizeReloadWorksheetPhotoExtraction(

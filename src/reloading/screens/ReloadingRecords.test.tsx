@@ -2,6 +2,7 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import type { Databases } from '../../platform/database';
+import type { LoadProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
 import { scratchDatabases } from '../../testing/scratch-databases';
 import { signedInApp } from '../../testing/signed-in-app';
@@ -79,6 +80,7 @@ test('a form is put together from at least one and at most eight measurements', 
   await press('BASIC BATCH');
   await press('ENTER IN APP — BASIC BATCH');
   screen.getByText('Fill in one batch');
+  await press('SAVE BATCH OFFLINE');
   expect(documents.latest().reloadBatches).toMatchObject([
     { powderChargeGrains: 41.5, recordV2: { template: { revision: 2, fields: [{ key: 'coal' }] } } },
   ]);
@@ -103,9 +105,22 @@ test('words that a form would print beside every charge are asked about first, a
     await act(async () => answer(said));
   };
   await enterAnd('CHANGE THEM');
-  expect(documents.latest().reloadBatches).toEqual([]);
+  expect(screen.queryByText('Fill in one batch')).toBeNull();
   await enterAnd('YES, KEEP THEM');
+  screen.getByText('Fill in one batch');
+});
+
+test('a batch that nobody has entered anything into leaves nothing behind; saved and closed, it is saved', async () => {
+  const { documents } = openPage();
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  await press('CLOSE');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Lot / batch name', 'A');
   expect(documents.latest().reloadBatches).toHaveLength(1);
+  await press('SAVE AND CLOSE');
+  screen.getByText('A');
+  expect(screen.queryByText(/UNSAVED CHANGES/)).toBeNull();
 });
 
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {
@@ -124,6 +139,40 @@ test('a charge typed into the quick form stays with the load that it was typed f
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', powderChargeGrains: 35 }]);
   await choose('load-1');
   expect(charge()).toBe('42,1');
+});
+
+test('what a form was begun with stays together, and its owner chooses where the load has another recipe by now', async () => {
+  const { documents } = openPage();
+  const change = (recipe: Partial<LoadProfile>) =>
+    act(async () =>
+      documents.update(({ loads, ...document }) => ({
+        ...document,
+        loads: loads.map((load) => ({ ...load, ...recipe })),
+      })),
+    );
+  const shown = () =>
+    ['Powder charge', 'Powder'].map((label) => (screen.getByLabelText(label) as HTMLInputElement).value);
+  const stored = () => documents.latest().reloadBatches[0];
+  const kestrel = { powder: 'N 140', primer: 'BR2', bullet: 'Match', bulletWeightGrains: 140 };
+  await change(kestrel);
+  type('Lot / batch', 'A');
+  type('Powder charge', '41.3');
+  await change({ powder: 'R 902', powderChargeGrains: 41.2, primer: 'WLR' });
+  expect(shown()).toEqual(['41.3', 'N 140']);
+  expect(screen.queryByRole('button', { name: 'SAVE QUICK BASIC BATCH' })).toBeNull();
+  screen.getByText(/had 41\.5 gr N 140, BR2; by now it is 41\.2 gr R 902, WLR/);
+  await press('KEEP MINE');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(stored()).toMatchObject({ ...kestrel, powderChargeGrains: 41.3 });
+
+  await press('CLOSE SAVED BATCH');
+  type('Lot / batch', 'B');
+  type('Powder charge', '41.1');
+  await change({ ...kestrel, powderChargeGrains: 41.6 });
+  await press('TAKE THE NEW');
+  expect(shown()).toEqual(['41.6', 'N 140']);
+  await press('SAVE QUICK BASIC BATCH');
+  expect(stored()).toMatchObject({ ...kestrel, lot: 'B', powderChargeGrains: 41.6 });
 });
 
 test('a batch with another powder than its load’s is asked about its charge, and remembers the powder', async () => {

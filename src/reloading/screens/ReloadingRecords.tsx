@@ -21,6 +21,7 @@ import type { ItemActions } from './item-actions';
 import { NewBatch } from './new-batch/NewBatch';
 import { ReloadBatchEntry } from './open-batch/ReloadBatchEntry';
 import { ReloadBatchReview } from './open-batch/ReloadBatchReview';
+import { PhotosElsewhere } from './PhotosElsewhere';
 import { reloadingStyles as styles } from './styles';
 import { TrashedBatches, TrashedPhotoReviews } from './Trash';
 import { useScrolledTo } from './use-scrolled-to';
@@ -93,6 +94,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
           </FewAtFirst>
         </Section>
       )}
+      <PhotosElsewhere document={document} {...actions} />
       <TrashedBatches document={document} {...actions} />
       <TrashedPhotoReviews document={document} {...actions} />
     </View>

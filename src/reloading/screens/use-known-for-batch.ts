@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { useDocument } from '../../core/core-context';
 import type { KnownCharge } from '../../records/known-charge';
+import type { LoadProfile } from '../../records/record-types';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { knownForBatch } from '../editor/value-doubts';
 
@@ -8,15 +9,17 @@ interface ShownBatch extends Pick<ReloadRecordBatch, 'loadId'> {
   id?: string;
   /** Typed for a batch that doesn't exist yet. */
   powder?: string;
+  /** In place of the stored load: what it said when the batch was begun. */
+  load?: LoadProfile;
 }
 
 /** What the values of a batch on the screen are held to; of one that doesn't exist yet, by its load. */
-export function useKnownForBatch({ id = '', loadId, powder }: ShownBatch): KnownCharge {
-  const loads = useDocument((document) => document.loads);
+export function useKnownForBatch({ id = '', loadId, powder, load }: ShownBatch): KnownCharge {
+  const stored = useDocument((document) => document.loads);
   const publishedCharges = useDocument((document) => document.publishedCharges);
   const reloadBatches = useDocument((document) => document.reloadBatches);
-  return useMemo(
-    () => knownForBatch({ id, loadId, powder }, { loads, publishedCharges, reloadBatches }),
-    [id, loadId, powder, loads, publishedCharges, reloadBatches],
-  );
+  return useMemo(() => {
+    const loads = load ? [load] : stored;
+    return knownForBatch({ id, loadId, powder }, { loads, publishedCharges, reloadBatches });
+  }, [id, loadId, powder, load, stored, publishedCharges, reloadBatches]);
 }

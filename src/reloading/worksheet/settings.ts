@@ -1,6 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
+import { isSameContent } from '../../shared/same-content';
 import { listOf } from '../../shared/stored-values';
 import { INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE } from './own-templates';
 import {
@@ -72,13 +73,19 @@ export function knownWorksheets({ settings }: LocalData): ReloadWorksheetTemplat
   return uniqueReloadWorksheetTemplates(reloadWorksheetTemplate, reloadWorksheetTemplates);
 }
 
-/** The document with the form as the current one and in the history. */
-export function withCurrentWorksheet(document: LocalData, template: ReloadWorksheetTemplate): LocalData {
+/** The document with the form in its history: the code on its sheets is known then. */
+export function withKnownWorksheet(document: LocalData, template: ReloadWorksheetTemplate): LocalData {
   const { reloadWorksheetTemplates } = repairWorksheetSettings(document.settings);
+  if (reloadWorksheetTemplates.some((known) => isSameContent(known, template))) return document;
   const settings = {
     ...document.settings,
-    reloadWorksheetTemplate: template,
     reloadWorksheetTemplates: mergeReloadWorksheetRevisionHistory(reloadWorksheetTemplates, template),
   };
   return { ...document, settings };
+}
+
+/** The same with the form as the current one. */
+export function withCurrentWorksheet(document: LocalData, template: ReloadWorksheetTemplate): LocalData {
+  const known = withKnownWorksheet(document, template);
+  return { ...known, settings: { ...known.settings, reloadWorksheetTemplate: template } };
 }

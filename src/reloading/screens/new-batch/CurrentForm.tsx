@@ -6,9 +6,10 @@ import { Button, buttonStyles } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { batchName, formLine } from '../../book/card-texts';
-import { photoDestinations } from '../../book/lists';
+import { formOfNextPhoto, photoDestinations } from '../../book/lists';
 import { createReloading } from '../../reloading';
-import type { ReloadWorksheetTemplate } from '../../worksheet/template';
+import { currentWorksheet } from '../../worksheet/settings';
+import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../../worksheet/template';
 
 /** The form that the next sheet is printed from and the next photo should show. */
 export const CurrentForm = ({ template }: { template: ReloadWorksheetTemplate }) => (
@@ -31,7 +32,9 @@ const MOST_OFFERED = 4;
 /** The batch that the values of a photo go into. */
 export function PhotoDestination({ document }: { document: LocalData }) {
   const book = useSubject(createReloading);
-  const { batches, chosen, next } = photoDestinations(document, useStore(book));
+  const desk = useStore(book);
+  const { batches, chosen, next } = photoDestinations(document, desk);
+  const form = formOfNextPhoto(document, desk);
   return (
     <View style={cardStyles.recordCard}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -46,6 +49,9 @@ export function PhotoDestination({ document }: { document: LocalData }) {
         <Text aria-live="polite" style={textStyles.cardBody}>
           {`The next photo goes into ${batchName(next)}. The one that waits here shows another form, so it can’t go there.`}
         </Text>
+      )}
+      {!isSameReloadWorksheet(form, currentWorksheet(document)) && (
+        <Text style={textStyles.cardBody}>The next photo should show its form: {formLine(form)}.</Text>
       )}
       <View style={buttonStyles.buttonRow}>
         <Button label="NEW BATCH" onPress={book.chooseNewBatch} variant={chosen ? 'ghost' : 'secondary'} />

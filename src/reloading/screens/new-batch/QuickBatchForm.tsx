@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
@@ -9,6 +9,7 @@ import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
+import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
 import {
   emptyForm,
   knownOfQuick,
@@ -21,22 +22,37 @@ import { useKnownForBatch } from '../use-known-for-batch';
 
 const NAME = 'reload-quick-batch';
 
+interface BegunForm {
+  typed: Partial<QuickForm>;
+  /** From the first key on: what stands beside the typed values must not change beneath them. */
+  held?: HeldRecipe;
+}
+
+function readBegunForm(kept: unknown): BegunForm {
+  const { held, ...typed } = membersOf(kept);
+  return { typed, held: readHeldRecipe(held) };
+}
+
 /** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere. */
 export function QuickBatchForm({ load }: { load: LoadProfile }) {
   const { saveManualBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
   // A charge that was typed for one load must never be saved for another.
   const draftName = `${NAME} ${load.id}`;
-  const [typed, setTyped] = useState<Partial<QuickForm>>(() => {
-    const kept = unsaved.read(draftName);
-    return membersOf(kept);
-  });
-  const blank = emptyForm(load);
+  const [{ typed, held }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
+  const now = recipeOf(load);
+  const { recipe, compared } = held ?? { recipe: now, compared: now };
+  const seenLoad = useMemo(() => ({ ...load, ...held?.recipe }), [load, held]);
+  const blank = emptyForm(recipe);
   const texts = { ...blank, ...typed };
-  const ofLoad = useKnownForBatch({ loadId: load.id });
-  const known = useKnownForBatch({ loadId: load.id, powder: texts.powder });
+  const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
+  const known = useKnownForBatch({ loadId: load.id, load: seenLoad, powder: texts.powder });
   // A load may hold more than is published: whoever loads more of it is asked once more.
-  const isTooMuch = aboveSomeMaximum(load.powderChargeGrains, ofLoad) !== '';
+  const isTooMuch = aboveSomeMaximum(recipe.powderChargeGrains, ofLoad) !== '';
+  function keep(begun: BegunForm) {
+    setBegun(begun);
+    unsaved.keep(draftName, { ...begun.typed, held: begun.held });
+  }
   const form = useForm({
     name: NAME,
     lines: QUICK_LINES,
@@ -44,21 +60,32 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     known: isTooMuch ? { ...blank, charge: '' } : blank,
     subject: knownOfQuick(known, texts),
     knownSubject: ofLoad,
-    onEnter(key, text) {
-      const entered = { ...typed, [key]: text };
-      setTyped(entered);
-      unsaved.keep(draftName, entered);
-    },
+    onEnter: (key, text) => keep({ typed: { ...typed, [key]: text }, held: { recipe, compared } }),
   });
   function save() {
     // What can't stand is refused below; what may stand is asked about beside its field.
     if (!quickBatchRefusal(texts, load) && !form.check()) return;
-    if (!saveManualBatch(texts, () => void form.check())) return;
-    setTyped({});
+    if (!saveManualBatch(texts, { recipe, mend: () => void form.check() })) return;
+    setBegun({ typed: {} });
     unsaved.keep(draftName, null);
   }
+  function takeNow() {
+    const { charge: _, powder: __, ...others } = typed;
+    keep({ typed: others, held: { recipe: now, compared: now } });
+  }
+  const otherRecipe = held && otherRecipeNotice(held, now);
+  const bar = otherRecipe
+    ? {
+        error: otherRecipe,
+        save: {
+          label: 'KEEP MINE',
+          onPress: () => keep({ typed, held: { recipe, compared: now } }),
+        },
+        cancel: { label: 'TAKE THE NEW', onPress: takeNow },
+      }
+    : { save: { label: 'SAVE QUICK BASIC BATCH', onPress: save } };
   return (
-    <Form bar={{ save: { label: 'SAVE QUICK BASIC BATCH', onPress: save } }} form={form}>
+    <Form bar={bar} form={form}>
       <View style={cardStyles.recordCard}>
         <Text accessibilityRole="header" style={textStyles.cardTitle}>
           Quick BASIC BATCH — ENTER IN APP

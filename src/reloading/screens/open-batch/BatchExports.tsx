@@ -1,8 +1,7 @@
-import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
 import { OutputButtons } from '../../../ui/OutputButtons';
 import { createReloading } from '../../reloading';
-import { useEditedBatch, useIsLocked } from './BatchForm';
+import { useEditedBatch, useIsLocked, useIsUnsaved } from './BatchForm';
 
 interface BatchExportsProps {
   labels: Readonly<Record<'pdf' | 'workbook' | 'share', string>>;
@@ -12,7 +11,7 @@ interface BatchExportsProps {
 export function BatchExports({ labels }: BatchExportsProps) {
   const { editor } = useEditedBatch();
   const { exportBatchReport, exportBatchSpreadsheet } = useSubject(createReloading);
-  const isDirty = useStore(editor, ({ save }) => save.dirty);
+  const isUnsaved = useIsUnsaved();
   const { id } = editor.getState().batch;
   return (
     <OutputButtons
@@ -21,7 +20,7 @@ export function BatchExports({ labels }: BatchExportsProps) {
         { label: labels.workbook, send: () => exportBatchSpreadsheet(id) },
         { label: labels.share, send: () => exportBatchReport(id, true) },
       ]}
-      disabled={useIsLocked() || isDirty}
+      disabled={useIsLocked() || isUnsaved}
       onPress={({ send }) => void send()}
     />
   );

@@ -7,6 +7,7 @@ import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../..
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
 import { findBatchRow } from '../../batch/stored-batches';
+import { isNotStored, recipeQuestion } from '../../book/begun-batch';
 import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
 import {
   type BatchInput,
@@ -18,6 +19,7 @@ import {
 import { createReloading } from '../../reloading';
 import { MaximumNotice } from '../MaximumNotice';
 import { PutAwayNotice } from '../PutAwayNotice';
+import { RoundsOf } from './RoundsOf';
 
 /** What the form says of its work, by what it is for. */
 export interface BatchFormTexts {
@@ -59,6 +61,18 @@ export function useEditedBatch(): EditedBatch {
 export function useIsLocked(): boolean {
   const isSaving = useStore(useEditedBatch().editor, ({ save }) => save.saving);
   return useStore(useSubject(createReloading).busy) !== null || isSaving;
+}
+
+/** Whether the batch was only opened so far: it is stored with its first entry. */
+export function useIsNew(): boolean {
+  const { id } = useEditedBatch().editor.getState().batch;
+  return useStore(useSubject(createReloading), ({ begun }) => isNotStored(begun, id));
+}
+
+/** Whether the record doesn't hold all that the form shows. */
+export function useIsUnsaved(): boolean {
+  const isDirty = useStore(useEditedBatch().editor, ({ save }) => save.dirty);
+  return useIsNew() || isDirty;
 }
 
 /** One batch on the screen, with its save button docked beneath it. */
@@ -112,6 +126,7 @@ function Docked({
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
       <PutAwayNotice batchId={editor.getState().batch.id} />
       <MaximumNotice batchId={editor.getState().batch.id} />
+      <RoundsOf batchId={editor.getState().batch.id} />
       {children}
     </Form>
   );
@@ -127,9 +142,12 @@ const said = (text: string): string => (text ? `“${text}”` : 'nothing');
 
 function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const { dialogs } = useCore().platform;
-  const { saveAsNew } = useSubject(createReloading);
-  const { id } = editor.getState().batch;
-  const isGone = useDocument((document) => !findBatchRow(document, id));
+  const book = useSubject(createReloading);
+  const { id, template } = editor.getState().batch;
+  const isNew = useIsNew();
+  const isGone = useDocument((document) => !findBatchRow(document, id)) && !isNew;
+  const begun = useStore(book, (desk) => desk.begun);
+  const otherRecipe = useDocument((document) => recipeQuestion(begun, id, document));
   const { dirty, conflict, saving, error } = useStore(
     editor,
     useShallow(({ save }) => save),
@@ -140,6 +158,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const giveUp = (then: () => void) => askToDiscard(dialogs, () => void editor.reload().then(then));
 
   function wayOut(): SaveBarProps['cancel'] {
+    if (isNew) return { label: 'CLOSE', onPress: onClose };
     if (texts.saveAndClose && !isGone) {
       const label = saving ? 'SAVING…' : dirty ? texts.saveAndClose : texts.close;
       return {
@@ -164,15 +183,28 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   if (isGone) {
     return {
       error: told.join('\n'),
-      save: { label: 'SAVE AS A NEW BATCH', disabled: isBlocked, onPress: () => saveAsNew(id) },
+      save: { label: 'SAVE AS A NEW BATCH', disabled: isBlocked, onPress: () => book.saveAsNew(id) },
       cancel: wayOut(),
     };
   }
+  if (otherRecipe) {
+    return {
+      error: otherRecipe,
+      save: { label: 'KEEP MINE', onPress: book.keepRecipe },
+      cancel: { label: 'NEW BATCH', onPress: () => book.createBatchFromBuilder({ template }) },
+    };
+  }
+  function save() {
+    if (!form.check()) return;
+    // Whoever saves what was only filled in for them says that it is so.
+    if (isNew) editor.change((batch) => ({ ...batch }));
+    void editor.save();
+  }
   return {
     save: {
-      label: saving ? texts.saving : dirty ? texts.unsaved : texts.saved,
-      disabled: isBlocked || !dirty,
-      onPress: () => void (form.check() && editor.save()),
+      label: saving ? texts.saving : dirty || isNew ? texts.unsaved : texts.saved,
+      disabled: isBlocked || !(dirty || isNew),
+      onPress: save,
     },
     cancel: wayOut(),
     error: told.join('\n'),

@@ -15,7 +15,14 @@ import type { ReloadWorksheetLayout } from '../../worksheet/template';
 import { reloadingStyles as styles } from '../styles';
 import { BatchExports } from './BatchExports';
 import { BatchFields } from './BatchFields';
-import { BatchForm, type BatchFormTexts, useEditedBatch, useIsLocked } from './BatchForm';
+import {
+  BatchForm,
+  type BatchFormTexts,
+  useEditedBatch,
+  useIsLocked,
+  useIsNew,
+  useIsUnsaved,
+} from './BatchForm';
 import { BatchPages, type RoundsProps } from './BatchPages';
 import { StatisticsTable } from './StatisticsTable';
 
@@ -87,11 +94,12 @@ function MeasuredCharge() {
 
 function SaveState() {
   const { editor } = useEditedBatch();
-  const isDirty = useStore(editor, ({ save }) => save.dirty);
+  const isNew = useIsNew();
+  const isUnsaved = useIsUnsaved();
   const number = useStore(editor, ({ batch }) => batch.displayNumber);
   return (
-    <Text aria-live="polite" style={isDirty ? styles.unsaved : styles.saved}>
-      {isDirty ? 'UNSAVED CHANGES' : 'SAVED OFFLINE'} · {number}
+    <Text aria-live="polite" style={isUnsaved ? styles.unsaved : styles.saved}>
+      {isNew ? 'NOTHING ENTERED YET' : isUnsaved ? 'UNSAVED CHANGES' : 'SAVED OFFLINE'} · {number}
     </Text>
   );
 }
@@ -170,10 +178,9 @@ function EntryRound({ place, fields }: Pick<RoundsProps, 'fields'> & { place: Ro
 }
 
 function Exports() {
-  const isDirty = useStore(useEditedBatch().editor, ({ save }) => save.dirty);
   return (
     <>
-      {isDirty && (
+      {useIsUnsaved() && (
         <Text style={textStyles.cardBody}>
           Save the batch before exporting so the PDF and XLSX use this complete list.
         </Text>

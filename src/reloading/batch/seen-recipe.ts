@@ -1,0 +1,66 @@
+import type { LoadProfile } from '../../records/record-types';
+import { isRecord, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { bulletText, type LoadedWith } from './loaded-with';
+
+/** What a load said when somebody began to write down its rounds: each part is true only beside the others. */
+export interface SeenRecipe extends LoadedWith {
+  powderChargeGrains: number;
+}
+
+export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
+  const { cartridge, powder, bullet, primer, bulletWeightGrains, powderChargeGrains }: Stored = { ...load };
+  return {
+    cartridge: textOf(cartridge),
+    powder: textOf(powder),
+    bullet: textOf(bullet),
+    primer: textOf(primer),
+    bulletWeightGrains: numberOr(bulletWeightGrains, 0),
+    powderChargeGrains: numberOr(powderChargeGrains, 0),
+  };
+}
+
+/** As it was kept on the phone. */
+export const readSeenRecipe = (kept: unknown): SeenRecipe | undefined =>
+  isRecord(kept) ? recipeOf(kept) : undefined;
+
+/** Two recipes are the same where nobody who reads them finds a difference. */
+const toldParts = ({ powderChargeGrains: grains, powder, primer, ...rounds }: SeenRecipe): string[] =>
+  [[grains ? `${grains}\u00a0gr` : '', textOf(powder)].join(' '), bulletText(rounds), textOf(primer)].map(
+    (part) => part.trim(),
+  );
+
+export const partsText = ({ powder, primer, ...rounds }: LoadedWith): string =>
+  [textOf(powder), bulletText(rounds), textOf(primer)].filter((part) => part.trim()).join(', ');
+
+/** What either of two recipes says that the other one doesn't; nothing where they are the same. */
+function differences(...recipes: [SeenRecipe, SeenRecipe]): [one: string, other: string] {
+  const [one, other] = recipes.map(toldParts) as [string[], string[]];
+  const told = (parts: string[]) => parts.filter((part, i) => part && one[i] !== other[i]).join(', ');
+  return [told(one), told(other)];
+}
+
+export const isSameRecipe = (...recipes: [SeenRecipe, SeenRecipe]): boolean =>
+  differences(...recipes).join('') === '';
+
+/** The recipe that rounds are written down with, beside what their load said when the owner last compared the two. */
+export interface HeldRecipe {
+  recipe: SeenRecipe;
+  compared: SeenRecipe;
+}
+
+export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
+  const { recipe, compared } = membersOf(kept);
+  const seen = readSeenRecipe(recipe);
+  return seen && { recipe: seen, compared: readSeenRecipe(compared) ?? seen };
+}
+
+/** What to say where the load has become another recipe meanwhile: only the owner knows which of them is in the rounds. */
+export function otherRecipeNotice(
+  { recipe, compared }: HeldRecipe,
+  now: SeenRecipe,
+  moment = 'you began here',
+): string {
+  if (isSameRecipe(recipe, now) || isSameRecipe(compared, now)) return '';
+  const [former, latter] = differences(recipe, now).map((told) => told || 'nothing');
+  return `When ${moment}, the load had ${former}; by now it is ${latter}. Which of the two is in the rounds?`;
+}
