@@ -1,4 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
@@ -10,7 +11,6 @@ import { flightNotices } from './flight-notices';
 import { learnedMiss } from './learned-miss';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
-import { zeroOfLoad } from './zero';
 
 export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;

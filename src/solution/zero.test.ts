@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
+import { zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
+import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
@@ -8,9 +10,7 @@ import type { RifleProfile } from '../records/record-types';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
-import { checkZero, zeroText } from './check-zero';
-import { zeroOfLoad } from './zero';
-import { joinZeroings } from './zeroing';
+import { checkZero } from './check-zero';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -120,7 +120,7 @@ test('what a load did at the zero, or is said to have done, says nothing of anot
   expect(besideClicks(MATCH)).toHaveLength(2);
   expect(besideClicks(hotter)).toEqual(unknown);
 
-  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  answer(MATCH, 'SCALES READ 0 THERE');
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(besideClicks(hotter)).toEqual(unknown);
 });
@@ -161,7 +161,7 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
 
   shoot(MATCH, 100, '-4');
   expect(besideClicks(MATCH)).toHaveLength(2);
-  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  answer(MATCH, 'SCALES READ 0 THERE');
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
 });
@@ -223,14 +223,18 @@ test('a calibration makes up for an earlier miss in height only', () => {
   expect(besideClicks(MATCH)[1]).toContain('UP, unless zeroed since this load hit low');
 });
 
-test('a rifle that had another scope once is zeroed with a load that was calibrated since', () => {
-  const { besideClicks, edit, shoot, calibrate } = withTwoLoads();
-  edit({ scope: 'Long scope' });
-  shoot(HUNTING, 400, '0');
-  edit({ scope: 'Other 5-25' });
-  expect(besideClicks(MATCH)[0]).toMatch(/not confirmed/);
-  shoot(MATCH, 400, '0');
+test('a calibration confirms no zero', () => {
+  const { besideClicks, shoot, calibrate } = withTwoLoads();
+  const unknown = ['The 100 m zero is not confirmed with Match load.'];
   calibrate();
+  expect(besideClicks(MATCH)).toEqual(unknown);
+  // It may have made up for this miss, so nothing is added for that.
+  const missing = withTwoLoads();
+  missing.shoot(MATCH, 100, '-4');
+  missing.calibrate();
+  missing.shoot(MATCH, 600, '-24');
+  expect(missing.besideClicks(MATCH)).toEqual(unknown);
+  shoot(MATCH, 100, '0');
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
