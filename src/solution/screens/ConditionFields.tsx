@@ -66,9 +66,11 @@ function ConditionField({
   const field = conditionField(condition, settings);
   const { label, suffix, display, store } = field;
 
+  const isZeroIfEmpty = TRAJECTORY_REFINEMENTS.includes(condition);
+
   function enter(number: number | null, typed: string) {
-    if (number === null && typed.trim()) {
-      unreadable.enter(condition, label, typed);
+    if (number === null && (typed || !isZeroIfEmpty)) {
+      unreadable.enter(condition, label, typed.trim());
       return;
     }
     unreadable.mend(condition);
@@ -88,13 +90,13 @@ function ConditionField({
       doubt={fault}
       onChangeValue={enter}
       onSubmit={onCalculate}
-      // An empty field counts as the 0 that it shows.
-      placeholder="0"
+      missing={`${label} is empty.`}
+      placeholder={isZeroIfEmpty ? '0' : undefined}
       // 1.2 yards in place of 1,200 would give hundreds of clicks.
       read={condition === 'targetDistanceM' ? readPlainNumber : undefined}
       ref={control}
       typedBefore={unreadable.textIn(condition)}
-      value={value}
+      value={unreadable.isEmptied(condition) ? null : value}
     />
   );
 }
