@@ -44,6 +44,9 @@ function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt
     miss: learnedMiss(document, solution)?.isLarge ?? false,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
-  const notices = [...conditionNotices(document), ...flightNotices(solution)];
+  const notices = [
+    ...conditionNotices(document),
+    ...flightNotices(solution, firingContext(document), document.settings),
+  ];
   return [...notices.map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
 }

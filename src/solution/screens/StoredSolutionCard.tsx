@@ -136,7 +136,7 @@ function SavedSolution({
         Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
         stop.
       </Text>
-      {flightNotices(solution).map(({ text }) => (
+      {flightNotices(solution, context, settings).map(({ text }) => (
         <Text key={text} style={cardStyles.warning}>
           {text}
         </Text>
