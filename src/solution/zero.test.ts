@@ -166,9 +166,14 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
 });
 
+const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
+
 test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
   ['another scope', { scope: 'Other 5-25' }, 'unknown'],
-  ['another mount', { sightHeightMm: 61 }, 'unknown'],
+  ['a higher mount', { sightHeightMm: 61 }, 'unknown'],
+  ['another mount of the same height', { componentAttachments: [attached('mount')] }, 'unknown'],
+  ['a saved part for the stock', { componentAttachments: [attached('stock')] }, 'hits'],
+  ['another barrel', { barrelLengthMm: 510 }, 'unknown'],
   ['another turret', { clickUnit: 'mil', clickValue: 0.1 }, 'unknown'],
   ['the whole name of the same scope', { scope: 'Long scope 5-25x56' }, 'hits'],
 ])('with %s, what was known of the zero is %s', (_, change, state) => {
