@@ -177,6 +177,7 @@ export function personalProfileCopy(
     loadId: setting.loadId ? loadId : null,
   }));
   const times = copyTimes();
+  const zeroDistanceM = numberOr(file.rifle.zeroDistanceM, 0);
   const rifle = {
     ...file.rifle,
     id: rifleId,
@@ -221,6 +222,11 @@ export function personalProfileCopy(
       reloadingEquipment: [...document.reloadingEquipment, ...added.reloadingEquipment],
       equipmentSettings: [...document.equipmentSettings, ...added.equipmentSettings],
       dopeRecords: [...added.dopeRecords, ...document.dopeRecords],
+      // With which load the sender's scope was zeroed, and whether it still is, nobody here knows.
+      zeroings: [
+        ...document.zeroings,
+        { rifleId, loadId: '', zeroDistanceM, at: times.createdAt, isNew: true },
+      ],
     }),
   };
 }

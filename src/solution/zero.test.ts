@@ -1,16 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
+import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import { personalProfileCopy, personalProfileExport } from '../records/profile-file';
 import type { RifleProfile } from '../records/record-types';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
 import { checkZero } from './check-zero';
+import { firingContext } from './firing-context';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -62,6 +65,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
         impactHorizontal: sidedTextOf(impactHorizontal),
       });
     },
+    sent: () => recordWith(MATCH),
     calibrate: () => shooter.calibrate(),
     answer(load: typeof MATCH, label: string) {
       let document = recordWith(load);
@@ -241,6 +245,15 @@ test('a calibration confirms no zero', () => {
   expect(missing.besideClicks(MATCH)).toEqual(unknown);
   shoot(MATCH, 100, '0');
   expect(besideClicks(MATCH)).toEqual(['']);
+});
+
+test('nobody who gets a rifle and load in a file knows whether its scope is zeroed with that', () => {
+  const { sent } = withTwoLoads({}, [MATCH]);
+  const file = JSON.stringify(personalProfileExport(sent(), () => null));
+  const document = personalProfileCopy(file).addTo(createDefaultData());
+  const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
+  const solution = calculateBallistics(rifle!, load!, document.environment);
+  expect(zeroText(document, solution)).toBe('The 100 m zero is not confirmed with Match load (imported).');
 });
 
 test('a miss farther away is none of the zero', () => {
