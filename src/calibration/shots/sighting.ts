@@ -36,9 +36,14 @@ export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
     .join(),
 });
 
+/** A rifle and load as they are zeroed: those of a solution, or of the records. */
+export interface ZeroedPair extends Pick<BallisticSolution, 'rifleId' | 'loadId' | 'calibrationAdjustment'> {
+  inputs: Pick<SolutionInputs, (typeof MEASURED)[number]>;
+}
+
 export function sightingOf(
   { rifles }: Pick<LocalData, 'rifles'>,
-  { rifleId, inputs }: Pick<BallisticSolution, 'rifleId' | 'inputs'>,
+  { rifleId, inputs }: Pick<ZeroedPair, 'rifleId' | 'inputs'>,
 ): Sighting {
   const { zeroDistanceM, sightHeightMm, clickUnit, clickValue } = inputs;
   const rifle = rifles.find(({ id }) => id === rifleId);

@@ -1,4 +1,3 @@
-import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/load-words';
@@ -12,7 +11,7 @@ import { calibratedValues } from '../profiles/calibrated-values';
 import { flightLedger } from './flight-ledger';
 import { isSameRound, roundOf } from './same-round';
 import { missText } from './shot-texts';
-import { isSameSighting, lastShotWithOther, sightingOf } from './sighting';
+import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
 import { provenSince, type ZeroResult, zeroResults } from './zero-results';
 import { withZeroing } from './zeroing';
 
@@ -26,7 +25,7 @@ export type ZeroOfLoad =
   | { state: 'unknown'; hitting: readonly LoadProfile[] };
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
-export function zeroOfLoad(document: LocalData, solution: BallisticSolution): ZeroOfLoad | null {
+export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoad | null {
   if (solution.calibrationAdjustment) return null;
   const since = zeroedAt(document, solution);
   const hitsOf = hitsAtZero(document, solution, since);
@@ -53,10 +52,7 @@ export function zeroOfLoad(document: LocalData, solution: BallisticSolution): Ze
 }
 
 /** When the calibration was applied that the load is fired with; empty without one. */
-function calibratedAt(
-  { rifles, loads, calibration }: LocalData,
-  { rifleId, loadId }: BallisticSolution,
-): string {
+function calibratedAt({ rifles, loads, calibration }: LocalData, { rifleId, loadId }: ZeroedPair): string {
   const rifle = rifles.find(({ id }) => id === rifleId);
   const load = loads.find(({ id }) => id === loadId);
   if (!rifle || !load) return '';
@@ -65,7 +61,7 @@ function calibratedAt(
 }
 
 /** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
-export function zeroText(document: LocalData, solution: BallisticSolution): string {
+export function zeroText(document: LocalData, solution: ZeroedPair): string {
   const zero = zeroOfLoad(document, solution);
   if (!zero || zero.state === 'hits') return '';
   const text =
@@ -77,14 +73,14 @@ export function zeroText(document: LocalData, solution: BallisticSolution): stri
 
 export const loadNameIn = (
   { loads }: Pick<LocalData, 'loads'>,
-  { loadId }: Pick<BallisticSolution, 'loadId'>,
+  { loadId }: Pick<ZeroedPair, 'loadId'>,
 ): string => loads.find(({ id }) => id === loadId)?.name ?? '';
 
 const confirmedWith = ({ loads }: LocalData, hitting: readonly LoadProfile[]): string =>
   hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong(loads, load)))}, ` : '';
 
 /** Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it. */
-export function withWordOnZero(document: LocalData, solution: BallisticSolution, isNew: boolean): LocalData {
+export function withWordOnZero(document: LocalData, solution: ZeroedPair, isNew: boolean): LocalData {
   const { rifleId, loadId } = solution;
   const load = document.loads.find(({ id }) => id === loadId);
   const at = timeOfNextStep(document.calibration);
@@ -100,10 +96,7 @@ export function withWordOnZero(document: LocalData, solution: BallisticSolution,
 }
 
 /** The shot that says so where a load misses at the zero. */
-export function missedZeroShot(
-  document: LocalData,
-  solution: BallisticSolution,
-): UsedSolutionShotEvent | undefined {
+export function missedZeroShot(document: LocalData, solution: ZeroedPair): UsedSolutionShotEvent | undefined {
   const zero = zeroOfLoad(document, solution);
   return zero?.state === 'misses' ? zero.result.shot : undefined;
 }
@@ -111,7 +104,7 @@ export function missedZeroShot(
 /** Since when the rifle can have its zero, by its owner's word or its scope: what was shot before says nothing of clicks now. */
 export function zeroedAt(
   document: Pick<LocalData, 'zeroings' | 'calibration' | 'rifles'>,
-  solution: BallisticSolution,
+  solution: ZeroedPair,
 ): string {
   const { rifleId } = solution;
   const said = document.zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
@@ -123,7 +116,7 @@ export function zeroedAt(
  * What was last found out with each load since the scope was zeroed, by a result or by the owner's word. Another powder or
  * charge than was shot may hit elsewhere.
  */
-function hitsAtZero(document: LocalData, solution: BallisticSolution, since: string) {
+function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
   const sighting = sightingOf(document, solution);
   const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > since,
