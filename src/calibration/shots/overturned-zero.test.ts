@@ -21,7 +21,9 @@ test('a shot that is entered late leaves the zero confirmed, if it was fired bef
   expect(enter('-4').question).toBeNull();
   expect(enter('0').question).toBeNull();
   const { shot, question } = enter('+4');
-  expect(question?.message).toMatch(/0 hit 4 cm high at 100 m\. The zero was confirmed on 1 May/);
+  expect(question?.message).toMatch(
+    /0 hit 4 cm high at 100 m\. By that, the load misses at the zero, which was confirmed on 1 May/,
+  );
   const stateIn = (now: ReturnType<typeof document>) => zeroOfLoad(now, shot.snapshot.calculation)?.state;
   expect([document(), question!.withYes(document())].map(stateIn)).toEqual(['misses', 'hits']);
 });

@@ -27,7 +27,7 @@ export function overturnedZero(
   const confirmed = dayText(was.since);
   return {
     title: 'Was it fired before the zero was confirmed?',
-    message: `${missText(is.result, true)} The zero was confirmed on ${confirmed}. A shot that was fired before that, and is only entered now, says nothing of the zero.`,
+    message: `${missText(is.result, true)} By that, the load misses at the zero, which was confirmed on ${confirmed}. A shot that was fired before that, and is only entered now, says nothing of it.`,
     confirm: 'BEFORE THAT',
     cancel: 'SINCE THEN',
     withYes: (now) => withWordOnZero(now, calculation, false),
