@@ -77,8 +77,10 @@ export function createUnreadableConditions({ documents, session, subject }: Core
   };
 }
 
-/** Where no wind blows, it comes from nowhere. */
-const isNeeded = (field: string, { windSpeedKmh }: Environment): boolean =>
-  field !== 'windFromClock' || numberOrNull(windSpeedKmh) !== 0;
+/** Where no wind blows, it comes from nowhere, and without Coriolis it's the same everywhere. */
+export function isNeeded(field: string, { windSpeedKmh, coriolisEnabled }: Environment): boolean {
+  if (field === 'latitudeDeg' || field === 'azimuthDeg') return coriolisEnabled;
+  return field !== 'windFromClock' || numberOrNull(windSpeedKmh) !== 0;
+}
 
 export type UnreadableConditions = ReturnType<typeof createUnreadableConditions>;

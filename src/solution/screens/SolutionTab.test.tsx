@@ -344,8 +344,9 @@ test('an empty condition is unknown and half a number none: both give no clicks,
   await press('CALCULATE + ANNOUNCE');
   expect(shown).toMatchObject([{ message: expect.stringContaining('Wind from clock is empty.') }]);
   expect(core.documents.latest().lastSolution).toBeNull();
-  // Where none blows, it comes from nowhere.
+  // Where none blows, it comes from nowhere, and without Coriolis the latitude is the same.
   type('Wind speed', '0');
+  type('Latitude', '');
   type('Temperature', '-');
   await press('CALCULATE + ANNOUNCE');
   expect(shown[1]?.message).toContain('Temperature is not a number');
@@ -355,6 +356,8 @@ test('an empty condition is unknown and half a number none: both give no clicks,
   type('Temperature', '-4');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('CURRENT');
+  act(() => core.subject(createSolution).editConditions({ coriolisEnabled: true }));
+  expect(screen.getAllByText('Latitude is empty.')).toHaveLength(2);
 });
 
 test('the readable beginning of a distance gives no clicks, wherever its field has gone', async () => {
