@@ -46,9 +46,12 @@ export function finalDialDoubt(
   const [positive, negative] = TURRETS[turret];
   const told = (clicks: number) => turretText(clicks, positive, negative);
   const reading = roundTo(finalClicks / fired.clickValue, 6);
-  const meant = Number.isInteger(reading) && !isFar(reading) ? reading : firedClicks + finalClicks;
-  const text = `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that.`;
-  return isFar(meant)
-    ? { message: `${text} Is it right?` }
-    : { message: `${text} Is it ${told(meant)} in all?`, instead: String(meant) };
+  const likely = [...new Set([firedClicks + finalClicks, reading])].filter(
+    (clicks) => Number.isInteger(clicks) && !isFar(clicks),
+  );
+  const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it right?';
+  return {
+    message: `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that. ${question}`,
+    instead: likely.length === 1 ? String(likely[0]) : undefined,
+  };
 }

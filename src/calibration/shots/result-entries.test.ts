@@ -44,3 +44,10 @@ test.each<[key: keyof ResultEntries, typed: string, meant: string | undefined]>(
   const shot = { fired: FIRED, paper: getTargetPageSpec('a4') };
   expect(doubtAt(key, { method, [key]: typed }, shot)?.instead).toBe(meant);
 });
+
+test('a small final dial on a turret of tenths may be the clicks that it was turned, or what it reads', () => {
+  const fired = { ...FIRED, elevationClicks: 44, clickUnit: 'mil', clickValue: 0.1 } as const;
+  const doubt = doubtAt('finalElevationDial', { method: 'dialled', finalElevationDial: '5' }, { fired });
+  expect(doubt?.instead).toBeUndefined();
+  expect(doubt?.message).toMatch(/Is it 49 UP or 50 UP in all\?$/);
+});
