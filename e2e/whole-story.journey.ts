@@ -64,7 +64,6 @@ async function calibrate(page: Page) {
     );
   }
   await press(page, 'PROPOSE + FREEZE CANDIDATE');
-  // The rifle has several loads, and no shot at its zero tells with which one it hits there.
   await press(page, 'IT HIT THERE');
   await page.getByText(/^G7 0\.3090 → 0\.2/).waitFor();
   await press(page, 'OK');

@@ -15,10 +15,10 @@ const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T07:00:00.000Z') }));
 afterEach(() => void vi.useRealTimers());
 
-/** A rifle with two loads, and a Range Day whose fit rows have their results. */
-function outing() {
+/** A rifle with these loads, and a Range Day whose fit rows have their results. */
+function outing(loads = [MATCH, HUNTING]) {
   const shooter = createShooter({ load: MATCH });
-  let document: LocalData = { ...createDefaultData(), rifles: [shooter.rifle], loads: [MATCH, HUNTING] };
+  let document: LocalData = { ...createDefaultData(), rifles: [shooter.rifle], loads };
   return {
     shootZero: (impactVertical: string) =>
       shooter.enterResult(shooter.fire(100), { impactVertical: sidedTextOf(impactVertical) }),
@@ -53,6 +53,14 @@ test('a load whose zero nobody has confirmed is not fitted before its owner says
   expect(shot.question()?.message).toMatch(/0 hit 4 cm low at 100 m\. Zeroed since\?/);
   shot.shootZero('0.5');
   expect(shot.question()).toBeNull();
+});
+
+test('what is learned with a rifle’s only load needs its zero confirmed, too', () => {
+  const only = outing([MATCH]);
+  only.shootDay();
+  expect(only.question()?.message).toMatch(/^No result tells where Match load hits at 100 m\./);
+  only.sayYes();
+  expect(only.question()).toBeNull();
 });
 
 test('a scope that was zeroed after the shots says nothing of them', () => {
