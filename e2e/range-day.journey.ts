@@ -76,6 +76,7 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await phone.getByText('Blind row locked').waitFor();
   await press(phone, 'OK');
   await press(phone, 'PROPOSE + FREEZE CANDIDATE');
+  await press(phone, 'IT HIT THERE');
   const [, fitted] = /→ (\S+)/.exec(await phone.getByText(/^G7 0\.3000 → /).innerText()) ?? [];
   expect(Number(fitted)).toBeCloseTo(SHOOTER.load.bcG7, 3);
   await press(phone, 'OK');

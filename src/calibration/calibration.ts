@@ -12,6 +12,7 @@ import { fitDayIdOf } from './proposals/workflow';
 import { createRangeDayActions } from './range-day/actions';
 import { createSheetOutput } from './range-day/sheet-output';
 import { mistakeQuestion, saveMistake } from './shots/mistake';
+import { overturnedZero } from './shots/overturned-zero';
 import { putAwayRefusal } from './shots/put-away';
 import type { ResultEntries } from './shots/result-entries';
 import { saveShotResult, withSavedResult } from './shots/save-result';
@@ -36,16 +37,17 @@ export function createCalibration(core: Core) {
     ...createRangeDayActions({ documents, dialogs, navigation, steps, sheet }),
 
     /** True once the result is stored; otherwise the entries are still needed. */
-    savePendingObservation: (
-      shotEventId: string,
-      entries: ResultEntries,
-      correctedId: string | null,
-    ): boolean =>
-      steps.takeTapByTap(
+    savePendingObservation(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
+      const before = documents.latest();
+      const saved = steps.takeTapByTap(
         (ledger, { at }) =>
           saveShotResult(ledger, shotEventId, entries, at, correctedId, turretTests(documents.latest())),
         (document, saved) => ({ ...document, dopeRecords: withSavedResult(document.dopeRecords, saved) }),
-      ) !== null,
+      );
+      const question = saved && overturnedZero(before, documents.latest(), shotEventId);
+      if (question) ask(dialogs, question, () => documents.update(question.withYes));
+      return saved !== null;
+    },
 
     /** For a shot that was never fired as recorded; `then` follows once that is stored. */
     recordMistake: (shot: UsedSolutionShotEvent, then?: () => void) =>

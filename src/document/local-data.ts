@@ -3,6 +3,7 @@ import type { EnvironmentProvenance } from '../ballistics/environment/provenance
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
+import type { Zeroing } from '../calibration/shots/zeroing';
 import type { PairInUse } from '../records/active-pair';
 import type { ChronographSession } from '../records/chronograph-session';
 import type { FormerRecord } from '../records/former-records';
@@ -15,7 +16,6 @@ import type {
   RifleProfile,
 } from '../records/record-types';
 import type { SeenClicks } from '../solution/seen-clicks';
-import type { Zeroing } from '../solution/zeroing';
 import type { TargetPhotoWorkspace } from '../targets/photos/workspace/workspace';
 import type { PersonalRecord } from './items/kinds';
 import type { PersonalItemDeletionTombstone } from './items/tombstones';

@@ -182,6 +182,7 @@ export function personalProfileCopy(
     loadId: setting.loadId ? loadId : null,
   }));
   const times = copyTimes();
+  const zeroDistanceM = numberOr(file.rifle.zeroDistanceM, 0);
   const rifle = {
     ...file.rifle,
     id: rifleId,
@@ -226,6 +227,11 @@ export function personalProfileCopy(
       reloadingEquipment: [...document.reloadingEquipment, ...added.reloadingEquipment],
       equipmentSettings: [...document.equipmentSettings, ...added.equipmentSettings],
       dopeRecords: [...added.dopeRecords, ...document.dopeRecords],
+      // With which load the sender's scope was zeroed, and whether it still is, nobody here knows.
+      zeroings: [
+        ...document.zeroings,
+        { rifleId, loadId: '', zeroDistanceM, at: times.createdAt, isNew: true },
+      ],
     }),
   };
 }

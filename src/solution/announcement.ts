@@ -55,6 +55,10 @@ const DOUBTS = {
     'No scope turns so far. Check the distance',
     'Geen visier draai so ver nie. Kontroleer die afstand',
   ],
+  'other temperature': [
+    'This load was measured in much colder or warmer air',
+    'Hierdie lading is in baie kouer of warmer lug gemeet',
+  ],
   miss: ['These clicks have missed before', 'Hierdie klikke het al gemis'],
   zero: ['The zero is not confirmed with this load', 'Die nulpunt is nie met hierdie lading bevestig nie'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;

@@ -6,11 +6,11 @@ import type {
 } from '../ballistics/firing-solution-types';
 import { levelWindRad } from '../ballistics/slope-wind';
 import type { ActualDial } from '../calibration/shots/actual-dial';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { ZeroResult } from '../calibration/shots/zero-results';
 import type { RifleProfile } from '../records/record-types';
 import { besideSolution } from './beside-solution';
 import { firingContext } from './firing-context';
-import { zeroOfLoad } from './zero';
 
 export interface Clicks {
   clicks: number;

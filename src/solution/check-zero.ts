@@ -1,34 +1,14 @@
-import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { timeOfNextStep } from '../calibration/ledger/ledger-time';
-import { roundOf } from '../calibration/shots/same-round';
-import { missText } from '../calibration/shots/shot-texts';
-import { sightingOf } from '../calibration/shots/sighting';
+import { dialText } from '../calibration/shots/shot-texts';
+import {
+  loadNameIn,
+  withWordOnZero,
+  type ZeroOfLoad,
+  zeroOfLoad,
+  zeroText,
+} from '../calibration/shots/zero-of-load';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
-import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
-import { nameAmong } from '../records/load-words';
-import type { LoadProfile } from '../records/record-types';
-import { withChosenUnits } from '../shared/units';
-import { listed } from '../shared/words';
-import { clicksOf } from './seen-clicks';
-import { zeroOfLoad } from './zero';
-import { withZeroing } from './zeroing';
-
-/** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
-export function zeroText(document: LocalData, solution: BallisticSolution): string {
-  const zero = zeroOfLoad(document, solution);
-  if (!zero || zero.state === 'hits') return '';
-  const { loadName, values } = clicksOf(document, solution);
-  const text =
-    zero.state === 'misses'
-      ? `${missText(zero.result, true)} Zeroed since?`
-      : `The ${values.zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadName}.`;
-  return withChosenUnits(text, document.settings);
-}
-
-const confirmedWith = ({ loads }: LocalData, hitting: readonly LoadProfile[]): string =>
-  hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong(loads, load)))}, ` : '';
 
 /** Only the owner knows with which load the scope was zeroed; shots at that distance tell where another one hits. */
 export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
@@ -37,25 +17,30 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   const { lastSolution: solution } = document;
   const zero = solution && zeroOfLoad(document, solution);
   if (!zero || zero.state === 'hits') return;
-  const { rifleId, loadId, loadName, values } = clicksOf(document, solution);
-  const { zeroDistanceM } = values;
-  const keep = (isNew: boolean) => () =>
-    documents.update((now) => {
-      const at = timeOfNextStep(now.calibration);
-      const load = now.loads.find(({ id }) => id === loadId);
-      const said = { ...sightingOf(now, solution), rifleId, loadId, round: load && roundOf(load), at, isNew };
-      return { ...now, zeroings: withZeroing(now.zeroings, said) };
-    });
+  const { zeroDistanceM } = solution.inputs;
+  const keep = (isNew: boolean) => () => documents.update((now) => withWordOnZero(now, solution, isNew));
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
   if (zero.state === 'unknown' && zero.hitting.length > 0) {
     buttons.push({ label: 'IT HITS THERE, TOO', onPress: keep(false) });
   }
-  buttons.push({ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) });
+  buttons.push({
+    label: zero.state === 'misses' ? 'SCALES READ 0 THERE' : 'ZEROED WITH THIS LOAD',
+    onPress: keep(true),
+  });
   dialogsInChosenUnits(core).show({
-    title: `Does ${loadName} hit at the zero?`,
-    message: `${zeroText(document, solution)}\n\nA load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.`,
+    title: `Does ${loadNameIn(document, solution)} hit at the zero?`,
+    message: `${zeroText(document, solution)}\n\n${whatToDo(zero, zeroDistanceM)}`,
     dismissable: true,
     buttons,
   });
+}
+
+/** Clicks that are still dialled when the scale says so are no zero: without them, the load misses as before. */
+function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
+  if (zero.state !== 'misses') {
+    return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.`;
+  }
+  const { elevation, wind } = zero.result.missingClicks;
+  return `To zero the scope: with ${dialText(elevation, wind)} dialled it hits at ${zeroDistanceM} m. Leave the turrets there, and set their scales to 0.\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

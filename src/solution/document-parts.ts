@@ -1,7 +1,7 @@
+import { isZeroing, joinZeroings, type Zeroing } from '../calibration/shots/zeroing';
 import type { AccountPart } from '../document/document-part';
 import { phoneList } from '../document/items/item-part';
 import { isSeenClicks } from './seen-clicks';
-import { isZeroing, joinZeroings, type Zeroing } from './zeroing';
 
 export const seenClicks = phoneList(isSeenClicks);
 

@@ -38,6 +38,8 @@ interface CalculatedPair {
   doubtfulValues: readonly DoubtfulValue[];
   /** Calibrated values whose results were corrected since. */
   outdatedValues: readonly OutdatedValue[];
+  /** How warm it was when the calibrated values were shot that the solution uses. */
+  calibratedAtC: readonly number[];
 }
 
 /** Worked out once for the same records. */
@@ -70,12 +72,17 @@ function calculatedPair(
   rifle: RifleProfile | undefined,
   load: LoadProfile | undefined,
 ): CalculatedPair {
-  const noValues = { lapsedValues: [], doubtfulValues: [], outdatedValues: [] };
+  const noValues = { lapsedValues: [], doubtfulValues: [], outdatedValues: [], calibratedAtC: [] };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
-    const { lapsed, doubtful, outdated } = calibratedValues(calibration, rifle, load, confirmedChanges);
+    const { lapsed, doubtful, outdated, shotAtC } = calibratedValues(
+      calibration,
+      rifle,
+      load,
+      confirmedChanges,
+    );
     return {
       calibratedRifle: calibrated.rifle,
       // Nothing is applied that a blind test hasn't confirmed.
@@ -85,6 +92,7 @@ function calculatedPair(
       lapsedValues: lapsed,
       doubtfulValues: doubtful,
       outdatedValues: outdated,
+      calibratedAtC: shotAtC,
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
+import { createDefaultEnvironment } from '../ballistics/environment/environment';
+import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../document/defaults';
 import { flightNotices } from './flight-notices';
+
+const { settings } = createDefaultData();
 
 test.each<[string, { mach: number; muzzleVelocityFps?: number; elevationRadSigned?: number }, string[]]>([
   ['a fast bullet', { mach: 1.4 }, []],
@@ -19,6 +25,30 @@ test.each<[string, { mach: number; muzzleVelocityFps?: number; elevationRadSigne
     ...flight,
     inputs: { muzzleVelocityFps },
   };
-  const notices = flightNotices(solution as BallisticSolution);
+  const notices = flightNotices(solution as BallisticSolution, { calibratedAtC: [] }, settings);
   expect(notices.map(({ aloud }) => aloud.doubt)).toEqual(doubts);
+});
+
+test.each([
+  [
+    'shot in the cold and used in the heat',
+    [-20],
+    undefined,
+    26,
+    /^The calibration was shot at -20.°C\. At 26.°C the load is faster, and may hit high/,
+  ],
+  ['shot and used in spring', [12], 14, 21, /^$/],
+  [
+    'with a velocity of summer',
+    [],
+    30,
+    2,
+    /^The muzzle velocity was measured at 30.°C\. At 2.°C the load is slower, and may hit low/,
+  ],
+])('a load that was %s', (_, calibratedAtC, muzzleVelocityTemperatureC, temperatureC, text) => {
+  const calibratedLoad = { ...exampleLoad, muzzleVelocityTemperatureC };
+  const environment = { ...createDefaultEnvironment(), temperatureC };
+  const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
+  const notices = flightNotices(solution, { calibratedLoad, calibratedAtC }, settings);
+  expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
 });

@@ -1,6 +1,9 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { METRES_PER_FOOT } from '../shared/units';
+import type { DocumentSettings } from '../document/local-data';
+import { numberOrNull } from '../shared/stored-values';
+import { METRES_PER_FOOT, temperatureText } from '../shared/units';
 import type { SpokenDoubt } from './announcement';
+import type { FiringContext } from './firing-context';
 
 /** What makes clicks doubtful that were worked out for a flight like this one. */
 interface FlightNotice {
@@ -15,13 +18,18 @@ const TRANSONIC_MACH = 1.2;
 /** The longest way that turrets have, with a tilted mount. */
 const MOST_TURNED_RAD = 0.045;
 
-export function flightNotices({
-  mach,
-  elevationRadSigned,
-  elevationClicks,
-  inputs,
-}: BallisticSolution): FlightNotice[] {
-  const notices: FlightNotice[] = [];
+/** By then the powder has changed the clicks at 600 m by one or several. */
+const OTHER_TEMPERATURE_C = 15;
+
+type Measured = Pick<FiringContext, 'calibratedLoad' | 'calibratedAtC'>;
+
+export function flightNotices(
+  solution: BallisticSolution,
+  measured: Measured,
+  units: DocumentSettings,
+): FlightNotice[] {
+  const { mach, elevationRadSigned, elevationClicks, inputs } = solution;
+  const notices = temperatureNotices(solution, measured, units);
   // A load that is slower than sound from the muzzle on flies steadily.
   const beganFaster = inputs.muzzleVelocityFps * METRES_PER_FOOT > TRANSONIC_MACH * SOUND_MPS;
   if (beganFaster && mach < TRANSONIC_MACH) {
@@ -37,4 +45,31 @@ export function flightNotices({
     });
   }
   return notices;
+}
+
+/** Powder burns slower in the cold. What was measured there has that in it, and so has a G7 that was fitted to such shots. */
+function temperatureNotices(
+  { loadId, inputs }: BallisticSolution,
+  { calibratedLoad: load, calibratedAtC }: Measured,
+  units: DocumentSettings,
+): FlightNotice[] {
+  const nowC = numberOrNull(inputs.environment?.temperatureC);
+  if (nowC === null || load?.id !== loadId) return [];
+  const isOther = (thenC: number | null): thenC is number =>
+    thenC !== null && Math.abs(thenC - nowC) >= OTHER_TEMPERATURE_C;
+  const sources: [what: string, thenC: number | null | undefined][] = [
+    ['calibration was shot', calibratedAtC.find(isOther)],
+    ['muzzle velocity was measured', numberOrNull(load.muzzleVelocityTemperatureC)],
+  ];
+  return sources.flatMap(([what, thenC = null]): FlightNotice[] => {
+    if (!isOther(thenC)) return [];
+    const [then, now] = [thenC, nowC].map((temperature) => temperatureText(temperature, units));
+    const change = thenC < nowC ? 'faster, and may hit high' : 'slower, and may hit low';
+    return [
+      {
+        text: `The ${what} at ${then}. At ${now} the load is ${change}: measure its velocity now, or confirm these clicks by shooting.`,
+        aloud: { doubt: 'other temperature' },
+      },
+    ];
+  });
 }

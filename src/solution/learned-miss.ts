@@ -1,7 +1,7 @@
 import { flightLedger } from '../calibration/shots/flight-ledger';
 import { type RepeatedMiss, repeatedMiss } from '../calibration/shots/repeated-miss';
+import { missedZeroShot, zeroedAt } from '../calibration/shots/zero-of-load';
 import { besideSolution } from './beside-solution';
-import { missedZeroShot, zeroedAt } from './zero';
 
 /** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
 export const learnedMiss = besideSolution((document, solution): RepeatedMiss | null => {

@@ -1,4 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
@@ -10,7 +11,6 @@ import { flightNotices } from './flight-notices';
 import { learnedMiss } from './learned-miss';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
-import { zeroOfLoad } from './zero';
 
 export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
@@ -44,6 +44,9 @@ function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt
     miss: learnedMiss(document, solution)?.isLarge ?? false,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
-  const notices = [...conditionNotices(document), ...flightNotices(solution)];
+  const notices = [
+    ...conditionNotices(document),
+    ...flightNotices(solution, firingContext(document), document.settings),
+  ];
   return [...notices.map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
 }

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Environment } from '../ballistics/environment/environment';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
-import { isRecord, membersOf, type Stored, textOf } from '../shared/stored-values';
+import { isRecord, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
 import { readingNote, readPlainNumber } from '../ui/form/typed-number';
 
 type Field = keyof Environment;
@@ -11,7 +11,8 @@ const NAME = 'range conditions';
 
 /**
  * What stands in the condition fields but is no number. Its readable beginning counts already, and must give no clicks: so the
- * text stays until it is mended or the value changes elsewhere, also while its field isn't shown and over the app's end.
+ * text stays until it is mended or the value changes elsewhere, also while its field isn't shown and over the app's end. An
+ * emptied field is such a text, too: what nobody knows is not 0.
  */
 export function createUnreadableConditions({ documents, session, subject }: Core) {
   const unsaved = subject(createUnsavedForms);
@@ -47,6 +48,8 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     /** As it was typed; null where the field holds a number. */
     textIn: (field: Field): string | null => textOf(membersOf(standing()[field]).text) || null,
 
+    isEmptied: (field: Field): boolean => membersOf(standing()[field]).text === '',
+
     enter(field: Field, label: string, text: string): void {
       keep({ ...standing(), [field]: { label, text, value: documents.latest().environment[field] } });
       typed.setState({}, true);
@@ -63,13 +66,21 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     faults: (others: object = {}): string[] =>
       Object.entries(standing())
         .filter(([field]) => !(field in others))
-        .map(([, entry]) => {
+        .flatMap(([field, entry]) => {
           const { label, text } = membersOf(entry);
           const typed = textOf(text);
+          if (!typed)
+            return isNeeded(field, documents.latest().environment) ? `${textOf(label)} is empty.` : [];
           const fault = `${textOf(label)} is not a number: "${typed}".`;
           return [fault, readingNote(typed, readPlainNumber)].filter(Boolean).join(' ');
         }),
   };
+}
+
+/** Where no wind blows, it comes from nowhere, and without Coriolis it's the same everywhere. */
+export function isNeeded(field: string, { windSpeedKmh, coriolisEnabled }: Environment): boolean {
+  if (field === 'latitudeDeg' || field === 'azimuthDeg') return coriolisEnabled;
+  return field !== 'windFromClock' || numberOrNull(windSpeedKmh) !== 0;
 }
 
 export type UnreadableConditions = ReturnType<typeof createUnreadableConditions>;

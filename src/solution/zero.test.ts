@@ -1,16 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
+import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
+import { zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
+import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import { personalProfileCopy, personalProfileExport } from '../records/profile-file';
 import type { RifleProfile } from '../records/record-types';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
-import { checkZero, zeroText } from './check-zero';
-import { zeroOfLoad } from './zero';
-import { joinZeroings } from './zeroing';
+import { checkZero } from './check-zero';
+import { firingContext } from './firing-context';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -62,6 +65,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
         impactHorizontal: sidedTextOf(impactHorizontal),
       });
     },
+    sent: () => recordWith(MATCH),
     calibrate: () => shooter.calibrate(),
     answer(load: typeof MATCH, label: string) {
       let document = recordWith(load);
@@ -120,7 +124,7 @@ test('what a load did at the zero, or is said to have done, says nothing of anot
   expect(besideClicks(MATCH)).toHaveLength(2);
   expect(besideClicks(hotter)).toEqual(unknown);
 
-  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  answer(MATCH, 'SCALES READ 0 THERE');
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(besideClicks(hotter)).toEqual(unknown);
 });
@@ -161,14 +165,19 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
 
   shoot(MATCH, 100, '-4');
   expect(besideClicks(MATCH)).toHaveLength(2);
-  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  answer(MATCH, 'SCALES READ 0 THERE');
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
 });
 
+const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
+
 test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
   ['another scope', { scope: 'Other 5-25' }, 'unknown'],
-  ['another mount', { sightHeightMm: 61 }, 'unknown'],
+  ['a higher mount', { sightHeightMm: 61 }, 'unknown'],
+  ['another mount of the same height', { componentAttachments: [attached('mount')] }, 'unknown'],
+  ['a saved part for the stock', { componentAttachments: [attached('stock')] }, 'hits'],
+  ['another barrel', { barrelLengthMm: 510 }, 'unknown'],
   ['another turret', { clickUnit: 'mil', clickValue: 0.1 }, 'unknown'],
   ['the whole name of the same scope', { scope: 'Long scope 5-25x56' }, 'hits'],
 ])('with %s, what was known of the zero is %s', (_, change, state) => {
@@ -223,15 +232,28 @@ test('a calibration makes up for an earlier miss in height only', () => {
   expect(besideClicks(MATCH)[1]).toContain('UP, unless zeroed since this load hit low');
 });
 
-test('a rifle that had another scope once is zeroed with a load that was calibrated since', () => {
-  const { besideClicks, edit, shoot, calibrate } = withTwoLoads();
-  edit({ scope: 'Long scope' });
-  shoot(HUNTING, 400, '0');
-  edit({ scope: 'Other 5-25' });
-  expect(besideClicks(MATCH)[0]).toMatch(/not confirmed/);
-  shoot(MATCH, 400, '0');
+test('a calibration confirms no zero', () => {
+  const { besideClicks, shoot, calibrate } = withTwoLoads();
+  const unknown = ['The 100 m zero is not confirmed with Match load.'];
   calibrate();
+  expect(besideClicks(MATCH)).toEqual(unknown);
+  // It may have made up for this miss, so nothing is added for that.
+  const missing = withTwoLoads();
+  missing.shoot(MATCH, 100, '-4');
+  missing.calibrate();
+  missing.shoot(MATCH, 600, '-24');
+  expect(missing.besideClicks(MATCH)).toEqual(unknown);
+  shoot(MATCH, 100, '0');
   expect(besideClicks(MATCH)).toEqual(['']);
+});
+
+test('nobody who gets a rifle and load in a file knows whether its scope is zeroed with that', () => {
+  const { sent } = withTwoLoads({}, [MATCH]);
+  const file = JSON.stringify(personalProfileExport(sent(), () => null));
+  const document = personalProfileCopy(file).addTo(createDefaultData());
+  const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
+  const solution = calculateBallistics(rifle!, load!, document.environment);
+  expect(zeroText(document, solution)).toBe('The 100 m zero is not confirmed with Match load (imported).');
 });
 
 test('a miss farther away is none of the zero', () => {

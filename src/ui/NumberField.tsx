@@ -18,6 +18,8 @@ interface NumberFieldProps
   typedBefore?: string | null;
   /** Why a value, in its stored unit, looks like a slip; told once the field is left. */
   doubt?: (stored: number) => string | undefined;
+  /** What is said of an empty field, once it is left. */
+  missing?: string;
 }
 
 const unchanged = (value: number) => value;
@@ -35,6 +37,7 @@ export function NumberField({
   read = readTypedNumber,
   typedBefore = null,
   doubt,
+  missing,
   keyboardType = KEYBOARDS.decimal,
   error,
   note,
@@ -62,7 +65,7 @@ export function NumberField({
     if (typed === null || typed.trim() === '' || read(typed) !== null) setTyped(null);
   });
   const unreadable = !focused && typed !== null;
-  const doubted = focused || value === null ? undefined : doubt?.(value);
+  const doubted = focused ? undefined : value === null ? missing : doubt?.(value);
   return (
     <Field
       {...field}

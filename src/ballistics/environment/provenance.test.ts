@@ -123,7 +123,7 @@ test('a suggested value that is no number changes nothing, but stays on record',
 });
 
 test.each<[what: string, typed: Partial<Environment>, at: string, examples: string[], outdated: string[]]>([
-  ['nothing', {}, EDITED, ['temperatureC', 'pressureHpa'], []],
+  ['nothing', {}, EDITED, ['temperatureC', 'pressureHpa', 'windSpeedKmh', 'windFromClock'], []],
   ['today, all of it', { ...weather }, EDITED, [], []],
   [
     'weeks ago',
@@ -136,7 +136,7 @@ test.each<[what: string, typed: Partial<Environment>, at: string, examples: stri
     'when the clock was a year ahead',
     { temperatureC: 17 },
     '2027-05-01T07:00:00.000Z',
-    ['pressureHpa'],
+    ['pressureHpa', 'windSpeedKmh', 'windFromClock'],
     ['temperatureC'],
   ],
   [

@@ -210,11 +210,11 @@ function unmeasuredAmong(
 
 const WIND = ['windSpeedKmh', 'windFromClock'] as const satisfies readonly SuggestionField[];
 
-/** The same for the wind, where there is one. The untouched example blows from the target and moves no click. */
+/** The same for the wind, where there is one. */
 function unmeasuredWind({ environment, provenance: { fields } }: TracedEnvironment, now: string): Unmeasured {
-  const wind = unmeasuredAmong(WIND, fields, now, WEATHER_LASTS_MS);
-  const isNone = !numberOrNull(environment.windSpeedKmh) || wind.examples.length === WIND.length;
-  return isNone ? { examples: [], outdated: [] } : wind;
+  return numberOrNull(environment.windSpeedKmh)
+    ? unmeasuredAmong(WIND, fields, now, WEATHER_LASTS_MS)
+    : { examples: [], outdated: [] };
 }
 
 /** Of the air and the wind, all that nobody has found here lately. */

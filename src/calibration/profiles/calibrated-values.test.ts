@@ -121,3 +121,11 @@ test('a value says which of its results were corrected since it was applied', ()
   shooter.take(saveShotResult(shooter.ledger, shotEventId, entries, shooter.now(), id));
   expect(outdated()).toMatchObject([{ key: 'bcG7', distancesM: [400] }]);
 });
+
+test('a calibration knows how warm it was when it was shot, as long as it is used', () => {
+  const shooter = createShooter({ conditions: { temperatureC: -20 } });
+  shooter.calibrate();
+  const { ledger, rifle, load } = shooter;
+  expect(calibratedValues(ledger, rifle, load).shotAtC).toEqual([-20]);
+  expect(calibratedValues(ledger, rifle, { ...load, bcG7: 0.4 }).shotAtC).toEqual([]);
+});

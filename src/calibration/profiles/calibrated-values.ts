@@ -7,6 +7,7 @@ import type {
   CalibrationLedger,
   CalibrationProfileValues,
   CalibrationProposal,
+  UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead, profileEventsOf } from '../ledger/profile-versions';
 import { correctedDistances } from '../ledger/shot-results';
@@ -22,8 +23,8 @@ interface CalibratedValue {
   insteadOf: readonly unknown[];
   /** The values that it was found beside. */
   foundWith: CalibrationProfileValues;
-  /** The load that was shot; its bullet is the one that a coefficient belongs to. */
-  shotLoad: LoadProfile | undefined;
+  /** What was shot: its bullet is the one that a coefficient belongs to. */
+  shot: UsedSolutionShotEvent['snapshot'] | undefined;
 }
 
 /** A calibrated value that is no longer used, because the record has changed since. */
@@ -75,6 +76,8 @@ interface InForce {
   lapsed: readonly LapsedValue[];
   doubtful: readonly DoubtfulValue[];
   outdated: readonly OutdatedValue[];
+  /** How warm it was when the values in use were shot: they have the powder's speed of that day in them. */
+  shotAtC: readonly number[];
 }
 
 /**
@@ -92,9 +95,9 @@ export function calibratedValues(
   const calibrated: InForce['calibrated'] = {};
   const lapsed: LapsedValue[] = [];
   const latest = latestCalibrations(ledger, rifle.id, load.id);
-  for (const { key, value, insteadOf, shotLoad, proposalId } of latest) {
+  for (const { key, value, insteadOf, shot, proposalId } of latest) {
     const recordValue = recorded[key];
-    const isNewBullet = key === 'bcG7' && !!shotLoad?.bullet && bulletOf(shotLoad) !== bulletOf(load);
+    const isNewBullet = key === 'bcG7' && !!shot?.load.bullet && bulletOf(shot.load) !== bulletOf(load);
     if (!isNewBullet && insteadOf.some((before) => isSameValue(before, recordValue))) calibrated[key] = value;
     else if (!isSameValue(value, recordValue)) {
       const id = `${proposalId} ${key} ${recordValue}`;
@@ -118,7 +121,10 @@ export function calibratedValues(
       distancesM: correctedDistances(ledger, requireProposal(ledger, proposalId).evidence),
     }))
     .filter(({ distancesM }) => distancesM.length > 0);
-  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated };
+  const shotAtC = latest.flatMap(({ key, shot }) =>
+    key in calibrated ? (numberOrNull(shot?.environment.temperatureC) ?? []) : [],
+  );
+  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, shotAtC };
 }
 
 const changesSince = (
@@ -208,7 +214,7 @@ function latestCalibrations(ledger: CalibrationLedger, rifleId: string, loadId: 
     }
     const proposal = requireProposal(ledger, proposalId);
     const shotId = itemsOf(proposal.evidence)[0]?.shotEventId;
-    const shotLoad = shotId ? findShot(ledger, shotId)?.snapshot.load : undefined;
+    const shot = shotId ? findShot(ledger, shotId)?.snapshot : undefined;
     for (const [key, value] of Object.entries(changedValues(proposal, profileVersion.values))) {
       const before = proposal.baseProfile.values[key];
       const earlier = standing.findLast((calibrated) => calibrated.key === key);
@@ -216,7 +222,7 @@ function latestCalibrations(ledger: CalibrationLedger, rifleId: string, loadId: 
       const recordedBefore = earlier && isSameValue(earlier.value, before) ? earlier.insteadOf : [];
       const insteadOf = [before, ...recordedBefore];
       const foundWith = { ...proposal.baseProfile.values, ...profileVersion.values };
-      standing.push({ key: key as CalculatorKey, value, proposalId, insteadOf, foundWith, shotLoad });
+      standing.push({ key: key as CalculatorKey, value, proposalId, insteadOf, foundWith, shot });
     }
   }
   return [...new Map(standing.map((calibrated) => [calibrated.key, calibrated])).values()];

@@ -9,9 +9,10 @@ import { rangeDayInUse } from '../range-day/lifecycle';
 import { putAwayRefusal, toldLedger } from '../shots/put-away';
 import { strayResultQuestion } from '../shots/stray-results';
 import { fitRangeDaySteps, freezeFittedCandidate } from './propose-candidate';
+import { zeroQuestion } from './zero-before-fit';
 
 interface FitPorts extends SlicePorts {
-  documents: Pick<DocumentStore, 'latest'>;
+  documents: Pick<DocumentStore, 'latest' | 'update'>;
   steps: LedgerSteps;
   dialogs: Pick<Dialogs, 'show'>;
 }
@@ -37,6 +38,11 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
       const { isLatest } = runs.begin();
       const question = day && strayResultQuestion(toldLedger(document), day, 'calibration_fit');
       if (question && !((await isConfirmed(dialogs, question)) && isLatest())) return;
+      const ofZero = day && zeroQuestion(documents.latest(), day);
+      if (ofZero) {
+        if (!((await isConfirmed(dialogs, ofZero)) && isLatest())) return;
+        documents.update(ofZero.withYes);
+      }
       state.setState({ progress: 0 });
       const { calibration } = documents.latest();
       const fitted = await inSlices(fitRangeDaySteps(calibration), slicePorts, (progress) => {

@@ -127,7 +127,7 @@ function conditionLines(
   const days = listed(each((shot) => dayText(firedAt(shot))));
   return [
     {
-      text: `Shot on ${days} in ${each(airText).join('; ')}. It is right only if that was the air at the range, and ${baseProfile.values.muzzleVelocityFps} fps the muzzle velocity.`,
+      text: `Shot on ${days} in ${each(airText).join('; ')}. It is right only if that was the air at the range, ${baseProfile.values.muzzleVelocityFps} fps the muzzle velocity, and the load hit at its zero.`,
     },
   ];
 }

@@ -83,6 +83,14 @@ describe('refuses', () => {
       /^These results miss by about the same angle at every distance\. .* Zero it with this load/,
     ],
     [
+      'a small one, where another coefficient explains it fairly well, too',
+      {
+        ...{ distancesM: [300, 500, 600], trueBcG7: 0.3, lowMoa: 0.41 },
+        entries: { confidence: 'medium' },
+      },
+      /^These results miss by about the same angle at every distance\./,
+    ],
+    [
       'a bullet that no plausible coefficient describes',
       { ...closeUp, trueBcG7: 0.15 },
       /^The best G7 fit lies on a search boundary; the candidate is not physically identifiable\. Check muzzle/,

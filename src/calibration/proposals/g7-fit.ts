@@ -11,7 +11,6 @@ import type {
   ParameterChange,
   TrajectoryComparison,
 } from '../ledger/ledger-types';
-import { LEAST_MISS_MOA } from '../shots/zero-results';
 import { buildFitData, type FitPoint, HIGHEST_G7, LOWEST_G7 } from './fit-data';
 import { whatWouldHelp } from './fit-help';
 import { bestBc, type Evaluation, evaluator, sum } from './g7-search';
@@ -163,7 +162,7 @@ export function* g7FitSteps(
   );
 }
 
-/** A miss by one angle at every distance, which explains the results, and far better than the best coefficient does. */
+/** A miss by one angle at every distance, which explains the results better than the best coefficient does. */
 function isOfZero(points: readonly FitPoint[], before: Evaluation, after: Evaluation): boolean {
   const misses = points.map(({ observedMoa, weight }, i) => ({
     missMoa: observedMoa - before.predictedMoa[i]!,
@@ -172,10 +171,8 @@ function isOfZero(points: readonly FitPoint[], before: Evaluation, after: Evalua
   const meanMoa =
     sum(misses.map(({ missMoa, weight }) => missMoa * weight)) / sum(misses.map(({ weight }) => weight));
   const misfit = sum(misses.map(({ missMoa, weight }) => weight * (missMoa - meanMoa) ** 2));
-  const chance = 2 * (points.length - 1);
-  return (
-    Math.abs(meanMoa) >= LEAST_MISS_MOA && misfit <= chance && after.misfit > 4 * Math.max(misfit, chance)
-  );
+  const isChance = before.misfit - misfit < CHANCE ** 2;
+  return !isChance && misfit < after.misfit && misfit <= 2 * (points.length - 1);
 }
 
 function searchInterval(

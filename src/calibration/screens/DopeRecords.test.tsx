@@ -399,6 +399,7 @@ test.each([
     });
     vi.setSystemTime(startedMs);
     press('PROPOSE + FREEZE CANDIDATE');
+    answer('IT HIT THERE');
     await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
     elsewhere(({ fire, enterResult }) => enterResult(fire(500)));
     press('COMPLETE RANGE DAY');
@@ -521,7 +522,7 @@ test('whoever comes from a solution finds the very result that it speaks of', ()
 });
 
 test('a result that its owner has put away is fitted only once that is settled', async () => {
-  const { core, elsewhere, lastDialog } = openPage();
+  const { core, elsewhere, lastDialog, answer } = openPage();
   const records = elsewhere(({ startDay, fire, enterResult }) => {
     startDay();
     return [300, 400].map((distanceM) => enterResult(fire(distanceM)).dopeRecord!);
@@ -534,6 +535,7 @@ test('a result that its owner has put away is fitted only once that is settled',
   expect(lastDialog()?.message).toMatch(/^The DOPE record of 300 m is in Trash/);
   keep(records);
   press('PROPOSE + FREEZE CANDIDATE');
+  answer('IT HIT THERE');
   await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
 });
 

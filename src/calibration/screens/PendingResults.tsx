@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { ask } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
+import { getTargetPageSpec } from '../../targets/page-specs';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { Empty } from '../../ui/Empty';
@@ -95,9 +96,14 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { shots, shot, entries, isOrphaned, correctedId } = result;
   const blocks = entryBlocks(entries, settings.distanceUnit);
   const publishedCharges = useDocument((document) => document.publishedCharges);
+  const sheet = useDocument(({ targetPhotoWorkspace }) =>
+    targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),
+  );
   const seen: SeenResult = {
     ...entries,
     distanceM: shot?.target.distanceM,
+    fired: shot?.actualInitialDial,
+    paper: sheet && getTargetPageSpec(sheet.paperSize),
     about: shot && { load: shot.snapshot.load, title: '' },
     publishedCharges,
   };

@@ -2,11 +2,13 @@ import { memo } from 'react';
 import { Text } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import { recordStyles } from '../../records/screens/styles';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import type { Outing } from '../range-day/start';
+import { zeroText } from '../shots/zero-of-load';
 import { RangeDayPlannerView } from './RangeDayPlannerView';
 
 export const RANGE_DAY_POLICY = [
@@ -31,6 +33,8 @@ export const RangeDayPlan = memo(function RangeDayPlan({
 }: RangeDayPlanProps) {
   const { startPlannedRangeDay } = useSubject(createCalibration);
   const [isOpen, toggle] = useFold(isDue);
+  const { rifle, load } = outing;
+  const zero = zeroText(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
   return (
     <DisclosureSection
       expanded={isOpen}
@@ -44,6 +48,11 @@ export const RangeDayPlan = memo(function RangeDayPlan({
           {text}
         </Text>
       ))}
+      {zero && (
+        <Text style={recordStyles.warning}>
+          {zero} Find out before you start: the calibration would take a miss there for another G7.
+        </Text>
+      )}
       <RangeDayPlannerView
         defaultDistanceM={document.environment.targetDistanceM}
         onStart={(rows) => {

@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest';
+import { getTargetPageSpec } from '../../targets/page-specs';
 import { type FormField, fieldsIn } from '../../ui/form/fields';
+import type { SeenShot } from './result-doubts';
 import { entryBlocks, FIRST_ENTRIES, type ResultEntries } from './result-entries';
+
+function doubtAt(wanted: keyof ResultEntries, entered: Partial<ResultEntries>, shot: SeenShot = {}) {
+  const entries = { ...FIRST_ENTRIES, ...entered };
+  const lines = entryBlocks(entries, 'm').flatMap((block) => block.lines);
+  const field = fieldsIn(lines).find(({ key }) => key === wanted) as FormField<string, number | null>;
+  return field.doubt?.(field.read(`${entries[wanted]}`), { ...entries, ...shot } as never);
+}
 
 test.each<[entered: Partial<ResultEntries>, doubt: RegExp | undefined]>([
   [{ impactVertical: '+8', centreVertical: '+80' }, undefined],
@@ -13,13 +22,32 @@ test.each<[entered: Partial<ResultEntries>, doubt: RegExp | undefined]>([
   [{ impactVertical: '0', centreVertical: '+30' }, /^The impact above is 0, and the group’s centre/],
   [{ inspectionState: 'dead_centre', impactVertical: '+8', centreVertical: '0' }, undefined],
 ])('a group’s centre beside another impact is asked about: %o', (entered, doubt) => {
-  const entries = { ...FIRST_ENTRIES, ...entered };
-  const lines = entryBlocks(entries, 'm').flatMap((block) => block.lines);
-  const field = fieldsIn(lines).find(({ key }) => key === 'centreVertical') as FormField<
-    string,
-    number | null
-  >;
-  const told = field.doubt?.(field.read(entries.centreVertical), entries as never)?.message;
+  const told = doubtAt('centreVertical', entered)?.message;
   if (doubt) expect(told).toMatch(doubt);
   else expect(told).toBeUndefined();
+});
+
+const FIRED = { elevationClicks: 79, windClicks: 0, clickUnit: 'moa', clickValue: 0.25 } as const;
+
+test.each<[key: keyof ResultEntries, typed: string, meant: string | undefined]>([
+  ['impactVertical', '-3.5', undefined],
+  ['impactVertical', '-35', '-3.5'],
+  ['impactHorizontal', '+25', '+2.5'],
+  ['finalElevationDial', '84', undefined],
+  ['finalElevationDial', '5', '84'],
+  ['finalElevationDial', '-4', '75'],
+  // What the turret reads, in minutes.
+  ['finalElevationDial', '20', '80'],
+  ['finalWindDial', '5', undefined],
+])('after 79 UP at an A4 sheet, %s %s may mean %s', (key, typed, meant) => {
+  const method = key.startsWith('final') ? 'dialled' : 'measured';
+  const shot = { fired: FIRED, paper: getTargetPageSpec('a4') };
+  expect(doubtAt(key, { method, [key]: typed }, shot)?.instead).toBe(meant);
+});
+
+test('a small final dial on a turret of tenths may be the clicks that it was turned, or what it reads', () => {
+  const fired = { ...FIRED, elevationClicks: 44, clickUnit: 'mil', clickValue: 0.1 } as const;
+  const doubt = doubtAt('finalElevationDial', { method: 'dialled', finalElevationDial: '5' }, { fired });
+  expect(doubt?.instead).toBeUndefined();
+  expect(doubt?.message).toMatch(/Is it 49 UP or 50 UP in all\?$/);
 });

@@ -21,6 +21,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import type { ObservedEvidence } from './observed-evidence';
+import { finalDialDoubt, offPaperDoubt, type SeenShot } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
 export interface ResultEntries {
@@ -105,8 +106,22 @@ const doubtPartOfClick = (clicks: number): Doubt | undefined =>
     ? undefined
     : { message: `${clicks} is no whole number of clicks. Is it what the turret reads?` };
 
-const clicks = <Key extends keyof ResultEntries>(key: Key, label: string, suffix = 'clicks') =>
-  mayBeBlank({ ...numberField(key, label, { suffix }), doubt: doubtPartOfClick }, null);
+const clicks = <Key extends keyof ResultEntries>(key: Key, label: string) =>
+  mayBeBlank({ ...numberField(key, label, { suffix: 'clicks' }), doubt: doubtPartOfClick }, null);
+
+const finalDial = <Key extends keyof ResultEntries>(
+  key: Key,
+  label: string,
+  turret: 'elevationClicks' | 'windClicks',
+) =>
+  mayBeBlank(
+    {
+      ...numberField(key, label, { suffix: 'absolute clicks' }),
+      doubt: (typed: number, seen: SeenResult) =>
+        doubtPartOfClick(typed) ?? finalDialDoubt(typed, seen, turret),
+    },
+    null,
+  );
 
 /** Clicks without their direction say nothing. */
 const direction = <Key extends 'elevationDirection' | 'windDirection'>(
@@ -132,10 +147,21 @@ const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string) =
 function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
   const measure = unit === 'mm' ? 'impactMm' : 'impactCm';
   const look = { suffix: unit, min: 0 };
-  const doubt = (size: number) => doubtOf(measure, size) ?? (mayBeInches ? inchesDoubt(size) : undefined);
+  const doubtAlong = (side: 'heightMm' | 'widthMm') => (size: number, seen: SeenResult) =>
+    doubtOf(measure, size) ??
+    (unit === 'cm' ? offPaperDoubt(size, seen, side) : undefined) ??
+    (mayBeInches ? inchesDoubt(size) : undefined);
+  const vertical = {
+    ...numberField('impactVertical', 'Impact vertical', look),
+    doubt: doubtAlong('heightMm'),
+  };
+  const horizontal = {
+    ...numberField('impactHorizontal', 'Impact horizontal', look),
+    doubt: doubtAlong('widthMm'),
+  };
   return [
-    withSides({ ...numberField('impactVertical', 'Impact vertical', look), doubt }, VERTICAL_SIDES),
-    withSides({ ...numberField('impactHorizontal', 'Impact horizontal', look), doubt }, HORIZONTAL_SIDES),
+    withSides(vertical, VERTICAL_SIDES),
+    withSides(horizontal, HORIZONTAL_SIDES),
   ] as const satisfies readonly FormLine[];
 }
 
@@ -171,14 +197,14 @@ const IMPACT_BESIDE_YARDS = impactFields('cm', true);
 const DIALLED = [
   direction('elevationDirection', 'Elevation change direction', 'elevationChange', ['UP', 'DOWN']),
   clicks('elevationChange', 'Elevation change'),
-  clicks('finalElevationDial', 'Final elevation dial', 'absolute clicks'),
+  finalDial('finalElevationDial', 'Final elevation dial', 'elevationClicks'),
   direction('windDirection', 'Wind change direction', 'windChange', ['RIGHT', 'LEFT']),
   clicks('windChange', 'Wind change'),
-  clicks('finalWindDial', 'Final wind dial', 'absolute clicks'),
+  finalDial('finalWindDial', 'Final wind dial', 'windClicks'),
 ] as const satisfies readonly FormLine[];
 
 /** What the entries are judged beside. */
-export interface SeenResult extends ResultEntries, SeenWords {
+export interface SeenResult extends ResultEntries, SeenWords, SeenShot {
   distanceM?: number;
 }
 

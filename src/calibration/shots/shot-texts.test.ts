@@ -101,3 +101,11 @@ test('of two phones’ corrections of one result, the one that doesn’t count i
   expect(counting?.observation.group.centre?.verticalMm).toBe(90);
   expect(counting?.other?.group.centre?.verticalMm).toBe(40);
 });
+
+test('a result at the zero says how to zero the scope, also where the clicks that were dialled hit', () => {
+  const shooter = createShooter();
+  const told = (distanceM: number, impactVertical: string) =>
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal: '+2' }).notice?.message;
+  expect(told(100, '-4')).toMatch(/turn it to [56] UP \/ 3 LEFT and set the turrets’ scales to 0 there\.$/);
+  expect(told(300, '-4')).not.toContain('scales');
+});

@@ -8,6 +8,7 @@ import { dayText, localTimeText } from '../../shared/times';
 import { angleBeside, distanceBeside, withChosenUnits } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
+import { isNearlyAt } from '../ledger/distances';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
 import type {
@@ -143,7 +144,23 @@ export function resultReadback(
   // Whoever saw it hit elsewhere expects other clicks the next time.
   const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
   const next = isOff ? ` Your next clicks are calculated as before${learning}.` : '';
-  return `${fired}: ${result}.${use}${next}`;
+  return `${fired}: ${result}.${use}${next}${zeroingText(shot, observedCorrection)}`;
+}
+
+/** A group that is centred with clicks dialled zeroes the scope only once its scales read 0 there. The wind's clicks are none of the zero. */
+function zeroingText(
+  { target, snapshot }: UsedSolutionShotEvent,
+  correction: DopeObservation['observedCorrection'],
+): string {
+  const { inputs, elevationRadSigned, windageRadSigned } = snapshot.calculation;
+  if (!correction || !isNearlyAt(target.distanceM, inputs.zeroDistanceM)) return '';
+  const missing = (neededRad: number, solvedRad: number) =>
+    Math.round((neededRad - solvedRad) / clickRadians(inputs));
+  const elevation = missing(correction.elevation.radians, elevationRadSigned);
+  const wind = missing(correction.wind.radians, windageRadSigned);
+  return elevation || wind
+    ? `\n\nTo zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`
+    : '';
 }
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." Of both turrets: "On 25 December, 0 hit 10 cm right at 100 m." */

@@ -1,5 +1,6 @@
 import type { BallisticSolution, SolutionInputs } from '../../ballistics/firing-solution-types';
 import type { LocalData } from '../../document/local-data';
+import type { RifleProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
 import { hasWords, searchable, searchedWords } from '../../shared/search';
 import type { CalibrationLedger } from '../ledger/ledger-types';
@@ -11,26 +12,55 @@ const MEASURED = [
   'clickValue',
 ] as const satisfies readonly (keyof SolutionInputs)[];
 
-/** What a rifle's zero belongs to: with another scope, mount or turret comes another zero. */
-export interface Sighting extends Pick<SolutionInputs, (typeof MEASURED)[number]> {
+/** What a rifle's zero belongs to: with another barrel, scope, mount or turret comes another zero. */
+export interface Sighting extends Pick<SolutionInputs, (typeof MEASURED)[number]>, Mounted {}
+
+interface Mounted {
   scope: string;
+  barrelLengthMm: number;
+  /** The saved parts that hold the scope to the barrel. */
+  parts: string;
 }
 
-/** The rifle says which scope it has by now: a name alone outdates no clicks. */
+const PARTS = ['barrel', 'mount', 'ring', 'base'];
+
+type MountedRifle = Pick<RifleProfile, 'scope' | 'barrelLengthMm' | 'componentAttachments'>;
+
+/** The rifle says what it consists of by now: a name alone outdates no clicks. */
+export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
+  scope: rifle?.scope ?? '',
+  barrelLengthMm: rifle?.barrelLengthMm ?? 0,
+  parts: (rifle?.componentAttachments ?? [])
+    .flatMap(({ role, componentId }) => (PARTS.includes(role) ? `${role} ${componentId}` : []))
+    .sort()
+    .join(),
+});
+
+/** A rifle and load as they are zeroed: those of a solution, or of the records. */
+export interface ZeroedPair extends Pick<BallisticSolution, 'rifleId' | 'loadId' | 'calibrationAdjustment'> {
+  inputs: Pick<SolutionInputs, (typeof MEASURED)[number]>;
+}
+
 export function sightingOf(
   { rifles }: Pick<LocalData, 'rifles'>,
-  { rifleId, inputs }: Pick<BallisticSolution, 'rifleId' | 'inputs'>,
+  { rifleId, inputs }: Pick<ZeroedPair, 'rifleId' | 'inputs'>,
 ): Sighting {
   const { zeroDistanceM, sightHeightMm, clickUnit, clickValue } = inputs;
-  const scope = rifles.find(({ id }) => id === rifleId)?.scope ?? '';
-  return { zeroDistanceM, sightHeightMm, clickUnit, clickValue, scope };
+  const rifle = rifles.find(({ id }) => id === rifleId);
+  return { zeroDistanceM, sightHeightMm, clickUnit, clickValue, ...mountedOn(rifle) };
 }
 
 /** What one of them doesn't say is no difference. */
 export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>
   MEASURED.every(
     (part) => one[part] === undefined || other[part] === undefined || one[part] === other[part],
-  ) && isSameScope(one.scope, other.scope);
+  ) && isSameMounted(one, other);
+
+const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
+  isSameScope(one.scope, other.scope) &&
+  // A length that was only filled in later is that of the same barrel.
+  (!one.barrelLengthMm || !other.barrelLengthMm || one.barrelLengthMm === other.barrelLengthMm) &&
+  (one.parts === undefined || other.parts === undefined || one.parts === other.parts);
 
 /** Somebody may have named it more fully since. */
 function isSameScope(one = '', other = ''): boolean {
@@ -38,22 +68,17 @@ function isSameScope(one = '', other = ''): boolean {
   return one === other || hasAll(one, other) || hasAll(other, one);
 }
 
-/** When the rifle was last shot with another scope than this one; empty if it never was. */
-export const lastShotWithOther = (
-  ledger: CalibrationLedger,
-  rifleId: string,
-  { scope }: Pick<Sighting, 'scope'>,
-): string =>
-  scopesShot(ledger).findLast((shot) => shot.rifleId === rifleId && !isSameScope(shot.scope, scope))?.at ??
-  '';
+/** When the rifle was last shot with another scope, barrel or mount than these; empty if it never was. */
+export const lastShotWithOther = (ledger: CalibrationLedger, rifleId: string, mounted: Mounted): string =>
+  mountedShot(ledger).findLast((shot) => shot.rifleId === rifleId && !isSameMounted(shot, mounted))?.at ?? '';
 
-/** Each scope of each rifle with its last shot, in the order of these. */
-const scopesShot = remembered((ledger: CalibrationLedger) => {
-  const last = new Map<string, { rifleId: string; scope: string; at: string }>();
+/** All that each rifle was shot with, and its last shot, in the order of these. */
+const mountedShot = remembered((ledger: CalibrationLedger) => {
+  const last = new Map<string, Mounted & { rifleId: string; at: string }>();
   for (const { usedAt: at, snapshot } of ledger.shotEvents) {
-    const { id: rifleId, scope } = snapshot.rifle;
-    const key = JSON.stringify([rifleId, scope]);
-    if (at > (last.get(key)?.at ?? '')) last.set(key, { rifleId, scope, at });
+    const shot = { rifleId: snapshot.rifle.id, ...mountedOn(snapshot.rifle) };
+    const key = JSON.stringify(shot);
+    if (at > (last.get(key)?.at ?? '')) last.set(key, { ...shot, at });
   }
   return [...last.values()].sort((a, b) => (a.at < b.at ? -1 : 1));
 });

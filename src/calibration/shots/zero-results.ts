@@ -3,7 +3,7 @@ import { remembered } from '../../shared/remembered';
 import { isNearlyAt } from '../ledger/distances';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
-import { isSameSighting, type Sighting } from './sighting';
+import { isSameSighting, mountedOn, type Sighting } from './sighting';
 import { elevationInWindOf } from './slope-shot';
 
 /** What a load did at the distance that its rifle is zeroed for. */
@@ -27,7 +27,7 @@ export const zeroResults = (
   resultsAtZero(ledger).filter(
     ({ shot: { snapshot } }) =>
       snapshot.rifle.id === rifleId &&
-      isSameSighting({ ...snapshot.calculation.inputs, scope: snapshot.rifle.scope }, sighting),
+      isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting),
   );
 
 const resultsAtZero = remembered((ledger: CalibrationLedger) =>

@@ -11,7 +11,7 @@ import { readPlainNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
 import { conditionDoubt } from '../condition-doubts';
-import type { UnreadableConditions } from '../unreadable-conditions';
+import { isNeeded, type UnreadableConditions } from '../unreadable-conditions';
 
 export const RANGE_CONDITIONS: readonly Condition[] = [
   'targetDistanceM',
@@ -66,9 +66,12 @@ function ConditionField({
   const field = conditionField(condition, settings);
   const { label, suffix, display, store } = field;
 
+  // Who shoots level has no angle to enter.
+  const isZeroIfEmpty = condition === 'shotAngleDeg';
+
   function enter(number: number | null, typed: string) {
-    if (number === null && typed.trim()) {
-      unreadable.enter(condition, label, typed);
+    if (number === null && (typed || !isZeroIfEmpty)) {
+      unreadable.enter(condition, label, typed.trim());
       return;
     }
     unreadable.mend(condition);
@@ -88,13 +91,13 @@ function ConditionField({
       doubt={fault}
       onChangeValue={enter}
       onSubmit={onCalculate}
-      // An empty field counts as the 0 that it shows.
-      placeholder="0"
+      missing={isNeeded(condition, environment) ? `${label} is empty.` : undefined}
+      placeholder={isZeroIfEmpty ? '0' : undefined}
       // 1.2 yards in place of 1,200 would give hundreds of clicks.
       read={condition === 'targetDistanceM' ? readPlainNumber : undefined}
       ref={control}
       typedBefore={unreadable.textIn(condition)}
-      value={value}
+      value={unreadable.isEmptied(condition) ? null : value}
     />
   );
 }

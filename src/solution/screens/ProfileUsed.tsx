@@ -1,11 +1,11 @@
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { zeroOfLoad } from '../../calibration/shots/zero-of-load';
 import { useDocument } from '../../core/core-context';
 import { dayText } from '../../shared/times';
 import { bcText, distanceText, velocityText } from '../../shared/units';
 import { textStyles } from '../../ui/styles/text';
 import { clicksOf } from '../seen-clicks';
-import { zeroOfLoad } from '../zero';
 
 /** Whose clicks they are, and what of it decides them. */
 export function ProfileUsed({ solution }: { solution: BallisticSolution }) {

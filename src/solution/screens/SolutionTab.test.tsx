@@ -334,20 +334,30 @@ test('conditions that change beneath the question are asked about anew', async (
   expect(core.documents.latest().lastSolution?.inputs.environment.temperatureC).toBe(70);
 });
 
-test('an empty field counts as the 0 that it shows; half a number is refused, and nothing is lost', async () => {
+test('an empty condition is unknown and half a number none: both give no clicks, and nothing is lost', async () => {
   const { core, shown } = openTab();
   await press(/Range conditions/);
-  type('Wind speed', '');
-  expect(screen.getByLabelText<HTMLInputElement>('Wind speed').value).toBe('0');
+  type('Wind from clock', '');
+  expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('');
+  // At the field and in the section's summary.
+  expect(screen.getAllByText('Wind from clock is empty.')).toHaveLength(2);
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([{ message: expect.stringContaining('Wind from clock is empty.') }]);
+  expect(core.documents.latest().lastSolution).toBeNull();
+  // Where none blows, it comes from nowhere, and without Coriolis the latitude is the same.
+  type('Wind speed', '0');
+  type('Latitude', '');
   type('Temperature', '-');
   await press('CALCULATE + ANNOUNCE');
-  expect(shown).toMatchObject([{ message: expect.stringContaining('Temperature is not a number') }]);
+  expect(shown[1]?.message).toContain('Temperature is not a number');
   expect(screen.getByLabelText<HTMLInputElement>('Temperature').value).toBe('-');
   expect(core.documents.latest().environment).toMatchObject({ windSpeedKmh: 0, temperatureC: 24 });
 
   type('Temperature', '-4');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('CURRENT');
+  act(() => core.subject(createSolution).editConditions({ coriolisEnabled: true }));
+  expect(screen.getAllByText('Latitude is empty.')).toHaveLength(2);
 });
 
 test('the readable beginning of a distance gives no clicks, wherever its field has gone', async () => {
@@ -370,7 +380,7 @@ test('the readable beginning of a distance gives no clicks, wherever its field h
   // Pasted whole, it changes no value before it is mended.
   await press(/Range conditions/);
   type('Target distance', '1,200,');
-  screen.getByText(/^Saved result only: a condition is not a number\./);
+  screen.getByText(/^Saved result only: a condition is empty or not a number\./);
   type('Target distance', '700');
   screen.getByText('CURRENT');
 });
@@ -608,10 +618,10 @@ test('at another range the shooter is told which values are still those of the l
 
 test('clicks for air that nobody has found here today say so', async () => {
   const { core } = openTab();
-  screen.getByText(/^Not measured yet: 24.°C and 900.hPa\./);
+  screen.getByText(/^Not measured yet: 24.°C, 900.hPa and wind 14.km\/h from 12 o'clock\./);
   await press(/Range conditions/);
   type('Temperature', '21');
-  screen.getByText(/^Not measured yet: 900.hPa\./);
+  screen.getByText(/^Not measured yet: 900.hPa and wind/);
   await press('Request location and environment suggestion');
   expect(screen.queryByText(/Not measured yet/)).toBeNull();
 

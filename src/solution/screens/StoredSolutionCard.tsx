@@ -97,7 +97,9 @@ function SavedSolution({
     environment,
     baselineProfileVersionId,
   );
-  const reasons = isReadable ? freshness.reasons : [...freshness.reasons, 'a condition is not a number'];
+  const reasons = isReadable
+    ? freshness.reasons
+    : [...freshness.reasons, 'a condition is empty or not a number'];
   const isCurrent = reasons.length === 0;
   const canRecalculate = activeLoad !== undefined && profileReadiness.length === 0;
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
@@ -134,7 +136,7 @@ function SavedSolution({
         Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
         stop.
       </Text>
-      {flightNotices(solution).map(({ text }) => (
+      {flightNotices(solution, context, settings).map(({ text }) => (
         <Text key={text} style={cardStyles.warning}>
           {text}
         </Text>

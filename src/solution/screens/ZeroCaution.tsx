@@ -1,6 +1,6 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { zeroText } from '../../calibration/shots/zero-of-load';
 import { useDocument, useSubject } from '../../core/core-context';
-import { zeroText } from '../check-zero';
 import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';
 

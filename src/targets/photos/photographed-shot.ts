@@ -9,7 +9,7 @@ export interface PhotographedShot {
   evidenceRole: string;
   target: { distanceM: number };
   snapshot: {
-    rifle: { id: string; name: string; clickUnit: ClickUnit; clickValue: number };
+    rifle: { id: string; name: string; clickUnit: ClickUnit; clickValue: number; zeroDistanceM?: number };
     load: { id: string; name: string };
   };
   actualInitialDial: { elevationClicks: number; windClicks: number; scopeTrackingScale: number };

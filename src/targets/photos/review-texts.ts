@@ -7,7 +7,7 @@ import { counted, inWords } from '../../shared/words';
 import { isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
 import type { SignDoubt } from './corner-signs';
-import { effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
+import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import { conditionsOf, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
@@ -44,7 +44,7 @@ export interface Measured {
 export const measuredTexts = ({ group, ...measured }: Measured, settings: DocumentSettings): GroupTexts =>
   measured.target && isTrackingSheet(measured.target)
     ? trackingTexts({ ...measured, target: measured.target, group })
-    : groupTexts(group, settings);
+    : groupTexts(group, settings, measured.shot);
 
 /** The holes lie where the turret was dialled, so their centre and spread tell nothing. */
 function trackingTexts({ target, marks, group, shot }: Measured & { target: TargetLink }): GroupTexts {
@@ -68,9 +68,28 @@ function trackingTexts({ target, marks, group, shot }: Measured & { target: Targ
   };
 }
 
+const dialled = (up: number, right: number) =>
+  `${clicks(up, 'UP', 'DOWN')} · ${clicks(right, 'RIGHT', 'LEFT')}`;
+
+/** Clicks that stay on the scale at the zero are missing in every solution. */
+function zeroingLines(
+  shot: PhotographedShot | undefined,
+  { roundedVertical, roundedHorizontal }: CorrectionClicks,
+): string[] {
+  if (!shot || shot.target.distanceM !== shot.snapshot.rifle.zeroDistanceM) return [];
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  const [up, right] = [elevationClicks + roundedVertical, windClicks + roundedHorizontal];
+  return up || right
+    ? [
+        `To zero the scope with this load, turn it to ${dialled(up, right)}, and set the turrets’ scales to 0 there.`,
+      ]
+    : [];
+}
+
 function groupTexts(
   { source, shotCount, centre, size }: TargetPhotoGroup,
   settings: DocumentSettings,
+  shot: PhotographedShot | undefined,
 ): GroupTexts {
   const lines: string[] = [];
   if (centre) {
@@ -82,7 +101,8 @@ function groupTexts(
         settings,
         ' / ',
       )}`,
-      `Correction: ${clicks(correctionClicks.roundedVertical, 'UP', 'DOWN')} · ${clicks(correctionClicks.roundedHorizontal, 'RIGHT', 'LEFT')}`,
+      `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}`,
+      ...zeroingLines(shot, correctionClicks),
     );
   }
   if (size) {

@@ -1,9 +1,9 @@
-import type { Round } from '../calibration/shots/same-round';
-import type { Sighting } from '../calibration/shots/sighting';
-import { preferStored } from '../shared/prefer-stored';
-import { isSameContent } from '../shared/same-content';
-import { isRecord } from '../shared/stored-values';
-import { compareText } from '../shared/text-order';
+import { preferStored } from '../../shared/prefer-stored';
+import { isSameContent } from '../../shared/same-content';
+import { isRecord } from '../../shared/stored-values';
+import { compareText } from '../../shared/text-order';
+import type { Round } from './same-round';
+import type { Sighting } from './sighting';
 
 /** The owner's word that a load hits where its rifle is zeroed. Older ones say only for which distance. */
 export interface Zeroing extends Partial<Sighting> {
@@ -23,10 +23,11 @@ export const isZeroing = (stored: unknown): stored is Zeroing =>
   Number.isFinite(stored.zeroDistanceM) &&
   typeof stored.isNew === 'boolean';
 
-/** The scope has one zero at a time, and each load hits or misses there. */
+/** The scope has one zero at a time, and each load hits or misses there. What was zeroed stays so, whatever is said of its load later. */
 export const withZeroing = (zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] => [
   ...zeroings.filter(
-    ({ rifleId, loadId }) => rifleId !== said.rifleId || (!said.isNew && loadId !== said.loadId),
+    ({ rifleId, loadId, isNew }) =>
+      rifleId !== said.rifleId || (!said.isNew && (isNew || loadId !== said.loadId)),
   ),
   said,
 ];

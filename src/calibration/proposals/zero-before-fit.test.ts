@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
+import { sidedTextOf } from '../../ui/form/sides';
+import { rangeDayInUse } from '../range-day/lifecycle';
+import { withWordOnZero } from '../shots/zero-of-load';
+import { createShooter } from '../testing/outing';
+import { zeroQuestion } from './zero-before-fit';
+
+const MATCH = { ...exampleLoad, verified: false };
+const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
+
+// Before the shooter's own clock begins.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T07:00:00.000Z') }));
+afterEach(() => void vi.useRealTimers());
+
+/** A rifle with these loads, and a Range Day whose fit rows have their results. */
+function outing(loads = [MATCH, HUNTING]) {
+  const shooter = createShooter({ load: MATCH });
+  let document: LocalData = { ...createDefaultData(), rifles: [shooter.rifle], loads };
+  return {
+    shootZero: (impactVertical: string) =>
+      shooter.enterResult(shooter.fire(100), { impactVertical: sidedTextOf(impactVertical) }),
+    shootDay() {
+      shooter.startDay();
+      for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    },
+    sayZeroed() {
+      const { solution } = shooter.calculate(100);
+      document = withWordOnZero({ ...document, calibration: shooter.ledger }, solution, true);
+    },
+    question() {
+      document = { ...document, calibration: shooter.ledger };
+      return zeroQuestion(document, rangeDayInUse(shooter.ledger)!);
+    },
+    sayYes() {
+      document = this.question()!.withYes(document);
+    },
+  };
+}
+
+test('a load whose zero nobody has confirmed is not fitted before its owner says that it hit there, or a shot does', () => {
+  const asked = outing();
+  asked.shootDay();
+  expect(asked.question()?.message).toMatch(/^The 100 m zero is not confirmed with Match load\./);
+  asked.sayYes();
+  expect(asked.question()).toBeNull();
+
+  const shot = outing();
+  shot.shootDay();
+  shot.shootZero('-4');
+  expect(shot.question()?.message).toMatch(/0 hit 4 cm low at 100 m\. Zeroed since\?/);
+  shot.shootZero('0.5');
+  expect(shot.question()).toBeNull();
+});
+
+test('what is learned with a rifle’s only load needs its zero confirmed, too', () => {
+  const only = outing([MATCH]);
+  only.shootDay();
+  expect(only.question()?.message).toMatch(/^No result tells where Match load hits at 100 m\./);
+  only.sayYes();
+  expect(only.question()).toBeNull();
+});
+
+test('a scope that was zeroed after the shots says nothing of them', () => {
+  const before = outing();
+  before.sayZeroed();
+  before.shootDay();
+  expect(before.question()).toBeNull();
+
+  const after = outing();
+  after.shootDay();
+  after.sayZeroed();
+  expect(after.question()?.message).toMatch(/^The scope was zeroed after the first of these shots\./);
+});

@@ -1,0 +1,35 @@
+import type { Question } from '../../core/asking';
+import type { LocalData } from '../../document/local-data';
+import { dayText } from '../../shared/times';
+import { findShot } from '../ledger/ledger-lookup';
+import { missText } from './shot-texts';
+import { withWordOnZero, zeroOfLoad } from './zero-of-load';
+
+interface OverturnedZero extends Question {
+  /** The document where the zero stays confirmed. */
+  withYes(document: LocalData): LocalData;
+}
+
+/**
+ * Asked once a result says that a load misses at a zero that was confirmed before. A shot is dated when it is recorded, and
+ * that may be days after it was fired.
+ */
+export function overturnedZero(
+  before: LocalData,
+  after: LocalData,
+  shotEventId: string,
+): OverturnedZero | null {
+  const shot = findShot(after.calibration, shotEventId);
+  if (!shot) return null;
+  const { calculation } = shot.snapshot;
+  const [was, is] = [before, after].map((document) => zeroOfLoad(document, calculation));
+  if (was?.state !== 'hits' || is?.state !== 'misses') return null;
+  const confirmed = dayText(was.since);
+  return {
+    title: 'Was it fired before the zero was confirmed?',
+    message: `${missText(is.result, true)} By that, the load misses at the zero, which was confirmed on ${confirmed}. A shot that was fired before that, and is only entered now, says nothing of it.`,
+    confirm: 'BEFORE THAT',
+    cancel: 'SINCE THEN',
+    withYes: (now) => withWordOnZero(now, calculation, false),
+  };
+}

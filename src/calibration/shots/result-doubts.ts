@@ -1,0 +1,57 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { roundTo } from '../../shared/numbers';
+import type { TargetPageSpec } from '../../targets/page-specs';
+import type { Doubt } from '../../ui/form/fields';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { ActualDial } from './actual-dial';
+import { turretText } from './shot-texts';
+
+/** What a result can't be, or hardly is, beside the shot that it belongs to. */
+export interface SeenShot {
+  /** The printed sheet that was shot at. */
+  paper?: TargetPageSpec;
+  /** The turrets that it was fired with. */
+  fired?: Pick<UsedSolutionShotEvent['actualInitialDial'], keyof ActualDial | 'clickUnit' | 'clickValue'>;
+}
+
+/** Nobody measures a hit beside the paper that it is measured on. */
+export function offPaperDoubt(
+  cm: number,
+  { paper }: SeenShot,
+  side: 'heightMm' | 'widthMm',
+): Doubt | undefined {
+  if (!paper || cm * 10 <= paper[side]) return undefined;
+  return {
+    message: `${cm} cm is off the ${paper.label} sheet that was shot at. Millimetres?`,
+    instead: String(roundTo(cm / 10, 2)),
+  };
+}
+
+/** A group is seldom farther from the centre. */
+const FAR_MOA = 3;
+
+const TURRETS = { elevationClicks: ['UP', 'DOWN'], windClicks: ['RIGHT', 'LEFT'] } as const;
+
+/** Whoever turned 5 further may enter that, or what the turret reads in its own unit, where all clicks are asked for. */
+export function finalDialDoubt(
+  finalClicks: number,
+  { fired }: SeenShot,
+  turret: keyof typeof TURRETS,
+): Doubt | undefined {
+  const firedClicks = fired?.[turret];
+  if (!fired || !firedClicks) return undefined;
+  const isFar = (clicks: number) =>
+    (Math.abs(clicks - firedClicks) * clickRadians(fired)) / RADIANS_PER_MOA > FAR_MOA;
+  if (!isFar(finalClicks)) return undefined;
+  const [positive, negative] = TURRETS[turret];
+  const told = (clicks: number) => turretText(clicks, positive, negative);
+  const reading = roundTo(finalClicks / fired.clickValue, 6);
+  const likely = [...new Set([firedClicks + finalClicks, reading])].filter(
+    (clicks) => Number.isInteger(clicks) && !isFar(clicks),
+  );
+  const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it right?';
+  return {
+    message: `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that. ${question}`,
+    instead: likely.length === 1 ? String(likely[0]) : undefined,
+  };
+}

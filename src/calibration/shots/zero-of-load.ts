@@ -1,0 +1,144 @@
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { nameAmong } from '../../records/load-words';
+import type { LoadProfile } from '../../records/record-types';
+import { withChosenUnits } from '../../shared/units';
+import { listed } from '../../shared/words';
+import { firedAt, timeOfNextStep } from '../ledger/ledger-time';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { currentCalibrationProfileHead } from '../ledger/profile-versions';
+import { calibratedValues } from '../profiles/calibrated-values';
+import { flightLedger } from './flight-ledger';
+import { isSameRound, roundOf } from './same-round';
+import { missText } from './shot-texts';
+import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
+import { provenSince, type ZeroResult, zeroResults } from './zero-results';
+import { withZeroing } from './zeroing';
+
+/**
+ * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
+ * often hits elsewhere there, and then misses by the same angle at every distance.
+ */
+export type ZeroOfLoad =
+  | { state: 'hits'; since: string }
+  | { state: 'misses'; result: ZeroResult }
+  | { state: 'unknown'; hitting: readonly LoadProfile[] };
+
+/** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
+export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoad | null {
+  if (solution.calibrationAdjustment) return null;
+  const since = zeroedAt(document, solution);
+  const hitsOf = hitsAtZero(document, solution, since);
+  const known = hitsOf(solution.loadId);
+  if (known?.state === 'hits') return known;
+  if (known?.state === 'misses') {
+    const { result } = known;
+    const isDisproved = provenSince(flightLedger(document), result) !== '';
+    if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return known;
+    // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
+    const missingClicks = { elevation: 0, wind: result.missingClicks.wind };
+    if (missingClicks.wind !== 0) return { state: 'misses', result: { ...result, missingClicks } };
+    if (isDisproved) return null;
+  }
+  const ofRifle = document.loads.filter(
+    (load) => load.rifleId === solution.rifleId && isPersonalItemVisible(load),
+  );
+  const isThis = ({ id }: LoadProfile) => id === solution.loadId;
+  const others = ofRifle.filter((load) => !isThis(load));
+  // With another scope, even the only load hits elsewhere.
+  const isProven = since === '' && (others.length === 0 || ofRifle.find(isThis)?.verified);
+  if (isProven && !known) return null;
+  return { state: 'unknown', hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits') };
+}
+
+/** When the calibration was applied that the load is fired with; empty without one. */
+function calibratedAt({ rifles, loads, calibration }: LocalData, { rifleId, loadId }: ZeroedPair): string {
+  const rifle = rifles.find(({ id }) => id === rifleId);
+  const load = loads.find(({ id }) => id === loadId);
+  if (!rifle || !load) return '';
+  const isInUse = Object.keys(calibratedValues(calibration, rifle, load).calibrated).length > 0;
+  return (isInUse && currentCalibrationProfileHead(calibration, rifleId, loadId)?.createdAt) || '';
+}
+
+/** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
+export function zeroText(document: LocalData, solution: ZeroedPair): string {
+  const zero = zeroOfLoad(document, solution);
+  if (!zero || zero.state === 'hits') return '';
+  const text =
+    zero.state === 'misses'
+      ? `${missText(zero.result, true)} Zeroed since?`
+      : `The ${solution.inputs.zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}.`;
+  return withChosenUnits(text, document.settings);
+}
+
+export const loadNameIn = (
+  { loads }: Pick<LocalData, 'loads'>,
+  { loadId }: Pick<ZeroedPair, 'loadId'>,
+): string => loads.find(({ id }) => id === loadId)?.name ?? '';
+
+const confirmedWith = ({ loads }: LocalData, hitting: readonly LoadProfile[]): string =>
+  hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong(loads, load)))}, ` : '';
+
+/** Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it. */
+export function withWordOnZero(document: LocalData, solution: ZeroedPair, isNew: boolean): LocalData {
+  const { rifleId, loadId } = solution;
+  const load = document.loads.find(({ id }) => id === loadId);
+  const at = timeOfNextStep(document.calibration);
+  const said = {
+    ...sightingOf(document, solution),
+    rifleId,
+    loadId,
+    round: load && roundOf(load),
+    at,
+    isNew,
+  };
+  return { ...document, zeroings: withZeroing(document.zeroings, said) };
+}
+
+/** The shot that says so where a load misses at the zero. */
+export function missedZeroShot(document: LocalData, solution: ZeroedPair): UsedSolutionShotEvent | undefined {
+  const zero = zeroOfLoad(document, solution);
+  return zero?.state === 'misses' ? zero.result.shot : undefined;
+}
+
+/** Since when the rifle can have its zero, by its owner's word or its scope: what was shot before says nothing of clicks now. */
+export function zeroedAt(
+  document: Pick<LocalData, 'zeroings' | 'calibration' | 'rifles'>,
+  solution: ZeroedPair,
+): string {
+  const { rifleId } = solution;
+  const said = document.zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
+  const shot = lastShotWithOther(document.calibration, rifleId, sightingOf(document, solution));
+  return [said, shot].sort().at(-1) ?? '';
+}
+
+/**
+ * What was last found out with each load since the scope was zeroed, by a result or by the owner's word. Another powder or
+ * charge than was shot may hit elsewhere.
+ */
+function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
+  const sighting = sightingOf(document, solution);
+  const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
+    ({ shot }) => shot.usedAt > since,
+  );
+  return (wantedId: string): ZeroOfLoad | null => {
+    const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
+    const word = document.zeroings.findLast(
+      (said) =>
+        said.rifleId === solution.rifleId &&
+        said.loadId === wantedId &&
+        said.at >= since &&
+        isSameSighting(said, sighting),
+    );
+    const isWord = word && word.at > (result?.shot.usedAt ?? '');
+    const load = document.loads.find(({ id }) => id === wantedId);
+    const then = isWord ? word.round : result?.shot.snapshot.load;
+    if (load && then && !isSameRound(then, load)) return { state: 'unknown', hitting: [] };
+    if (isWord) return { state: 'hits', since: word.at };
+    if (!result) return null;
+    const { elevation, wind } = result.missingClicks;
+    return elevation === 0 && wind === 0
+      ? { state: 'hits', since: firedAt(result.shot) }
+      : { state: 'misses', result };
+  };
+}
