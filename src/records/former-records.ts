@@ -101,6 +101,15 @@ export function rifleOfLoad(document: LocalData, loadId: unknown): string {
   return linkedName(document, 'rifle', membersOf(load).rifleId);
 }
 
+/** For which rounds a load was that was deleted for good. Its name ends with its cartridge. */
+export function formerLoad(
+  document: Known,
+  loadId: unknown,
+): Pick<LoadProfile, 'rifleId' | 'cartridge'> | undefined {
+  const former = formerRecord(document, { kind: 'load', id: textOf(loadId) });
+  return former && { rifleId: former.rifleId ?? '', cartridge: former.name.split(' · ').at(-1) ?? '' };
+}
+
 /** What a tool's setting is for; empty for one that holds for every load. */
 export const purposeOf = (
   document: LocalData,

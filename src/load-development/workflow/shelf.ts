@@ -1,5 +1,6 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { formerRecord } from '../../records/former-records';
 import { isAboveMaximum } from '../../records/known-charge';
 import { greatestCharge } from '../../reloading/batch/charge';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
@@ -66,24 +67,26 @@ interface BatchAbove {
 /** The same of batches that were loaded outside of plans, with the powder and bullet that this one is for. */
 export function batchesAbove(
   { plan, snapshot }: PlanAtHand,
-  { loads, reloadBatches }: Pick<LocalData, 'loads' | 'reloadBatches'>,
+  document: Pick<LocalData, 'loads' | 'reloadBatches' | 'formerRecords'>,
 ): BatchAbove[] {
   const publishedCharges = publishedChargesIn(snapshot);
   const byPlan = publishedCharges.filter(({ planId }) => planId === plan.id);
-  return batchRows({ reloadBatches }).flatMap((row) => {
+  return batchRows(document).flatMap((row) => {
     const isMeant =
       lifecycleOf(row).state !== 'trashed' &&
-      knownForRounds(row, { loads, publishedCharges: byPlan }).published !== undefined;
+      knownForRounds(row, { ...document, publishedCharges: byPlan }).published !== undefined;
     const batch = isMeant ? recordBatchOf(row) : null;
-    const most = batch && knownForRounds(row, { loads, publishedCharges }).published?.mostGrains;
+    const most = batch && knownForRounds(row, { ...document, publishedCharges }).published?.mostGrains;
     const grains = batch && greatestCharge(batch);
     if (!most || !grains || !isAboveMaximum(grains, most)) return [];
-    const load = loads.find(({ id }) => id === row.loadId)?.name;
+    const load =
+      document.loads.find(({ id }) => id === row.loadId) ??
+      formerRecord(document, { kind: 'load', id: row.loadId });
     const name = batchName(row);
     return {
       id: row.id,
       name,
-      line: `${[name, batch.lot && `“${batch.lot}”`].filter(Boolean).join(', ')}, of the load “${load}”: ${grains} gr, and ${Number(most.toFixed(2))} gr is the most by now`,
+      line: `${[name, batch.lot && `“${batch.lot}”`].filter(Boolean).join(', ')}, of the load “${load?.name}”: ${grains} gr, and ${Number(most.toFixed(2))} gr is the most by now`,
     };
   });
 }

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
+import { withFormer } from '../../records/former-records';
 import { withCompared } from '../../records/known-charge';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
@@ -227,6 +228,30 @@ test('rounds whose load is yet to be compared with a maximum that may be its own
   expect(told()).toMatch(/gives 41 gr as the most for Kestrel N7 .+ in 6\.5 Ridge\. Compare 41\.5 gr/);
   documents.update(withCompared(documents.latest().loads[0]!.id));
   expect(told()).toBe('');
+});
+
+test('rounds are held to what is published also after their load was deleted for good', () => {
+  const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
+  const [load] = documents.latest().loads;
+  const loaded = {
+    cartridge: '.308 Winchester',
+    powder: 'Harrier',
+    bullet: 'Fielding',
+    bulletWeightGrains: 155,
+  };
+  documents.update((document) => ({
+    ...document,
+    loads: [{ ...load!, ...loaded }],
+    reloadBatches: document.reloadBatches.map((row) => ({ ...row, ...loaded })),
+    publishedCharges: [{ ...loaded, planId: 'p', plan: 'Ladder', rifleId: 'r', mostGrains: 43 }],
+  }));
+  const told = () => batchNotice(batchRows(documents.latest())[0]!, documents.latest());
+  expect(told()).toMatch(/^45 gr exceeds the published maximum of 43 gr/);
+  documents.update((document) => ({
+    ...withFormer(document, { kind: 'load', id: load!.id }, '2026-12-26T00:00:00.000Z'),
+    loads: [],
+  }));
+  expect(told()).toMatch(/^45 gr exceeds the published maximum of 43 gr/);
 });
 
 test('a batch that two phones tell of differently says so beside either charge, or names what else differs', () => {

@@ -1,11 +1,13 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
+import { formerLoad } from '../../records/former-records';
 import {
   aboveSomeMaximum,
   besideLoadDoubt,
   comparisonOf,
   type KnownCharge,
+  knownCharge,
   knownWhileEdited,
   maximumNotice,
   NOTHING_KNOWN,
@@ -129,16 +131,23 @@ function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[
   });
 }
 
-type Held = Pick<LocalData, 'loads' | 'publishedCharges'>;
+type Held = Pick<LocalData, 'loads' | 'publishedCharges' | 'formerRecords'>;
 
-/** What the charges of rounds are held to that were loaded with this. */
+/** What the charges of rounds are held to that were loaded with this. They outlive their load. */
 export function knownForRounds(
   { loadId, ...rounds }: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
-  { loads, publishedCharges }: Held,
+  document: Held,
 ): KnownCharge {
+  const { loads, publishedCharges } = document;
   const load = loads.find(({ id }) => id === loadId);
-  return load ? knownWhileEdited(recipeOfRounds(load, rounds), load, publishedCharges) : NOTHING_KNOWN;
+  if (load) return knownWhileEdited(recipeOfRounds(load, rounds), load, publishedCharges);
+  const former = formerLoad(document, loadId);
+  return former
+    ? knownCharge(recipeOfRounds({ ...NO_RECIPE, ...former }, rounds), publishedCharges)
+    : NOTHING_KNOWN;
 }
+
+const NO_RECIPE = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
 
 type Batch = Pick<ReloadRecordBatch, 'id' | 'loadId'> & LoadedWith;
 type HeldWithBatches = Held & Pick<LocalData, 'reloadBatches'>;

@@ -18,8 +18,9 @@ export function useKnownForBatch({ id = '', loadId, powder, load }: ShownBatch):
   const stored = useDocument((document) => document.loads);
   const publishedCharges = useDocument((document) => document.publishedCharges);
   const reloadBatches = useDocument((document) => document.reloadBatches);
+  const formerRecords = useDocument((document) => document.formerRecords);
   return useMemo(() => {
     const loads = load ? [load] : stored;
-    return knownForBatch({ id, loadId, powder }, { loads, publishedCharges, reloadBatches });
-  }, [id, loadId, powder, load, stored, publishedCharges, reloadBatches]);
+    return knownForBatch({ id, loadId, powder }, { loads, publishedCharges, reloadBatches, formerRecords });
+  }, [id, loadId, powder, load, stored, publishedCharges, reloadBatches, formerRecords]);
 }

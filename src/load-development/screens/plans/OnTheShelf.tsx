@@ -21,10 +21,11 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
   const { openBatch } = useSubject(createReloading);
   const loads = useDocument((document) => document.loads);
   const reloadBatches = useDocument((document) => document.reloadBatches);
+  const formerRecords = useDocument((document) => document.formerRecords);
   const boxes = useMemo(() => boxesAbove(plan, snapshot), [plan, snapshot]);
   const batches = useMemo(
-    () => batchesAbove({ plan, snapshot }, { loads, reloadBatches }),
-    [plan, snapshot, loads, reloadBatches],
+    () => batchesAbove({ plan, snapshot }, { loads, reloadBatches, formerRecords }),
+    [plan, snapshot, loads, reloadBatches, formerRecords],
   );
   /** They may belong to an older revision, whose runs this page doesn't show. */
   async function openBoxes(run: DevelopmentRun) {
