@@ -5,6 +5,7 @@ import { withRecordBatch } from '../../reloading/batch/stored-batches';
 import { newBatch } from '../../reloading/testing/batches';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixture';
+import { lastWords } from './plan-words';
 import { batchesAbove, boxesAbove } from './shelf';
 
 /** Two plans for the same bullet, each with a loaded run. In the first one the maximum was lowered since. */
@@ -56,11 +57,12 @@ test('boxes of other plans for the same bullet are told where a maximum was lowe
   expect(told(147)).toEqual([[undefined, 2]]);
 });
 
+const load = {
+  ...{ id: 'load-1', rifleId: 'rifle-1', name: 'Match', cartridge: '6.5 mm', powder: 'N 150' },
+  ...{ bullet: 'Fielding Match', bulletWeightGrains: 140, powderChargeGrains: 41 },
+} as LoadProfile;
+
 test('batches outside of plans are told, too, as long as they hold more of the same powder', () => {
-  const load = {
-    ...{ id: 'load-1', rifleId: 'rifle-1', name: 'Match', cartridge: '6.5 mm', powder: 'N 150' },
-    ...{ bullet: 'Fielding Match', bulletWeightGrains: 140, powderChargeGrains: 41 },
-  } as LoadProfile;
   const { plan, snapshot } = shelf();
   const told = (powderChargeGrains: number, changed: Partial<LoadProfile> = {}) => {
     const document = { loads: [{ ...load, ...changed }], reloadBatches: [] } as unknown as LocalData;
@@ -73,4 +75,20 @@ test('batches outside of plans are told, too, as long as they hold more of the s
   expect(told(41.2)).toEqual([]);
   expect(told(41.9, { powder: 'N 120' })).toEqual([]);
   expect(told(41.9, { bullet: 'Hunter', bulletWeightGrains: 120 })).toEqual([]);
+});
+
+test('another plan’s lower maximum that the owner has compared with this one’s forbids no rounds here', () => {
+  const { snapshot } = shelf();
+  const [, plan] = snapshot.plans;
+  const [lower] = lastWords(snapshot).filter((word) => word.plan.id !== plan!.id);
+  const document = withRecordBatch(
+    { loads: [load], reloadBatches: [] } as unknown as LocalData,
+    newBatch({ powderChargeGrains: 41.5 }),
+  );
+  const compared = snapshot.revisions.map((revision) =>
+    revision.planId === plan!.id ? { ...revision, overrules: [lower!.id] } : revision,
+  );
+  const linesWith = (revisions: typeof compared) =>
+    batchesAbove({ plan: plan!, snapshot: { ...snapshot, revisions } }, document).length;
+  expect([linesWith(snapshot.revisions), linesWith(compared)]).toEqual([1, 0]);
 });

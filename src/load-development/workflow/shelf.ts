@@ -2,18 +2,20 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { formerRecord } from '../../records/former-records';
 import { isAboveMaximum } from '../../records/known-charge';
+import type { PublishedCharge } from '../../records/published-charges';
 import { greatestCharge } from '../../reloading/batch/charge';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
 import { batchName } from '../../reloading/book/card-texts';
 import { knownForRounds } from '../../reloading/editor/value-doubts';
 import { grouped } from '../../shared/grouped';
 import { counted } from '../../shared/words';
+import { named } from '../model/plans/plan-powders';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { developmentQuantityLabel } from '../model/values/quantity';
+import { chargeOfGrains, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
-import { isSameBullet, publishedChargesIn } from './published-by-plans';
+import { isSameBullet, lowerElsewhere, publishedChargesIn } from './published-by-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
 
@@ -69,14 +71,11 @@ export function batchesAbove(
   { plan, snapshot }: PlanAtHand,
   document: Pick<LocalData, 'loads' | 'reloadBatches' | 'formerRecords'>,
 ): BatchAbove[] {
-  const publishedCharges = publishedChargesIn(snapshot);
-  const byPlan = publishedCharges.filter(({ planId }) => planId === plan.id);
+  const publishedCharges = publishedChargesIn(snapshot).filter(({ planId }) => planId === plan.id);
   return batchRows(document).flatMap((row) => {
-    const isMeant =
-      lifecycleOf(row).state !== 'trashed' &&
-      knownForRounds(row, { ...document, publishedCharges: byPlan }).published !== undefined;
-    const batch = isMeant ? recordBatchOf(row) : null;
-    const most = batch && knownForRounds(row, { ...document, publishedCharges }).published?.mostGrains;
+    const { published } = knownForRounds(row, { ...document, publishedCharges });
+    const batch = published && lifecycleOf(row).state !== 'trashed' ? recordBatchOf(row) : null;
+    const most = published && mostByNow({ plan, snapshot }, published);
     const grains = batch && greatestCharge(batch);
     if (!most || !grains || !isAboveMaximum(grains, most)) return [];
     const load =
@@ -89,4 +88,10 @@ export function batchesAbove(
       line: `${[name, batch.lot && `“${batch.lot}”`].filter(Boolean).join(', ')}, of the load “${load?.name}”: ${grains} gr, and ${Number(most.toFixed(2))} gr is the most by now`,
     };
   });
+}
+
+/** A lower maximum of another plan that the owner has compared with this one's holds no more. */
+function mostByNow(place: PlanAtHand, { powder, mostGrains }: PublishedCharge): number {
+  const lower = lowerElsewhere(place, named(powder), chargeOfGrains(mostGrains));
+  return lower ? grainsOf(lower.maximum) : mostGrains;
 }
