@@ -7,10 +7,13 @@ import { ownWords } from './point-words';
 /** In a name such as "N 150", a number belongs to its letter. */
 const NUMBER = /(?<![\p{L}\d.,]|(?<!\p{L})\p{L}[\s-])\d+(?:[.,]\d+)?/gu;
 
+/** Primers for rifles are called by numbers that bullets weigh as well: "CCI 250", "Fed 210M". */
+const PRIMER = /(?<!\p{L})(?:cci|fed(?:eral)?|primers?)[\s#-]*2\d\d(?![\d.,])/giu;
+
 /** Some bullets are sold in grams. */
 const numbersIn = (text: string): number[] => [
   ...weightsIn(text).map(({ grains }) => Math.round(grains)),
-  ...(text.match(NUMBER) ?? []).map((number) => Number(number.replace(',', '.'))),
+  ...(text.replace(PRIMER, ' ').match(NUMBER) ?? []).map((number) => Number(number.replace(',', '.'))),
 ];
 
 /** What may be a bullet's weight in the owner's words at a point: "Hornady 147". No rifle shoots one of half or twice its other's. */
