@@ -17,6 +17,11 @@ const withoutWeight = ({ bullet, bulletWeightGrains }: Bullet): string =>
 const isWithin = (one: string, other: string): boolean =>
   one !== '' && other !== '' && (one.includes(other) || other.includes(one));
 
+/** Makers give one name to bullets of several weights. Where that stands in the name, another one beside it is a slip. */
+const isSameName = (one: Bullet, other: Bullet): boolean =>
+  bareName(one.bullet) === bareName(other.bullet) &&
+  (!isOtherWeight(one, other) || [one, other].some((each) => withoutWeight(each) !== each.bullet));
+
 /** "Fielding Match 140" and "Match 140gr" of one weight. */
 export function isOneBullet(one: Bullet, other: Bullet): boolean {
   const isSameWeight =
@@ -24,7 +29,7 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
     !other.bulletWeightGrains ||
     one.bulletWeightGrains === other.bulletWeightGrains;
   return (
-    bareName(one.bullet) === bareName(other.bullet) ||
+    isSameName(one, other) ||
     (isSameWeight &&
       (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
