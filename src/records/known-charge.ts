@@ -4,7 +4,7 @@ import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values
 import { nowAfter } from '../shared/times';
 import { bareName, capitalized } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { bulletWithWeight, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { mayBeSameCartridge } from './case-capacities';
 import { chargeAbove, chargeBeside, isAbove } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
@@ -46,7 +46,10 @@ export interface KnownCharge {
   onlyWithUnit?: boolean;
 }
 
-type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'>;
+type Published = Pick<
+  PublishedCharge,
+  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'
+>;
 
 /** Of the recipe itself, or of one that may be the same. */
 export type Said = NonNullable<KnownCharge['similar']>;
@@ -373,8 +376,8 @@ export function sayerOf({ plan, loadId, revisionId }: Published): string {
 }
 
 export const saidWords = (said: Said): string => {
-  const { powder, bullet, mostGrains, otherCartridge } = said;
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+  const { powder, mostGrains, otherCartridge } = said;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
 };
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
