@@ -52,6 +52,7 @@ test.each<[string, DevelopmentStep]>([
   ['grains of jump', typed('jump_thousandths_in', 'gr', '20', '30')],
   ['a jump without a unit', typed('jump_thousandths_in', '', '40')],
   ['a bullet’s weight', typed('custom', '', 'Match 55 gr')],
+  ['words beside a unit for numbers', typed('custom', 'gr', 'Position 3')],
   ['two values in one', typed('custom', '', '20 thou / 40.5')],
   ['a number in words', typed('custom', '', 'Forty-four')],
   ['a number with a gap', typed('primer', '', '4 0.5')],
