@@ -238,6 +238,7 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['N150 42.3 gr', 42.5, '42.3 gr', null],
   ['140 gr match load, 600 m, lot 43', 42.5, null, null],
   ['6.5 Creedmoor, 45.7 mm jam, 4.12.2031', undefined, null, null],
+  ['by the program 44,000 psi', 42.5, null, null],
   ['Varmint 45 gr', undefined, null, null],
   ['Match 140 gr · 40 gr', undefined, '40 gr', null],
   ['N150 40,5', 42.5, '40,5', null],
