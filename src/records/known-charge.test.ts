@@ -315,8 +315,9 @@ test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: 
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
-  for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
-  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'N150 lot 7'])
+  for (const name of ['H4350 43.0', 'N 150 44', '43,5', 'StaBALL 6.5 43'])
+    expect(powderDoubt(name)).toBeDefined();
+  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'N150 lot 7', 'StaBALL 6.5', 'Reloder 15.5'])
     expect(powderDoubt(name)).toBeUndefined();
 });
 

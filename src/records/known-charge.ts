@@ -469,12 +469,15 @@ export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);
 
-/** No powder has a decimal in its name, nor a second number that stands by itself: "H4350 43.0", "N150 44". */
+/** Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". */
 const CHARGE_IN_POWDER = /\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+
+/** The point of those that have one: "Reloder 15.5". */
+const DECIMAL_OF_NAME = /(?<=(?:reloder|rl)[\s-]*15|staball[\s-]*6|d073)\.(?=\d(?!\d))/i;
 
 /** The same of a powder, beside which a bare number is read as its charge. */
 export const powderDoubt = (name: string): Doubt | undefined =>
-  partDoubt(name) ?? partOfName(name.match(CHARGE_IN_POWDER)?.[0]);
+  partDoubt(name) ?? partOfName(name.replace(DECIMAL_OF_NAME, '').match(CHARGE_IN_POWDER)?.[0]);
 
 const partOfName = (charge: string | undefined): Doubt | undefined =>
   charge
