@@ -268,12 +268,15 @@ export const writtenAbove = (
     })[0];
 
 /** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
-function writtenHere(charge: string, most: number): string {
+export function otherMeaning(charge: string, most: number): string {
   const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
   const above = weightsIn(charge).find(({ grains }) => grains > most);
   const isPlain = !above || !number || decimal(number) > most;
-  return `“${charge}” is written here${isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`}`;
+  return isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`;
 }
+
+const writtenHere = (charge: string, most: number): string =>
+  `“${charge}” is written here${otherMeaning(charge, most)}`;
 
 /**
  * What stands at a charge that is above its published maximum by now, whoever said that it is right; else at its record's name and

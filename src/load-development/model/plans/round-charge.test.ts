@@ -101,6 +101,14 @@ test.each<[string, DevelopmentStep]>([
   expect(told(planned(unsaid))).toEqual([expect.stringContaining(`“${weight}” at`)]);
 });
 
+test('a weight that is too much only in grams is told with what it may mean', () => {
+  expect(told(planned(typed('custom', 'gr', '2.9')))).toEqual([
+    expect.stringContaining(
+      '“2.9 gr” at point 1 would stand on the box, which may mean 44.8 gr, and is more',
+    ),
+  ]);
+});
+
 test('a greater number beside the charge is named before the plan is saved', () => {
   const refused = planned(typed('custom', '', 'N 150 43,8', 'N 150 44'));
   expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();
