@@ -1,7 +1,5 @@
-import { join } from 'node:path';
 import type { BrowserContext, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { root } from '../scripts/tools.mjs';
 import { exampleRifle } from '../src/ballistics/testing/firing-solution-examples';
 import {
   comeToFront,
@@ -14,6 +12,7 @@ import {
   signIn,
   startServer,
   storeRecord,
+  takePicture,
 } from './harness';
 import { RECORD, writePlan } from './written-plan';
 
@@ -79,8 +78,11 @@ test('what two phones write down at the same time is on both in the end, and nob
   await press(bench.page, 'Show OPTIONAL MANUAL PHOTO');
   await bench.page.getByRole('button', { name: /^(?!Show).* - run 1$/ }).click();
   await press(bench.page, '41 gr');
-  const photo = join(root, 'samples', 'reloading-form.jpg');
-  await pickFiles(bench.page, 'Choose manual target photo to save on this device', photo);
+  await pickFiles(
+    bench.page,
+    'Choose manual target photo to save on this device',
+    await takePicture(bench.page),
+  );
   await see(bench.page, /^Manual photo saved on this device/);
   await says(bench.page, 'synchronized');
 

@@ -101,6 +101,13 @@ export async function pickFiles(
   await (await chooser).setFiles(files);
 }
 
+/** A photo with no code on it that would belong to another record. */
+export const takePicture = async (page: Page, name = 'target.jpg', mimeType = 'image/jpeg') => ({
+  name,
+  mimeType,
+  buffer: await page.screenshot({ type: 'jpeg' }),
+});
+
 /** The file that comes out of the app at a press. */
 export async function receiveFile(page: Page, button: string): Promise<{ name: string; bytes: Buffer }> {
   const download = page.waitForEvent('download');

@@ -10,8 +10,8 @@ test('a reload in the middle of typing keeps what stands in the field', async ()
   const page = await openApp(address);
   await signIn(page);
   await page.getByText('Range conditions').click();
-  await page.getByLabel('Target distance').fill('');
-  await page.getByLabel('Target distance').pressSequentially('75');
+  await page.getByLabel('Target distance', { exact: true }).fill('');
+  await page.getByLabel('Target distance', { exact: true }).pressSequentially('75');
   await page.reload();
   await page.getByText('75 m · 24 °C').waitFor();
 });

@@ -1,7 +1,5 @@
-import { join } from 'node:path';
 import type { BrowserContext, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { root } from '../scripts/tools.mjs';
 import { exampleRifle } from '../src/ballistics/testing/firing-solution-examples';
 import {
   isInStep,
@@ -14,6 +12,7 @@ import {
   signIn,
   startServer,
   storeRecord,
+  takePicture,
 } from './harness';
 import { acceptLoad, completeLoad, shootTwice, solve, stage } from './shot-ladder';
 import { RECORD, writePlan } from './written-plan';
@@ -34,8 +33,7 @@ async function useFirstPhone(address: string): Promise<string> {
   await openPhotos(page);
   await page.getByRole('button', { name: /^(?!Show).* - run 1$/ }).click();
   await press(page, '41 gr');
-  const photo = join(root, 'samples', 'reloading-form.jpg');
-  await pickFiles(page, 'Choose manual target photo to save on this device', photo);
+  await pickFiles(page, 'Choose manual target photo to save on this device', await takePicture(page));
   await page.getByText(/^Manual photo saved on this device/).waitFor();
   await acceptLoad(page);
   const clicks = await completeLoad(page);

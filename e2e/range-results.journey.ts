@@ -13,17 +13,18 @@ import {
   signIn,
   startServer,
   storeRecord,
+  takePicture,
 } from './harness';
 import { RECORD, writePlan } from './written-plan';
 
-const sample = (name: string, called = name, mimeType = '') => ({
+const sample = (name: string, called: string) => ({
   name: called,
-  mimeType,
+  mimeType: '',
   buffer: readFileSync(join(root, 'samples', name)),
 });
 
 /** The same picture in more bytes than the server takes. */
-const tooLarge = (photo: ReturnType<typeof sample>) => ({
+const tooLarge = (photo: Awaited<ReturnType<typeof takePicture>>) => ({
   ...photo,
   buffer: Buffer.concat([photo.buffer, Buffer.alloc(8 * 1024 * 1024)]),
 });
@@ -53,11 +54,7 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
 
   await press(page, 'Show OPTIONAL TARGET PHOTO');
   await page.getByLabel('Scan or paste printed target QR').fill(code);
-  await pickFiles(
-    page,
-    'Choose target photo to save on this device',
-    sample('reloading-form.jpg', 'IMG 1.JPEG', 'image/jpeg'),
-  );
+  await pickFiles(page, 'Choose target photo to save on this device', await takePicture(page, 'IMG 1.JPEG'));
   await page.getByText(/^Photo saved on this device/).waitFor();
   await press(page, 'Show OPTIONAL MANUAL PHOTO');
   await page.getByRole('button', { name: /^(?!Show).* - run 1$/ }).click();
@@ -65,19 +62,15 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await pickFiles(
     page,
     'Choose manual target photo to save on this device',
-    tooLarge(sample('reloading-form.jpg', 'target.jpg', 'image/jpeg')),
+    tooLarge(await takePicture(page)),
   );
   await page.getByText(/^Manual photo saved on this device.* entered into analysis\.$/).waitFor();
-  await page.getByRole('button', { name: /^Open saved photo .* unlinked/ }).click();
+  await page.getByRole('button', { name: /^Open saved photo .* unlinked/ }).first().click();
   await photograph(page, 'range-photo-whole');
   await press(page, 'CLOSE PHOTO');
 
   await press(page, 'Show SUPPORTING ATTACHMENTS · RECORDKEEPING ONLY');
-  await pickFiles(
-    page,
-    'Choose supporting PDF or image attachments',
-    sample('reloading-form.jpg', 'log.jpg', 'image/jpeg'),
-  );
+  await pickFiles(page, 'Choose supporting PDF or image attachments', await takePicture(page, 'log.jpg'));
   await page.getByText(/^1 saved\./).waitFor();
 
   await press(page, 'EXPORT / INTAKE');
@@ -88,7 +81,7 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await press(page, 'APPLY REVIEWED ROWS TO RUN');
   await page.getByText(/^Applied 1 reviewed row\./).waitFor();
 
-  await pickFiles(page, 'CHOOSE COMPLETED RANGE RECORD', sample('reloading-form.jpg', 'target.jpg'));
+  await pickFiles(page, 'CHOOSE COMPLETED RANGE RECORD', await takePicture(page, 'target.jpg', ''));
   await press(page, '41 gr');
   await press(page, 'ADD MANUAL RESULT ROW');
   await page.locator('[aria-label="Row 1, Velocities fps"]:focus').waitFor();
