@@ -48,3 +48,8 @@ export const bulletWithWeight = (one: Bullet): string =>
 /** One bullet is told to weigh 140 or 140.4 grains. */
 export const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
   one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;
+
+/** Bullets of one make differ by a little: 104 beside 140 may be the same one, mistyped. */
+export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
+  bareName(one.bullet) === bareName(other.bullet) &&
+  Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10;

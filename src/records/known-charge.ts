@@ -4,7 +4,7 @@ import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values
 import { nowAfter } from '../shared/times';
 import { bareName, capitalized } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { bulletWithWeight, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { bulletWithWeight, isOneBullet, isOtherWeight, isWeightInDoubt, weighedBullet } from './bullet-names';
 import { mayBeSameCartridge } from './case-capacities';
 import { chargeAbove, chargeBeside, isAbove } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
@@ -128,7 +128,9 @@ export function knownCharge(
   // A heavier bullet never takes more of a powder than a lighter one.
   const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
-  const ofBullet = beside.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
+  const ofBullet = beside.filter(
+    (said) => isSameBullet(said, load) || isNoHeavier(said) || isWeightInDoubt(load, said),
+  );
   const ofKin = beside.filter((said) => kinOf(said) !== 'other');
   const asClose = <Each extends Said>(said: Each) => ({
     ...said,
