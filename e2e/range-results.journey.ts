@@ -65,7 +65,10 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
     tooLarge(await takePicture(page)),
   );
   await page.getByText(/^Manual photo saved on this device.* entered into analysis\.$/).waitFor();
-  await page.getByRole('button', { name: /^Open saved photo .* unlinked/ }).first().click();
+  await page
+    .getByRole('button', { name: /^Open saved photo .* unlinked/ })
+    .first()
+    .click();
   await photograph(page, 'range-photo-whole');
   await press(page, 'CLOSE PHOTO');
 
