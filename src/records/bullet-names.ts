@@ -14,8 +14,15 @@ const withoutWeight = ({ bullet, bulletWeightGrains }: Bullet): string =>
     Number(number.replace(',', '.')) === bulletWeightGrains ? ' ' : written,
   );
 
+const isWeightInName = (one: Bullet): boolean => withoutWeight(one) !== one.bullet;
+
 const isWithin = (one: string, other: string): boolean =>
   one !== '' && other !== '' && (one.includes(other) || other.includes(one));
+
+/** Makers give one name to bullets of several weights. Where that stands in the name, another one beside it is a slip. */
+const isSameName = (one: Bullet, other: Bullet): boolean =>
+  bareName(one.bullet) === bareName(other.bullet) &&
+  (!isOtherWeight(one, other) || [one, other].some(isWeightInName));
 
 /** "Fielding Match 140" and "Match 140gr" of one weight. */
 export function isOneBullet(one: Bullet, other: Bullet): boolean {
@@ -24,7 +31,7 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
     !other.bulletWeightGrains ||
     one.bulletWeightGrains === other.bulletWeightGrains;
   return (
-    bareName(one.bullet) === bareName(other.bullet) ||
+    isSameName(one, other) ||
     (isSameWeight &&
       (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
@@ -34,6 +41,15 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
 export const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet): string =>
   `${bulletWeightGrains} gr ${bullet}`.trim();
 
+/** "Match 140" says it already. */
+export const bulletWithWeight = (one: Bullet): string =>
+  !one.bulletWeightGrains || isWeightInName(one) ? one.bullet : weighedBullet(one);
+
 /** One bullet is told to weigh 140 or 140.4 grains. */
 export const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
   one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;
+
+/** Bullets of one make differ by a little: 104 beside 140 may be the same one, mistyped. */
+export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
+  bareName(one.bullet) === bareName(other.bullet) &&
+  Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10;

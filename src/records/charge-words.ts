@@ -37,8 +37,8 @@ const withPoint =
       ? { ...weight, grains: weight.grains / 10 }
       : weight;
 
-/** "60 thou" is no charge, and neither are 800 m/s or the 25.12.2031. */
-const WHOLE_NUMBER = `${DIGITS}${/(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/u.source}`;
+/** "60 thou" is no charge, and neither are 800 m/s, 44,000 psi or the 25.12.2031. */
+const WHOLE_NUMBER = `${DIGITS}${/(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s|psi|bar)(?!\p{L})))/u.source}`;
 const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
 
 /** "2031-12-25", by which many call a lot. */

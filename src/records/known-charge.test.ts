@@ -152,6 +152,18 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   },
 );
 
+test.each<[string, string, number, told: RegExp | null]>([
+  ['a lighter bullet of the same make', 'Fielding Match', 140, null],
+  ['the same bullet, weighed', 'Fielding Match', 146.8, /^40\.5 gr exceeds/],
+  ['a name that tells another weight than was typed', 'Fielding Match 147', 140, /^40\.5 gr exceeds/],
+  ['a weight with a wrong digit', 'Fielding Match', 117, /39\.9 gr as the most .* 147 gr Fielding Match/],
+])('%s is held to what is published for its own weight', (_, bullet, bulletWeightGrains, told) => {
+  const ofHeavier = published(39.9, { bullet, bulletWeightGrains: 147 });
+  const known = knownCharge(load({ bullet, bulletWeightGrains }), [ofHeavier]);
+  const message = besideLoadDoubt(40.5, { ...known, ofLoad: 0 })?.message ?? null;
+  expect(message).toEqual(told && expect.stringMatching(told));
+});
+
 test('a load whose cartridge may be a plan’s under another name tells of a maximum that is lowered, until it was compared', () => {
   const told = (cartridge: string, comparedWith?: string) =>
     comparisonOf({ ...load({ rifleId: 'rifle-2', cartridge }), comparedWith }, [published(41.2)]);
@@ -228,6 +240,7 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['N150 42.3 gr', 42.5, '42.3 gr', null],
   ['140 gr match load, 600 m, lot 43', 42.5, null, null],
   ['6.5 Creedmoor, 45.7 mm jam, 4.12.2031', undefined, null, null],
+  ['by the program 44,000 psi', 42.5, null, null],
   ['Varmint 45 gr', undefined, null, null],
   ['Match 140 gr · 40 gr', undefined, '40 gr', null],
   ['N150 40,5', 42.5, '40,5', null],
@@ -304,8 +317,9 @@ test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: 
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
-  for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
-  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'N150 lot 7'])
+  for (const name of ['H4350 43.0', 'N 150 44', '43,5', 'StaBALL 6.5 43'])
+    expect(powderDoubt(name)).toBeDefined();
+  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'N150 lot 7', 'StaBALL 6.5', 'Reloder 15.5'])
     expect(powderDoubt(name)).toBeUndefined();
 });
 

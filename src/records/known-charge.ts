@@ -4,7 +4,7 @@ import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values
 import { nowAfter } from '../shared/times';
 import { bareName, capitalized } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { bulletWithWeight, isOneBullet, isOtherWeight, isWeightInDoubt, weighedBullet } from './bullet-names';
 import { mayBeSameCartridge } from './case-capacities';
 import { chargeAbove, chargeBeside, isAbove } from './charge-words';
 import { tooLittleDoubt } from './plausible-load';
@@ -46,7 +46,10 @@ export interface KnownCharge {
   onlyWithUnit?: boolean;
 }
 
-type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'>;
+type Published = Pick<
+  PublishedCharge,
+  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'
+>;
 
 /** Of the recipe itself, or of one that may be the same. */
 export type Said = NonNullable<KnownCharge['similar']>;
@@ -125,7 +128,9 @@ export function knownCharge(
   // A heavier bullet never takes more of a powder than a lighter one.
   const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
-  const ofBullet = beside.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
+  const ofBullet = beside.filter(
+    (said) => isSameBullet(said, load) || isNoHeavier(said) || isWeightInDoubt(load, said),
+  );
   const ofKin = beside.filter((said) => kinOf(said) !== 'other');
   const asClose = <Each extends Said>(said: Each) => ({
     ...said,
@@ -265,12 +270,15 @@ export const writtenAbove = (
     })[0];
 
 /** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
-function writtenHere(charge: string, most: number): string {
+export function otherMeaning(charge: string, most: number): string {
   const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
   const above = weightsIn(charge).find(({ grains }) => grains > most);
   const isPlain = !above || !number || decimal(number) > most;
-  return `“${charge}” is written here${isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`}`;
+  return isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`;
 }
+
+const writtenHere = (charge: string, most: number): string =>
+  `“${charge}” is written here${otherMeaning(charge, most)}`;
 
 /**
  * What stands at a charge that is above its published maximum by now, whoever said that it is right; else at its record's name and
@@ -373,8 +381,8 @@ export function sayerOf({ plan, loadId, revisionId }: Published): string {
 }
 
 export const saidWords = (said: Said): string => {
-  const { powder, bullet, mostGrains, otherCartridge } = said;
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+  const { powder, mostGrains, otherCartridge } = said;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
 };
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
@@ -466,12 +474,15 @@ export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);
 
-/** No powder has a decimal in its name, nor a second number that stands by itself: "H4350 43.0", "N150 44". */
+/** Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". */
 const CHARGE_IN_POWDER = /\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+
+/** The point of those that have one: "Reloder 15.5". */
+const DECIMAL_OF_NAME = /(?<=(?:reloder|rl)[\s-]*15|staball[\s-]*6|d073)\.(?=\d(?!\d))/i;
 
 /** The same of a powder, beside which a bare number is read as its charge. */
 export const powderDoubt = (name: string): Doubt | undefined =>
-  partDoubt(name) ?? partOfName(name.match(CHARGE_IN_POWDER)?.[0]);
+  partDoubt(name) ?? partOfName(name.replace(DECIMAL_OF_NAME, '').match(CHARGE_IN_POWDER)?.[0]);
 
 const partOfName = (charge: string | undefined): Doubt | undefined =>
   charge

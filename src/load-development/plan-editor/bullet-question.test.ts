@@ -13,7 +13,9 @@ test.each<[string, string[], string | undefined, customVariable?: string]>([
   ['lighter bullets', ['130', '120'], undefined],
   ['bullets without a weight', ['Match 140', 'Hunter'], 'Is 41.5 gr published for “Hunter”, too?', 'Bullet'],
   ['bullets in grams', ['Lapua 10,1 g'], 'Is 41.5 gr published for a 156 gr bullet, too?'],
-  ['primers', ['CCI 450', 'Match'], undefined],
+  ['primers', ['CCI 200', 'Fed 210M', 'Federal 215', 'Match'], undefined],
+  ['primers and bullets', ['Fed 210M, Hornady 147'], 'Is 41.5 gr published for a 147 gr bullet, too?'],
+  ['distances and temperatures', ['100 m', '200 m', '250 yards', '150 °F'], undefined],
   ['powders', ['N 150', 'N150'], undefined],
 ])('whoever compares %s is asked once for the heaviest one', (_, values, title, customVariable) => {
   const step = ladder(values, { variable: 'custom', customVariable: customVariable ?? 'Configuration' });

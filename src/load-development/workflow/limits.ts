@@ -1,5 +1,5 @@
 import { weighedBullet } from '../../records/bullet-names';
-import { sayerOf } from '../../records/known-charge';
+import { otherMeaning, sayerOf } from '../../records/known-charge';
 import { errorText } from '../../shared/error-text';
 import { capitalized } from '../../shared/words';
 import { heavierAt } from '../model/plans/other-bullets';
@@ -168,7 +168,7 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
         // By its label, the point would seem to hold just that.
         const held = charge ? ` with ${developmentQuantityLabel(charge)}` : '';
         throw new Error(
-          `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”, more than the published maximum, ${developmentQuantityLabel(maximum)}. Open the plan’s current revision, say there how much powder these rounds get, and begin a new run.`,
+          `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”${otherMeaning(weight, grainsOf(maximum))}, more than the published maximum, ${developmentQuantityLabel(maximum)}. Open the plan’s current revision, say there how much powder these rounds get, and begin a new run.`,
         );
       }
       if (charge || !mayExceed(point, maximum)) continue;

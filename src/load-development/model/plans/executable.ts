@@ -1,3 +1,4 @@
+import { otherMeaning } from '../../../records/known-charge';
 import { counted, listed } from '../../../shared/words';
 import type {
   ChargeLimits,
@@ -9,7 +10,7 @@ import type {
 import type { DevelopmentRun } from '../records/run-types';
 import { canonicalDecimalCompare } from '../values/decimals';
 import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
-import { otherPowders, recipeCharge } from './plan-powders';
+import { mostIn, otherPowders, recipeCharge } from './plan-powders';
 import { powderText } from './powder';
 import { chargeLine, isDummy, type RoundCharge, roundCharges } from './round-charge';
 import { depthTestBefore } from './round-lengths';
@@ -148,7 +149,7 @@ function otherWeight({ step, ...round }: StepRound): Obstacle | undefined {
   const weight = weightAboveMaximum(round);
   if (!weight) return undefined;
   const most = developmentQuantityLabel(limits.publishedMaxCharge);
-  const message = `${step.name}: “${weight}” at point ${point.order + 1} would stand on the box, and is more than the published maximum, ${most}. If it is the powder charge, say so beneath the test points; if not, write what it means instead.`;
+  const message = `${step.name}: “${weight}” at point ${point.order + 1} would stand on the box${otherMeaning(weight, mostIn(limits))}, and is more than the published maximum, ${most}. If it is the powder charge, say so beneath the test points; if not, write what it means instead.`;
   return { at: { pointId: point.id, of: 'value' }, message };
 }
 

@@ -4,13 +4,22 @@ import { ownWords } from './point-words';
 
 // A plan belongs to one bullet, and a step of it may compare others all the same. A heavier one takes less powder.
 
+/** What a bullet's weight isn't followed by: "200 m", "150 °F". */
+const OTHER_UNIT = /\s*(?:[°%]|(?:mm?|cm|yds?|yards?|thou|fps|rounds|shots)(?!\p{L}))/u.source;
+
 /** In a name such as "N 150", a number belongs to its letter. */
-const NUMBER = /(?<![\p{L}\d.,]|(?<!\p{L})\p{L}[\s-])\d+(?:[.,]\d+)?/gu;
+const NUMBER = new RegExp(
+  `(?<![\\p{L}\\d.,]|(?<!\\p{L})\\p{L}[\\s-])\\d+(?:[.,]\\d+)?(?![.,]?\\d|${OTHER_UNIT})`,
+  'gu',
+);
+
+/** Primers for rifles are called by numbers that bullets weigh as well: "CCI 250", "Fed 210M". */
+const PRIMER = /(?<!\p{L})(?:cci|fed(?:eral)?|primers?)[\s#-]*2\d\d(?![\d.,])/giu;
 
 /** Some bullets are sold in grams. */
 const numbersIn = (text: string): number[] => [
   ...weightsIn(text).map(({ grains }) => Math.round(grains)),
-  ...(text.match(NUMBER) ?? []).map((number) => Number(number.replace(',', '.'))),
+  ...(text.replace(PRIMER, ' ').match(NUMBER) ?? []).map((number) => Number(number.replace(',', '.'))),
 ];
 
 /** What may be a bullet's weight in the owner's words at a point: "Hornady 147". No rifle shoots one of half or twice its other's. */

@@ -13,12 +13,17 @@ export interface Varied {
   isOwnWords?: boolean;
 }
 
-/** What was changed at a test point; its label where nothing was entered. */
-export function variedAt({ quantity, value, unit, label }: Point): Varied {
-  const isMeasure = quantity && (quantity.semantic === 'powder_charge' || isNoWeight(quantity.unit));
-  // Words have no unit, whatever was chosen for numbers: "Match gr".
+/** What was entered there. Words have no unit, whatever was chosen for numbers: "Match gr". */
+export function enteredAt({ quantity, value, unit }: Omit<Point, 'label'>): string {
   const unitOfText = /\p{L}/u.test(textOf(value)) ? '' : (unit ?? '');
-  const entered = developmentQuantityLabel(quantity, `${textOf(value)} ${unitOfText}`).trim();
+  return developmentQuantityLabel(quantity, `${textOf(value)} ${unitOfText}`).trim();
+}
+
+/** What was changed at a test point; its label where nothing was entered. */
+export function variedAt({ label, ...point }: Point): Varied {
+  const { quantity, value } = point;
+  const isMeasure = quantity && (quantity.semantic === 'powder_charge' || isNoWeight(quantity.unit));
+  const entered = enteredAt(point);
   const text = textOf(value).trim() || quantity ? entered : label;
   return { text, isOwnWords: !isMeasure && !isByTheApp(text) };
 }

@@ -7,10 +7,13 @@ import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf, isSameUni
 import { chargeProblem } from './executable';
 import { isSamePowder } from './powder';
 
-export const limitsText = ({ publishedStartCharge, publishedMaxCharge }: ChargeLimits): string =>
-  [publishedStartCharge, publishedMaxCharge]
-    .flatMap((limit) => (limit ? [developmentQuantityLabel(limit)] : []))
-    .join(' to ');
+/** "37 gr to 41.5 gr", or "up to 41.5 gr": by itself, a weight would read like a charge. */
+export function limitsText({ publishedStartCharge, publishedMaxCharge }: ChargeLimits): string {
+  const least = developmentQuantityLabel(publishedStartCharge);
+  const most = developmentQuantityLabel(publishedMaxCharge);
+  if (least && most) return `${least} to ${most}`;
+  return most ? `up to ${most}` : least && `from ${least}`;
+}
 
 /** The current revision has the last word, and then the newest. */
 export const rankIn = (plan: DevelopmentPlan, { id, revisionNumber }: DevelopmentRevision): number =>

@@ -52,6 +52,7 @@ test.each<[string, DevelopmentStep]>([
   ['grains of jump', typed('jump_thousandths_in', 'gr', '20', '30')],
   ['a jump without a unit', typed('jump_thousandths_in', '', '40')],
   ['a bullet’s weight', typed('custom', '', 'Match 55 gr')],
+  ['words beside a unit for numbers', typed('custom', 'gr', 'Position 3')],
   ['two values in one', typed('custom', '', '20 thou / 40.5')],
   ['a number in words', typed('custom', '', 'Forty-four')],
   ['a number with a gap', typed('primer', '', '4 0.5')],
@@ -98,6 +99,14 @@ test.each<[string, DevelopmentStep]>([
   const [point] = step.testPoints;
   const unsaid = { ...step, testPoints: [{ ...point!, id: 'first', value: '1', quantity: null }, point!] };
   expect(told(planned(unsaid))).toEqual([expect.stringContaining(`“${weight}” at`)]);
+});
+
+test('a weight that is too much only in grams is told with what it may mean', () => {
+  expect(told(planned(typed('custom', 'gr', '2.9')))).toEqual([
+    expect.stringContaining(
+      '“2.9 gr” at point 1 would stand on the box, which may mean 44.8 gr, and is more',
+    ),
+  ]);
 });
 
 test('a greater number beside the charge is named before the plan is saved', () => {

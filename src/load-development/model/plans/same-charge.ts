@@ -11,7 +11,7 @@ import {
   recipeCharge,
   saysOwnCharges,
 } from './plan-powders';
-import { isByTheApp } from './point-words';
+import { enteredAt, isByTheApp } from './point-words';
 import { powderText } from './powder';
 import { isNoWeight } from './units';
 
@@ -27,8 +27,9 @@ const MEASURED: readonly DevelopmentStep['variable'][] = [
 ];
 
 /** What stands on a point's box and target besides its charge; a length in its unit can't be one. */
-function shownAt({ quantity, value, unit, label }: DevelopmentTestPoint): string[] {
-  const shown = quantity ? developmentQuantityLabel(quantity) : `${textOf(value)} ${unit ?? ''}`;
+function shownAt(point: DevelopmentTestPoint): string[] {
+  const { quantity, value, label } = point;
+  const shown = enteredAt(point);
   const isMeasure = quantity !== null && isNoWeight(quantity.unit);
   const isOwnLabel = !isByTheApp(label) && label.trim() !== shown.trim();
   return [isMeasure || textOf(value) === '' ? '' : shown, isOwnLabel ? label : ''];
