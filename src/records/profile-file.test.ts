@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
-import { knownCharge, maximumNotice } from './known-charge';
+import { maximumNotice } from './charge-doubts';
+import { knownCharge } from './known-charge';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
 import { personalProfileCopy, personalProfileExport } from './profile-file';
 import { memoryDocuments } from './testing/memory-documents';

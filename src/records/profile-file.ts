@@ -4,7 +4,8 @@ import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../
 import { nowIso } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
-import { aboveSomeMaximum, knownCharge } from './known-charge';
+import { aboveSomeMaximum } from './charge-doubts';
+import { knownCharge } from './known-charge';
 import { broughtByLoads, type PublishedCharge } from './published-charges';
 import type {
   ComponentAttachment,

@@ -3,7 +3,7 @@ import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
-import { comparisonOf, loadNotice } from './known-charge';
+import { comparisonOf, loadNotice } from './charge-doubts';
 import { bulletMisfit, valuesOfLoad } from './plausible-load';
 import type { LoadProfile } from './record-types';
 import { type Subject, withUnit, writtenNotice } from './written-charges';

@@ -4,17 +4,10 @@ import { bareName } from '../shared/words';
 import type { Doubt, FormField } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { normalizeChambering } from './chambering';
+import { maximumNotice, moreWrittenDoubt, notesDoubt } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
-import {
-  isPublishedFor,
-  type KnownCharge,
-  knownCharge,
-  maximumNotice,
-  moreWrittenDoubt,
-  notesDoubt,
-  type Recipe,
-} from './known-charge';
+import { isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { RifleProfile } from './record-types';

@@ -4,15 +4,15 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
-import { linkedName } from '../../records/former-records';
-import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../../records/former-values';
 import {
   besideLoadDoubt,
   moreWrittenDoubt,
   nameDoubt,
   notesDoubt,
   roundsNoteDoubt,
-} from '../../records/known-charge';
+} from '../../records/charge-doubts';
+import { linkedName } from '../../records/former-records';
+import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../../records/former-values';
 import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
 import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../records/plausible';

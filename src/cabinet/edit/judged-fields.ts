@@ -1,7 +1,8 @@
 import type { LocalData } from '../../document/local-data';
+import { type nameDoubt, partDoubt, powderDoubt } from '../../records/charge-doubts';
 import { formerBarrelDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
-import { type KnownCharge, type nameDoubt, partDoubt, powderDoubt } from '../../records/known-charge';
+import type { KnownCharge } from '../../records/known-charge';
 import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
 import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible-spin';

@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { besideLoadDoubt, knownCharge, nameDoubt, notesDoubt } from '../../records/known-charge';
+import { besideLoadDoubt, nameDoubt, notesDoubt } from '../../records/charge-doubts';
+import { knownCharge } from '../../records/known-charge';
 import { loadedWith } from '../../reloading/batch/loaded-with';
 import { makeId } from '../../shared/ids';
 import type { ServerRequest } from '../../shared/server-request';

@@ -1,5 +1,5 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
-import { notesDoubt } from '../../records/known-charge';
+import { notesDoubt } from '../../records/charge-doubts';
 import { groupDoubt } from '../../records/plausible-group';
 import { stringDoubt } from '../../records/plausible-string';
 import { roundTo } from '../../shared/numbers';

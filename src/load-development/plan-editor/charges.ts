@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
+import { notesDoubt } from '../../records/charge-doubts';
 import { HOT } from '../../records/charge-words';
-import { isAboveMaximum, notesDoubt } from '../../records/known-charge';
+import { isAboveMaximum } from '../../records/known-charge';
 import { powderKinship, powdersNamedIn } from '../../records/powder-names';
 import { readNumber, roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';

@@ -1,4 +1,4 @@
-import { partDoubt, powderDoubt } from '../../records/known-charge';
+import { partDoubt, powderDoubt } from '../../records/charge-doubts';
 import { doubtOf } from '../../records/plausible';
 import { type MeasuredLength, roundLengthDoubt } from '../../records/plausible-lengths';
 import { recipeMm } from '../../records/round-lengths';

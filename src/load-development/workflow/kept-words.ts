@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
+import { notesDoubt } from '../../records/charge-doubts';
 import { chargeBeside } from '../../records/charge-words';
-import { type KnownCharge, notesDoubt } from '../../records/known-charge';
+import type { KnownCharge } from '../../records/known-charge';
 import { keepQuestion } from '../../records/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { mostPublished, type RoundCharge } from '../model/plans/round-charge';

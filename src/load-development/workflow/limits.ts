@@ -1,5 +1,6 @@
 import { weighedBullet } from '../../records/bullet-names';
-import { otherMeaning, sayerOf } from '../../records/known-charge';
+import { otherMeaning } from '../../records/charge-doubts';
+import { sayerOf } from '../../records/known-charge';
 import { errorText } from '../../shared/error-text';
 import { capitalized } from '../../shared/words';
 import { heavierAt } from '../model/plans/other-bullets';

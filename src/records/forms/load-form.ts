@@ -10,18 +10,16 @@ import {
   universalPublishedG7Option,
 } from '../catalog/g7-options';
 import { catalogReferenceFromDetail } from '../catalog/references';
-import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../former-values';
 import {
   besideLoadDoubt,
-  type KnownCharge,
-  knownWhileEdited,
   moreWrittenDoubt,
   nameDoubt,
   notesDoubt,
   partDoubt,
   powderDoubt,
-  type Recipe,
-} from '../known-charge';
+} from '../charge-doubts';
+import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../former-values';
+import { type KnownCharge, knownWhileEdited, type Recipe } from '../known-charge';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,

@@ -7,6 +7,7 @@ import { velocityText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeRifle } from '../active-pair';
 import { normalizeChambering } from '../chambering';
+import { asCompared } from '../charge-doubts';
 import {
   attachComponents,
   type ComponentSpec,
@@ -15,7 +16,6 @@ import {
   type Equipped,
   type KnownParts,
 } from '../components';
-import { asCompared } from '../known-charge';
 import { twistFor } from '../plausible-spin';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';

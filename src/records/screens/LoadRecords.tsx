@@ -19,6 +19,7 @@ import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
+import { comparisonOf, withCompared } from '../charge-doubts';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -33,7 +34,6 @@ import {
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
-import { comparisonOf, withCompared } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';

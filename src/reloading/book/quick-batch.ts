@@ -1,11 +1,6 @@
 import type { Notice } from '../../core/asking';
-import {
-  besideLoadDoubt,
-  type KnownCharge,
-  nameDoubt,
-  powderDoubt,
-  roundsNoteDoubt,
-} from '../../records/known-charge';
+import { besideLoadDoubt, nameDoubt, powderDoubt, roundsNoteDoubt } from '../../records/charge-doubts';
+import type { KnownCharge } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { RoundBeside } from '../../records/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';

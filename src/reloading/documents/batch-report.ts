@@ -1,6 +1,7 @@
 import { element, escapeHtml } from '../../paper/markup';
 import { reportDocument } from '../../paper/report-pages';
-import { isAboveMaximum, writtenAbove } from '../../records/known-charge';
+import { writtenAbove } from '../../records/charge-doubts';
+import { isAboveMaximum } from '../../records/known-charge';
 import { paperTime } from '../../shared/times';
 import { spaced } from '../../shared/words';
 import { reportedCell } from '../batch/aggregate';

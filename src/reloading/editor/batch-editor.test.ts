@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
+import { withCompared } from '../../records/charge-doubts';
 import { withFormer } from '../../records/former-records';
-import { withCompared } from '../../records/known-charge';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
 import type { ReloadRecordBatch } from '../batch/batch-types';

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import { roundsWeightDoubt } from '../../records/known-charge';
+import { roundsWeightDoubt } from '../../records/charge-doubts';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';

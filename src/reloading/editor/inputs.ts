@@ -1,4 +1,5 @@
-import { type KnownCharge, nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
+import { nameDoubt, roundsNoteDoubt } from '../../records/charge-doubts';
+import type { KnownCharge } from '../../records/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { Doubt, RecordField } from '../../ui/form/fields';

@@ -1,20 +1,17 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
-import { formerLoad } from '../../records/former-records';
 import {
   aboveSomeMaximum,
   besideLoadDoubt,
   comparisonOf,
-  type KnownCharge,
-  knownCharge,
-  knownWhileEdited,
   maximumNotice,
-  NOTHING_KNOWN,
   nameDoubt,
   type notesDoubt,
   roundsWeightDoubt,
-} from '../../records/known-charge';
+} from '../../records/charge-doubts';
+import { formerLoad } from '../../records/former-records';
+import { type KnownCharge, knownCharge, knownWhileEdited, NOTHING_KNOWN } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { type MeasuredLength, type RoundBeside, roundLengthDoubt } from '../../records/plausible-lengths';
 import { longerDoubt, type UsualLengths } from '../../records/round-lengths';

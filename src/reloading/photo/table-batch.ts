@@ -1,4 +1,5 @@
-import { besideLoadDoubt, type KnownCharge, NOTHING_KNOWN } from '../../records/known-charge';
+import { besideLoadDoubt } from '../../records/charge-doubts';
+import { type KnownCharge, NOTHING_KNOWN } from '../../records/known-charge';
 import { localDateOnly } from '../../shared/times';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { photoReference } from '../batch/artifact';

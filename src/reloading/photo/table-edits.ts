@@ -1,5 +1,6 @@
 import type { Notice } from '../../core/asking';
-import { besideLoadDoubt, NOTHING_KNOWN, nameDoubt, roundsNoteDoubt } from '../../records/known-charge';
+import { besideLoadDoubt, nameDoubt, roundsNoteDoubt } from '../../records/charge-doubts';
+import { NOTHING_KNOWN } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible-lengths';
 import { textOf } from '../../shared/stored-values';

@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { comparisonOf, maximumNotice } from '../../records/charge-doubts';
 import { createFormRequests } from '../../records/form-requests';
-import { comparisonOf, knownCharge, maximumNotice } from '../../records/known-charge';
+import { knownCharge } from '../../records/known-charge';
 import { misfitNotice } from '../../records/record-words';
 import { createRetoldVelocities, retoldText } from '../../records/retold-velocities';
 import { withChosenUnits } from '../../shared/units';

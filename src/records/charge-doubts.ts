@@ -1,0 +1,291 @@
+import type { DocumentChange } from '../document/document-store';
+import { roundTo } from '../shared/numbers';
+import { textOf } from '../shared/stored-values';
+import { nowAfter } from '../shared/times';
+import type { Doubt } from '../ui/form/fields';
+import { chargeAbove, chargeBeside, isAbove } from './charge-words';
+import {
+  comparisonKey,
+  isAboveMaximum,
+  type KnownCharge,
+  knownCharge,
+  lowest,
+  mostBehind,
+  type Published,
+  type Recipe,
+  saidWords,
+  WEIGHED,
+  weighed,
+} from './known-charge';
+import { tooLittleDoubt } from './plausible-load';
+import { powdersNamedIn, saidOfPowders } from './powder-names';
+import type { PublishedCharge } from './published-charges';
+import type { LoadProfile } from './record-types';
+import { decimal, weightsIn } from './weights-in-words';
+
+// What there is to say, or to ask, of charges and of words about them, beside what is known of their load.
+
+type Beside = Omit<KnownBesideWords, 'ofLoad'>;
+
+const besideWords = ({ bulletWeightGrains: bulletGrains, powder, onlyWithUnit, loaded }: Beside) => ({
+  bulletGrains,
+  powder,
+  onlyWithUnit,
+  loaded,
+});
+
+const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
+  chargeAbove(words, mostGrains + WEIGHED, besideWords(known));
+
+type Maximum = Pick<Published, 'mostGrains'> & Partial<Pick<Published, 'powder'>>;
+
+/** What words are held to: the rounds' own maximum, and what they say of another powder to that one's. */
+function heldIn(words: string, known: Beside): { said: string; published: Maximum; beside: Beside }[] {
+  const { published, powder = '', otherPowders = [] } = known;
+  const own = published ? [{ said: words, published, beside: known }] : [];
+  // Most words tell of no such weight, and which powder they name isn't soon seen.
+  const isInDoubt = weightsIn(words).some(({ grains }) =>
+    otherPowders.some(({ mostGrains }) => isAbove(grains, mostGrains)),
+  );
+  if (!isInDoubt) return own;
+  const names = [powder, ...otherPowders.map((other) => other.powder)];
+  const ofOthers = saidOfPowders(words, names).flatMap(({ said, named }) => {
+    const other = lowest(otherPowders.filter((each) => named.includes(each.powder)));
+    if (!other || named.includes(powder)) return [];
+    return { said, published: other, beside: { ...known, powder: other.powder, loaded: undefined } };
+  });
+  return [...own, ...ofOthers];
+}
+
+/** What in these words reads like more powder than is published. */
+export const writtenAbove = (
+  words: readonly unknown[],
+  known: Beside,
+): { charge: string; published: Maximum } | undefined =>
+  words
+    .flatMap((text) => heldIn(textOf(text), known))
+    .flatMap(({ said, published, beside }) => {
+      const charge = readAbove(said, published.mostGrains, beside);
+      return charge ? { charge, published } : [];
+    })[0];
+
+/** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
+export function otherMeaning(charge: string, most: number): string {
+  const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
+  const above = weightsIn(charge).find(({ grains }) => grains > most);
+  const isPlain = !above || !number || decimal(number) > most;
+  return isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`;
+}
+
+const writtenHere = (charge: string, most: number): string =>
+  `“${charge}” is written here${otherMeaning(charge, most)}`;
+
+/**
+ * What stands at a charge that is above its published maximum by now, whoever said that it is right; else at its record's name and
+ * notes that tell of such a charge. Empty below it.
+ */
+export function maximumNotice(
+  grains: number,
+  known: Omit<KnownCharge, 'ofLoad'>,
+  words: readonly unknown[] = [],
+): string {
+  const { published } = known;
+  if (!published || !isAboveMaximum(grains, published.mostGrains)) {
+    const written = writtenAbove(words, known);
+    if (!written) return '';
+    const { mostGrains, powder } = written.published;
+    return `${writtenHere(written.charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} by now. Do not load or fire by that.`;
+  }
+  const { plan, powder, mostGrains } = published;
+  const origin = plan ? `the plan “${plan}”` : 'its development plan';
+  return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
+}
+
+/** The same of a load, wherever somebody may load or choose by it. */
+export function loadNotice(
+  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass'>>,
+  publishedCharges: readonly PublishedCharge[],
+): string {
+  const known = knownCharge(load, publishedCharges);
+  return (
+    maximumNotice(load.powderChargeGrains, known, [load.name, load.notes]) ||
+    // These names have numbers of their own.
+    maximumNotice(0, { ...known, onlyWithUnit: true }, [load.powder, load.primer, load.brass])
+  );
+}
+
+interface Comparison {
+  key: string;
+  message: string;
+}
+
+/**
+ * What is to be compared with a load's charge before anybody loads or fires it: a plan that may mean the same powder gives less. Whoever
+ * types such a charge is asked; one that came by a file, or was there before the plan, is told of until its owner has looked.
+ */
+export function comparisonOf(
+  load: Recipe,
+  publishedCharges: readonly PublishedCharge[],
+): Comparison | undefined {
+  const known = knownCharge(load, publishedCharges);
+  const { similar } = known;
+  if (!similar?.isClose || similar.isSettled) return undefined;
+  const message = similarQuestion(load.powderChargeGrains, known);
+  return message ? { key: comparisonKey(load, similar), message } : undefined;
+}
+
+/** Keeps that the owner has compared a load's charge: whoever knows that a similar powder is another one says so once. */
+export const withCompared =
+  (loadId: string): DocumentChange =>
+  (document) => ({
+    ...document,
+    loads: document.loads.map((load) => {
+      const comparison = load.id === loadId && comparisonOf(load, document.publishedCharges);
+      return comparison
+        ? { ...load, comparedWith: comparison.key, updatedAt: nowAfter(load.updatedAt) }
+        : load;
+    }),
+  });
+
+/** A load that was just saved: where more powder, or another one, was typed, its owner has answered what there was to compare. */
+export function asCompared<Load extends Recipe>(
+  load: Load,
+  stored: Recipe | undefined,
+  publishedCharges: readonly PublishedCharge[],
+): Load {
+  const isAsked =
+    !stored ||
+    load.powderChargeGrains > stored.powderChargeGrains ||
+    (['powder', 'bullet'] as const).some((part) => load[part] !== stored[part]);
+  const comparison = isAsked ? comparisonOf(load, publishedCharges) : undefined;
+  return comparison ? { ...load, comparedWith: comparison.key } : load;
+}
+
+/** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
+function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
+  const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
+  if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
+  const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';
+  return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
+}
+
+/** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */
+export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
+  maximumNotice(grains, known) || similarQuestion(grains, known);
+
+interface KnownBesideWords
+  extends Pick<
+    KnownCharge,
+    'ofLoad' | 'ofOther' | 'otherPowders' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'
+  > {
+  published?: Maximum;
+  /** What the rounds hold, where the words may also tell of others. */
+  loaded?: number;
+}
+
+const writtenBeside = (charge: string | undefined, most: number, compared: string): Doubt | undefined =>
+  charge ? { message: `${writtenHere(charge, most)}, and ${compared}. Is it right?` } : undefined;
+
+const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
+  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`);
+
+/** The same where only a similar recipe's maximum is known. Up to the charge that stands there, that was asked about. */
+function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { similar, ofLoad, loaded = ofLoad } = known;
+  if (!similar || known.published || similar.isSettled) return undefined;
+  const most = Math.max(mostBehind(similar), loaded);
+  const charge = readAbove(words, most, known);
+  return charge
+    ? { message: `${writtenHere(charge, most)}. ${saidWords(similar)} Is it right for this load?` }
+    : undefined;
+}
+
+/** Why words look as if the rounds held more than is published, or than their record says. */
+export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad } = known;
+  const written = writtenAbove([words], known);
+  if (!written) {
+    return (
+      besideSimilar(words, known) ??
+      (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined)
+    );
+  }
+  const { mostGrains, powder } = written.published;
+  const ofOther = known.otherPowders?.some((other) => other === written.published) ? ` for ${powder}` : '';
+  return writtenBeside(
+    written.charge,
+    mostGrains,
+    `${weighed(mostGrains)} is the most that is published${ofOther}`,
+  );
+}
+
+/** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
+export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(name, { ...known, loaded: known.ofLoad }) ??
+  (known.ofLoad > 0
+    ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
+    : undefined) ??
+  formerPowderDoubt(name, known);
+
+/** A name that tells of the powder that the load had until now. */
+function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {
+  if (ofOther?.part !== 'powder') return undefined;
+  const named = powdersNamedIn(name, [ofOther.name, powder].filter(Boolean));
+  return named.includes(ofOther.name) && !named.includes(powder)
+    ? {
+        message: `${ofOther.name} was this load’s powder until now, and its name still says so. Is it right?`,
+      }
+    : undefined;
+}
+
+/** Notes may tell of other charges, but of none above the published maximum without a second look. */
+export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(notes, { ...known, ofLoad: 0, loaded: known.ofLoad });
+
+/** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
+export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  notesDoubt(notes, known) ?? moreWrittenDoubt(notes, { ...known, onlyWithUnit: true });
+
+/** The same where hardly anybody writes a charge: only a weight with its unit is taken for one. */
+export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>
+  // Hundreds of rounds have hardly anything but numbers.
+  /\p{L}/u.test(words) ? roundsNoteDoubt(words, { ...known, onlyWithUnit: true }) : undefined;
+
+/** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
+export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);
+
+/** Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". */
+const CHARGE_IN_POWDER = /\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+
+/** The same of a powder, beside which a bare number is read as its charge. */
+export const powderDoubt = (name: string): Doubt | undefined =>
+  partDoubt(name) ?? partOfName(name.match(CHARGE_IN_POWDER)?.[0]);
+
+const partOfName = (charge: string | undefined): Doubt | undefined =>
+  charge
+    ? {
+        message: `“${charge}” reads like a powder charge, which has a field of its own. Is it part of the name?`,
+      }
+    : undefined;
+
+/** A scale is off by a tenth; whoever means to load so much more says it once more. */
+const MORE_POWDER = 1.02;
+
+/** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, or 2.7 g. */
+export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+  const message = aboveSomeMaximum(grains, known);
+  if (message) return { message };
+  const { ofLoad, ofOther: other } = known;
+  if (other?.grains === grains) {
+    return {
+      message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,
+    };
+  }
+  if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
+    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0 } = known;
+    return tooLittleDoubt(grains, { weightGrains, velocityFps });
+  }
+  return {
+    message: `${grains} gr is ${weighed(grains - ofLoad)} more powder than the ${weighed(ofLoad)} of this load. Is it right?`,
+  };
+}
