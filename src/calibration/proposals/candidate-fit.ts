@@ -39,10 +39,7 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
       const question = day && strayResultQuestion(toldLedger(document), day, 'calibration_fit');
       if (question && !((await isConfirmed(dialogs, question)) && isLatest())) return;
       const ofZero = day && zeroQuestion(documents.latest(), day);
-      if (ofZero) {
-        if (!((await isConfirmed(dialogs, ofZero)) && isLatest())) return;
-        documents.update(ofZero.withYes);
-      }
+      if (ofZero && !((await isConfirmed(dialogs, ofZero)) && isLatest())) return;
       state.setState({ progress: 0 });
       const { calibration } = documents.latest();
       const fitted = await inSlices(fitRangeDaySteps(calibration), slicePorts, (progress) => {
@@ -51,6 +48,8 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
       });
       if (!fitted || !isLatest()) return;
       state.setState({ progress: null });
+      // Where the shots say that the rifle isn't zeroed, nobody's word holds against them.
+      if (ofZero && !fitted.refusal) documents.update(ofZero.withYes);
       steps.take((ledger, actor) =>
         fitted.refusal ? fitted : freezeFittedCandidate(ledger, fitted.fit, actor),
       );

@@ -30,6 +30,7 @@ export function overturnedZero(
     message: `${missText(is.result, true)} By that, the load misses at the zero, which was confirmed on ${confirmed}. A shot that was fired before that, and is only entered now, says nothing of it.`,
     confirm: 'BEFORE THAT',
     cancel: 'SINCE THEN',
+    isCancelFirst: true,
     withYes: (now) => withWordOnZero(now, calculation, false),
   };
 }

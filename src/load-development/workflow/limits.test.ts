@@ -139,8 +139,11 @@ test('a maximum that another phone has lowered meanwhile holds, whichever copy o
   expect(told(later, next.revision, later.revision).published).toEqual([45, 41.2]);
 });
 
-test('a heavier bullet that a step compares is held to what its own workspace says', () => {
-  const step = ladder(['Fielding 140', 'Fielding 147'], { variable: 'custom', customVariable: 'Bullets' });
+test.each([
+  ['of a step for bullets', { variable: 'custom', customVariable: 'Bullets' }],
+  ['of one for primers', { variable: 'primer' }],
+] as const)('another bullet is held to what its own workspace says, also in the words %s', (_, varied) => {
+  const step = ladder(['Fielding 140', 'Fielding 147'], varied);
   const { profile, plan, revision } = createReadyPlan([step]);
   const heavier = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
   const of147 = { ...profile, id: 'of-147', projectile: { ...profile.projectile, weightGrains: 147 } };
@@ -152,6 +155,8 @@ test('a heavier bullet that a step compares is held to what its own workspace sa
   };
   expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ 147 gr Match\./);
   expect(told({ ...of147, rifle: { ...of147.rifle, id: 'other', calibre: '.308' } })).toBe('');
+  const named = { model: 'Fielding 147', weightGrains: 120 };
+  expect(told({ ...of147, projectile: { ...of147.projectile, ...named } })).toContain('gives 41.2 gr');
 });
 
 test('a lower maximum holds under a name that may be the same cartridge’s, until its owner says that it is another', () => {

@@ -2,8 +2,8 @@ import { weighedBullet } from '../../records/bullet-names';
 import { otherMeaning } from '../../records/charge-doubts';
 import { sayerOf } from '../../records/known-charge';
 import { errorText } from '../../shared/error-text';
-import { capitalized } from '../../shared/words';
-import { heavierAt } from '../model/plans/other-bullets';
+import { bareName, capitalized } from '../../shared/words';
+import { heavierAt, namesBullet } from '../model/plans/other-bullets';
 import {
   limitsOfPowder,
   mostIn,
@@ -135,14 +135,15 @@ function assertPublishedForBullet(
   { point, powder, charge }: RoundCharge,
 ): void {
   const bullet = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
-  if (bullet === 0) return;
   const lower = lowestOf(place, named(powder), ({ said }, own) => {
     const { bulletWeightGrains: grains } = said;
-    return grains > own.projectile.weightGrains && grains <= bullet && isForCartridgeOf(said, own);
+    const isNoLighterThan = grains > own.projectile.weightGrains && grains <= bullet;
+    const isOther = bareName(said.bullet) !== bareName(own.projectile.model);
+    return (isNoLighterThan || (isOther && namesBullet(point, said.bullet))) && isForCartridgeOf(said, own);
   });
   if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
   throw new Error(
-    `${variedText(point)} in “${step.name}” may be a bullet of ${bullet} gr, and gets ${developmentQuantityLabel(charge)}. ${capitalized(sayerOf(lower.said))} gives ${developmentQuantityLabel(lower.maximum)} as the most for this powder behind ${weighedBullet(lower.said)}. Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet; if it is no bullet, write it without the number.`,
+    `${variedText(point)} in “${step.name}” may be ${bullet > 0 ? `a bullet of ${bullet} gr` : lower.said.bullet}, and gets ${developmentQuantityLabel(charge)}. ${capitalized(sayerOf(lower.said))} gives ${developmentQuantityLabel(lower.maximum)} as the most for this powder behind ${weighedBullet(lower.said)}. Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet; if it is no bullet, write it without the number.`,
   );
 }
 

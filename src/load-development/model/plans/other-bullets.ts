@@ -1,4 +1,5 @@
 import { weightsIn } from '../../../records/weights-in-words';
+import { bareName } from '../../../shared/words';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';
 
@@ -22,9 +23,12 @@ const numbersIn = (text: string): number[] => [
   ...(text.replace(PRIMER, ' ').match(NUMBER) ?? []).map((number) => Number(number.replace(',', '.'))),
 ];
 
+/** Steps that compare what has names: whoever tries primers may try a bullet there, too. */
+const COMPARED: readonly DevelopmentStep['variable'][] = ['custom', 'primer', 'brass'];
+
 /** What may be a bullet's weight in the owner's words at a point: "Hornady 147". No rifle shoots one of half or twice its other's. */
 function weightsAt({ variable }: DevelopmentStep, point: DevelopmentTestPoint, ownGrains: number): number[] {
-  const numbers = variable === 'custom' ? ownWords([point]).flatMap(numbersIn) : [];
+  const numbers = COMPARED.includes(variable) ? ownWords([point]).flatMap(numbersIn) : [];
   return numbers.filter((grains) => grains > ownGrains / 2 && grains < ownGrains * 2);
 }
 
@@ -51,3 +55,12 @@ export const mayBeHeavier = (
 ): boolean =>
   heavierAt(step, point, ownGrains) > 0 ||
   (comparesBullets(step) && ownWords([point]).length > 0 && weightsAt(step, point, ownGrains).length === 0);
+
+/** Shorter names stand in other words, too. */
+const FEWEST_LETTERS = 4;
+
+/** Whether the owner's words at a point name this bullet. */
+export function namesBullet(point: DevelopmentTestPoint, bullet: string): boolean {
+  const name = bareName(bullet);
+  return name.length >= FEWEST_LETTERS && ownWords([point]).some((words) => bareName(words).includes(name));
+}
