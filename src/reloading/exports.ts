@@ -12,6 +12,7 @@ import { errorText } from '../shared/error-text';
 import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
 import { nowIso } from '../shared/times';
+import { listed } from '../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch/batch-types';
 import { greatestCharge, loadedChargeText } from './batch/charge';
 import { bulletText } from './batch/loaded-with';
@@ -21,7 +22,7 @@ import { createReloadingFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
 import { formKindOf, printableTemplate } from './documents/worksheet-form';
-import { knownForBatch } from './editor/value-doubts';
+import { knownForBatch, toldByOthers } from './editor/value-doubts';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from './photo/draft';
 import type { WorksheetBuilderResult } from './worksheet/builder';
 import { resolveReloadWorksheetRevision } from './worksheet/revisions';
@@ -70,6 +71,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
       primerName: row?.primer,
       publishedMaxGrains: published?.mostGrains,
       bulletWeightGrains,
+      toldByOthers: row && listed(toldByOthers(row, documents.latest())),
     };
   }
 

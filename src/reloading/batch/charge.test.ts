@@ -100,6 +100,13 @@ test('a charge above the published maximum is told on every page, also before an
   expect(pages(38).join()).not.toContain('ABOVE');
 });
 
+test('paper says where another phone’s version of the batch has another charge', () => {
+  const context = { toldByOthers: '43.6 gr' };
+  const disputed = 'ANOTHER PHONE SAYS 43.6 gr';
+  expect(createReloadBatchReportHtml(begun(), context)).toContain(`gr (${disputed})</dd>`);
+  expect(batchSheets(begun(), context)[0]!.rows[10]).toContain(disputed);
+});
+
 test('a lot or a note that tells of more than is published is no charge to load by', () => {
   const remarks = (words: object) =>
     chargeRemarks({ ...begun(), powderChargeGrains: 38, ...words }, { publishedMaxGrains: 38.5 });

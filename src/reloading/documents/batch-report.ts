@@ -28,6 +28,8 @@ export interface ReloadBatchReportContext {
   /** Published for the powder of the load, in grains, where a development plan says so. */
   publishedMaxGrains?: number;
   bulletWeightGrains?: number;
+  /** What another phone's version of the batch says in place of this one. */
+  toldByOthers?: string;
 }
 
 interface Report {
@@ -108,9 +110,14 @@ const facts = ({ long }: Report, entries: [label: string, value: unknown][]): st
 /** What stands beside the charge: who reads the paper doesn't see the app's warnings. */
 export function chargeRemarks(
   batch: ReloadRecordBatch,
-  context: Pick<ReloadBatchReportContext, 'publishedMaxGrains' | 'bulletWeightGrains' | 'powderName'>,
+  context: Pick<
+    ReloadBatchReportContext,
+    'publishedMaxGrains' | 'bulletWeightGrains' | 'powderName' | 'toldByOthers'
+  >,
 ): string[] {
-  return [aboveMaximum(batch, context), unreviewedText(batch)].filter(Boolean);
+  const { toldByOthers: others } = context;
+  const disputed = others ? `ANOTHER PHONE SAYS ${others}` : '';
+  return [aboveMaximum(batch, context), disputed, unreviewedText(batch)].filter(Boolean);
 }
 
 function aboveMaximum(

@@ -6,17 +6,11 @@ import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
 import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
-import { chargeRemarks } from './batch-report';
+import { chargeRemarks, type ReloadBatchReportContext } from './batch-report';
 
-export interface ReloadBatchXlsxContext {
-  rifleName?: string;
-  loadName?: string;
-  cartridgeName?: string;
-  powderName?: string;
-  bulletName?: string;
+export interface ReloadBatchXlsxContext
+  extends Omit<ReloadBatchReportContext, 'generatedAt' | 'generatedBy'> {
   exportedAt?: string;
-  publishedMaxGrains?: number;
-  bulletWeightGrains?: number;
 }
 
 type Row = WorkbookSheet['rows'][number];

@@ -196,11 +196,19 @@ function uncomparedNotice(
 }
 
 function otherAccountNotice(row: ReloadBatchRow, document: HeldWithBatches): string {
+  const told = toldByOthers(row, document);
+  return told.length > 0
+    ? `Two phones tell of this batch differently: the other version says ${listed(told)}. Find out which is true before you load or fire, and move the wrong one to Trash.`
+    : '';
+}
+
+/** What the versions of other phones say of a batch, where that differs: their charges first. */
+export function toldByOthers(row: ReloadBatchRow, document: Pick<LocalData, 'reloadBatches'>): string[] {
   const originalId = row.copyOf ?? row.id;
   const copies = (copiesIn(batchRows(document)) as ReloadBatchRow[]).filter(
     ({ copyOf }) => copyOf === originalId,
   );
-  if (copies.length === 0) return '';
+  if (copies.length === 0) return [];
   const chargeOf = (each: ReloadBatchRow) => {
     const batch = recordBatchOf(each);
     return `${(batch ? loadedChargeText(batch) : each.powderChargeGrains) || 'no'} gr`;
@@ -209,11 +217,7 @@ function otherAccountNotice(row: ReloadBatchRow, document: HeldWithBatches): str
     .flatMap((each) => each ?? [])
     .filter((each) => each.id !== row.id && lifecycleOf(each).state !== 'trashed');
   const charges = others.map(chargeOf).filter((charge) => charge !== chargeOf(row));
-  const told =
-    charges.length > 0 ? [...new Set(charges)] : others.flatMap((other) => toldByOther(row, other));
-  return told.length > 0
-    ? `Two phones tell of this batch differently: the other version says ${listed(told)}. Find out which is true before you load or fire, and move the wrong one to Trash.`
-    : '';
+  return charges.length > 0 ? [...new Set(charges)] : others.flatMap((other) => toldByOther(row, other));
 }
 
 const MOST_TOLD = 3;
