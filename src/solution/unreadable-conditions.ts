@@ -48,7 +48,8 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     /** As it was typed; null where the field holds a number. */
     textIn: (field: Field): string | null => textOf(membersOf(standing()[field]).text) || null,
 
-    isEmptied: (field: Field): boolean => membersOf(standing()[field]).text === '',
+    /** Whether the field holds no number, or nothing. Its former value isn't what stands there. */
+    isWithoutNumber: (field: Field): boolean => field in standing(),
 
     enter(field: Field, label: string, text: string): void {
       keep({ ...standing(), [field]: { label, text, value: documents.latest().environment[field] } });

@@ -97,7 +97,7 @@ function ConditionField({
       read={condition === 'targetDistanceM' ? readPlainNumber : undefined}
       ref={control}
       typedBefore={unreadable.textIn(condition)}
-      value={unreadable.isEmptied(condition) ? null : value}
+      value={unreadable.isWithoutNumber(condition) ? null : value}
     />
   );
 }

@@ -347,11 +347,11 @@ test('an empty condition is unknown and half a number none: both give no clicks,
   // Where none blows, it comes from nowhere, and without Coriolis the latitude is the same.
   type('Wind speed', '0');
   type('Latitude', '');
-  type('Temperature', '-');
+  for (const key of ['2', '', '-']) type('Temperature', key);
   await press('CALCULATE + ANNOUNCE');
   expect(shown[1]?.message).toContain('Temperature is not a number');
   expect(screen.getByLabelText<HTMLInputElement>('Temperature').value).toBe('-');
-  expect(core.documents.latest().environment).toMatchObject({ windSpeedKmh: 0, temperatureC: 24 });
+  expect(core.documents.latest().environment).toMatchObject({ windSpeedKmh: 0, temperatureC: 2 });
 
   type('Temperature', '-4');
   await press('CALCULATE + ANNOUNCE');
