@@ -38,11 +38,21 @@ export function standingDeletions(
       ({ item: ref, record }) => isInUse(record) && !findItem(deleting, ref) && isNews(ref, record),
     );
 
-  return deletions.filter(({ kind, accountScopeHash, idHash }) => {
+  /** An emptied Trash deletes hundreds among thousands. */
+  const byHash = new Map<string, ReadonlyMap<string, PersonalRecord>>();
+  function deletedItem({ kind, accountScopeHash, idHash }: PersonalItemDeletionTombstone) {
+    const key = `${kind} ${accountScopeHash}`;
+    const hashOf = ({ id }: PersonalRecord) => personalItemIdHashForScope(accountScopeHash, kind, id);
+    const items =
+      byHash.get(key) ?? new Map(listedItems(other, kind).map((item) => [hashOf(item), item] as const));
+    byHash.set(key, items);
+    return items.get(idHash);
+  }
+
+  return deletions.filter((deletion) => {
+    const { kind, idHash } = deletion;
     if (common.has(idHash)) return true;
-    const item = listedItems(other, kind).find(
-      ({ id }) => personalItemIdHashForScope(accountScopeHash, kind, id) === idHash,
-    );
+    const item = deletedItem(deletion);
     if (!item) return true;
     const ref = { kind, id: item.id };
     return !isNews(ref, item) && !(isInUse(item) && hasNewLinks(ref));
