@@ -3,7 +3,7 @@ import { roundTo } from '../shared/numbers';
 import type { LoadProfile } from './record-types';
 
 /** What the shots behind a load's velocity say by now; null where none of them counts any more. */
-export type RetoldFps = number | null;
+type RetoldFps = number | null;
 
 /**
  * The loads whose velocity came out of load development, where its shots have moved to another charge or were left out since. Load

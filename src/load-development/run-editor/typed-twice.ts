@@ -5,7 +5,7 @@ import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 
 /** Shots of one test point that were probably fired once, and stand there twice. */
-export interface TypedTwice {
+interface TypedTwice {
   /** From 1. */
   place: number;
   /** All but the first of each. */

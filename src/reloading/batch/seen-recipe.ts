@@ -20,7 +20,7 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
 }
 
 /** As it was kept on the phone. */
-export const readSeenRecipe = (kept: unknown): SeenRecipe | undefined =>
+const readSeenRecipe = (kept: unknown): SeenRecipe | undefined =>
   isRecord(kept) ? recipeOf(kept) : undefined;
 
 /** Two recipes are the same where nobody who reads them finds a difference. */

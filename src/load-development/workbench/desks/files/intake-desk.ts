@@ -76,7 +76,7 @@ export function intakeIn({ kind, payload }: EvidenceEnvelope): ControlledIntake 
 export const rowsToApply = (intake: ControlledIntake, run: DevelopmentRun): IntakeRow[] =>
   intake.rows.filter((row) => isAccepted(row) && !isInRun(run, intake, row));
 
-export interface IntakeDeskPorts extends PickedFilePorts, FitPhotoPorts, PhotographedTargetPorts {
+interface IntakeDeskPorts extends PickedFilePorts, FitPhotoPorts, PhotographedTargetPorts {
   /** Keeps the review when the app ends before it is applied. */
   unsaved: UnsavedForms;
   documentPicker: DocumentPicker;
