@@ -30,8 +30,8 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const draft = currentReloadPhotoDraft(document, desk);
   const more = openPhotoDrafts(document).length - 1;
   const photo = useScrolledTo(draft?.id ?? null, draft?.id === desk.selectedPhotoDraftId);
-  // A photo that nobody has read yet, or can read, holds up nobody: there are more sheets, or a better photo of this one.
-  const isFree = !draft || ['queued', 'failed'].includes(draft.status) || isFormUnmatched(draft);
+  // Only a photo with values to look at comes first: there are more sheets, or a better photo of this one.
+  const isFree = draft?.status !== 'review' || isFormUnmatched(draft);
   return (
     <>
       <ReloadWorksheetBuilder
