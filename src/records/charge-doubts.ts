@@ -17,6 +17,7 @@ import {
   WEIGHED,
   weighed,
 } from './known-charge';
+import { tooMuchOfNamed } from './named-instead';
 import { tooLittleDoubt } from './plausible-load';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
@@ -176,7 +177,14 @@ export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
 interface KnownBesideWords
   extends Pick<
     KnownCharge,
-    'ofLoad' | 'ofOther' | 'otherPowders' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'
+    | 'ofLoad'
+    | 'ofOther'
+    | 'otherPowders'
+    | 'similar'
+    | 'bulletWeightGrains'
+    | 'powder'
+    | 'onlyWithUnit'
+    | 'of'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
@@ -200,6 +208,16 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
     : undefined;
 }
 
+/** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
+function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined {
+  const named = of && tooMuchOfNamed(words, loaded, of);
+  return named
+    ? {
+        message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+      }
+    : undefined;
+}
+
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad } = known;
@@ -207,7 +225,8 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
   if (!written) {
     return (
       besideSimilar(words, known) ??
-      (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined)
+      (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
+      namedDoubt(words, known)
     );
   }
   const { mostGrains, powder } = written.published;

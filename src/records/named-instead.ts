@@ -1,0 +1,110 @@
+import { LETTER } from '../shared/words';
+import { bulletWithWeight, otherBulletIn } from './bullet-names';
+import { chargeNear } from './charge-words';
+import {
+  isAboveMaximum,
+  isPublishedFor,
+  type KnownCharge,
+  knownCharge,
+  mostBehind,
+  type Recipe,
+} from './known-charge';
+import { otherPowderIn, powderKinship } from './powder-names';
+import type { PublishedCharge } from './published-charges';
+
+// "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
+
+const words = (...each: string[]) => `(?<!${LETTER})(?:${each.join('|')})(?!${LETTER})`;
+
+/** Where somebody comes to what is in the rounds, in English, German, Dutch, Afrikaans, Swedish, French and Spanish. */
+const NOW = words(
+  'used?|using|loaded|filled|took|switched|swapped|now|but|so|instead(?! of)',
+  'genommen|verwendet|benutzt|geladen|jetzt|sondern|also|gebruik(?:t|te)?|gelaai|nu|nou|maar|dus',
+  'använde|laddade|men|utilisé|chargé|maintenant|mais|usé|usado|cargado|ahora|pero|sino',
+);
+
+/** What follows these in a clause was loaded elsewhere, or not at all: "faster than Harrier". */
+const ELSEWHERE = words(
+  'than|as|like|unlike|(?:similar|compared?|close)(?: with| to)?|versus|vs|against|instead of|out of|see|try|before|after',
+  "not|no|never|without|\\p{L}+n['’]t",
+  'als|wie|vergl\\p{L}+|gegen|(?:an)?statt|nicht|kein\\p{L}*|ohne|dan|soos|zoals|tegen|teen|in (?:plaats|plek) van|niet|nie|geen|zonder|sonder',
+  'än|som|mot|i stället för|inte|utan|que|comme|contre|au lieu de|pas|sans|como|contra|en vez de|sin',
+);
+
+/** What stands before these wasn't either: "Harrier was out". */
+const WAS_OUT = `${words('is|was|are|were|ran|sold|all|ist|war|var|är|était|est')}\\s+(?:${LETTER}+\\s+)?${words(
+  'out|gone|empty|finished|unavailable|faster|slower|better|worse|hotter',
+  'aus|alle|leer|schneller|langsamer|besser|op|uit|klaar|sneller|beter|slut|épuisée?',
+)}`;
+
+const OF_OTHERS = new RegExp(
+  `${ELSEWHERE}(?:\\s+${NOW})?(?:(?!${NOW}).)*|${words('from')}(?:(?!${NOW}|\\sto\\s).)*|^(?:(?!${NOW}).)*${WAS_OUT}`,
+  'giu',
+);
+
+const CLAUSE = /[;:()\n]|[.,!?](?!\d)/;
+
+/** What words say of the rounds that they stand at. */
+const saidOfRounds = (text: string): string[] =>
+  text
+    .split(CLAUSE)
+    .flatMap((clause) => clause.replace(OF_OTHERS, '\n').split('\n'))
+    .filter((clause) => /\p{L}/u.test(clause));
+
+/** The most that is published for such a recipe; infinite where nobody has told it. */
+function mostFor(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): number {
+  const { published, similar } = knownCharge({ ...recipe, comparedWith: undefined }, publishedCharges);
+  return published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : Number.POSITIVE_INFINITY);
+}
+
+/** Another powder or bullet in one clause, whichever it may mean, and what it stands in place of. */
+function othersIn(
+  clause: string,
+  recipe: Recipe,
+  publishedCharges: readonly PublishedCharge[],
+): { shown: string; own: string; recipes: Recipe[] }[] {
+  const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
+  const ownPowders = powders.filter((powder) => powderKinship(powder, recipe.powder) !== 'other');
+  const powder = recipe.powder && otherPowderIn(clause, [recipe.powder, ...ownPowders], powders);
+  const bullet = recipe.bulletWeightGrains > 0 && otherBulletIn(clause, recipe, publishedCharges);
+  return [
+    powder && {
+      shown: powder.shown,
+      own: recipe.powder,
+      recipes: powder.meant.map((name) => ({ ...recipe, powder: name })),
+    },
+    bullet && {
+      shown: bullet.shown,
+      own: bulletWithWeight(recipe),
+      recipes: bullet.meant.map((each) => ({
+        ...recipe,
+        bullet: each.bullet,
+        bulletWeightGrains: each.bulletWeightGrains,
+      })),
+    },
+  ].flatMap((each) => each || []);
+}
+
+/**
+ * What words name in place of a recipe's own powder or bullet, where so much is more than is published with that. One name may mean
+ * several: then it has to be too much of each.
+ */
+export function tooMuchOfNamed(
+  words: string,
+  loadedGrains: number,
+  { recipe, publishedCharges }: NonNullable<KnownCharge['of']>,
+): { shown: string; own: string; grains: number; mostGrains: number } | undefined {
+  if (!/\p{L}/u.test(words) || publishedCharges.length === 0) return undefined;
+  const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
+  for (const clause of saidOfRounds(words)) {
+    for (const { shown, own, recipes } of othersIn(clause, recipe, ofCartridge)) {
+      const mostGrains = Math.max(...recipes.map((each) => mostFor(each, publishedCharges)));
+      const [written] = [clause, words].flatMap(
+        (text) => chargeNear(text, mostGrains, { powder: shown }) ?? [],
+      );
+      const grains = written?.grains ?? loadedGrains;
+      if (isAboveMaximum(grains, mostGrains)) return { shown, own, grains, mostGrains };
+    }
+  }
+  return undefined;
+}
