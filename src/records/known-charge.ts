@@ -38,7 +38,12 @@ export interface KnownCharge {
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
   /** What all this was worked out of, for words that name another powder or bullet. */
-  of?: { recipe: Recipe; publishedCharges: readonly PublishedCharge[] };
+  of?: {
+    recipe: Recipe;
+    publishedCharges: readonly PublishedCharge[];
+    /** Other powders that the words may name as their own. */
+    alsoOwn?: readonly string[];
+  };
 }
 
 export type Published = Pick<

@@ -1,3 +1,4 @@
+import { remembered } from '../shared/remembered';
 import { LETTER } from '../shared/words';
 import { bulletWithWeight, otherBulletIn } from './bullet-names';
 import { chargeNear } from './charge-words';
@@ -9,7 +10,7 @@ import {
   mostBehind,
   type Recipe,
 } from './known-charge';
-import { otherPowderIn, powderKinship } from './powder-names';
+import { otherPowderIn, partsOfName, powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
@@ -51,6 +52,17 @@ const saidOfRounds = (text: string): string[] =>
     .flatMap((clause) => clause.replace(OF_OTHERS, '\n').split('\n'))
     .filter((clause) => /\p{L}/u.test(clause));
 
+type Beside = NonNullable<KnownCharge['of']>;
+
+const FIRST_LETTERS = 3;
+
+/** Most words name none of them, which is soon seen: whatever is saved is read for it. */
+const mayNameAny = remembered((publishedCharges: readonly PublishedCharge[]): RegExp => {
+  const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
+  const begun = new Set(names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*')));
+  return new RegExp([...begun, "\\d\\d[\\s-]*['’]?[gse]"].join('|'), 'iu');
+});
+
 /** The most that is published for such a recipe; infinite where nobody has told it. */
 function mostFor(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): number {
   const { published, similar } = knownCharge({ ...recipe, comparedWith: undefined }, publishedCharges);
@@ -58,14 +70,11 @@ function mostFor(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): 
 }
 
 /** Another powder or bullet in one clause, whichever it may mean, and what it stands in place of. */
-function othersIn(
-  clause: string,
-  recipe: Recipe,
-  publishedCharges: readonly PublishedCharge[],
-): { shown: string; own: string; recipes: Recipe[] }[] {
+function othersIn(clause: string, { recipe, publishedCharges, alsoOwn = [] }: Beside) {
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
-  const ownPowders = powders.filter((powder) => powderKinship(powder, recipe.powder) !== 'other');
-  const powder = recipe.powder && otherPowderIn(clause, [recipe.powder, ...ownPowders], powders);
+  const longerNames = powders.filter((powder) => powderKinship(powder, recipe.powder) === 'same');
+  const own = [recipe.powder, ...longerNames, ...alsoOwn];
+  const powder = recipe.powder && otherPowderIn(clause, own, powders);
   const bullet = recipe.bulletWeightGrains > 0 && otherBulletIn(clause, recipe, publishedCharges);
   return [
     powder && {
@@ -76,10 +85,8 @@ function othersIn(
     bullet && {
       shown: bullet.shown,
       own: bulletWithWeight(recipe),
-      recipes: bullet.meant.map((each) => ({
-        ...recipe,
-        bullet: each.bullet,
-        bulletWeightGrains: each.bulletWeightGrains,
+      recipes: bullet.meant.map((meant) => ({
+        ...{ ...recipe, bullet: meant.bullet, bulletWeightGrains: meant.bulletWeightGrains },
       })),
     },
   ].flatMap((each) => each || []);
@@ -92,12 +99,13 @@ function othersIn(
 export function tooMuchOfNamed(
   words: string,
   loadedGrains: number,
-  { recipe, publishedCharges }: NonNullable<KnownCharge['of']>,
+  beside: Beside,
 ): { shown: string; own: string; grains: number; mostGrains: number } | undefined {
-  if (!/\p{L}/u.test(words) || publishedCharges.length === 0) return undefined;
+  const { recipe, publishedCharges } = beside;
+  if (publishedCharges.length === 0 || !mayNameAny(publishedCharges).test(words)) return undefined;
   const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
   for (const clause of saidOfRounds(words)) {
-    for (const { shown, own, recipes } of othersIn(clause, recipe, ofCartridge)) {
+    for (const { shown, own, recipes } of othersIn(clause, { ...beside, publishedCharges: ofCartridge })) {
       const mostGrains = Math.max(...recipes.map((each) => mostFor(each, publishedCharges)));
       const [written] = [clause, words].flatMap(
         (text) => chargeNear(text, mostGrains, { powder: shown }) ?? [],

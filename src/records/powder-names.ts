@@ -166,24 +166,22 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
     .map(({ phrase }) => phrase);
 }
 
-/** A name by its words side by side: "N 150" and "Kestrel" are a Kestrel N 150. */
-const partsOfName = rememberedText((name): readonly string[] => {
+/** What a name is called by, without gaps: "n150" and "kestrel" are a Kestrel N 150. */
+export const partsOfName = rememberedText((name): readonly string[] => {
   const words = plainName(name).match(/\p{L}+|\d+/gu) ?? [];
-  const parts = words.flatMap((_, from) =>
-    words.slice(from).map((_, more) => words.slice(from, from + more + 1)),
-  );
-  return parts
-    .map((part) => part.join('').toLowerCase())
+  return words
+    .flatMap((_, from) => words.slice(from).map((_, more) => words.slice(from, from + more + 1).join('')))
+    .map((part) => part.toLowerCase())
     .filter((part) => isTellingOf(part, name) && !EVERYDAY.test(part));
 });
 
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
-const isNameOf = (bare: string, powder: string): boolean =>
+const isCalled = (bare: string, powder: string): boolean =>
   partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare)));
 
 /**
- * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else stands beside it that tells of
- * powder: no part of a longer word counts, and a maker's name doesn't where the own powder may be of the same one.
+ * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else beside it tells of powder: no part
+ * of a longer word counts, and a maker's name doesn't where the own powder may be of the same one.
  */
 export function otherPowderIn(
   text: string,
@@ -191,17 +189,15 @@ export function otherPowderIn(
   powders: readonly string[],
 ): { shown: string; meant: string[] } | undefined {
   const isMakerKnown = own.some((name) => /\p{L}{4}/u.test(name));
-  const others = powders.filter((powder) => own.every((name) => powderKinship(powder, name) === 'other'));
-  if (others.length === 0) return undefined;
-  return phrasesIn(text, Math.max(...others.map(wordCount)) + 1)
+  const isOther = (name: string) => own.every((each) => powderKinship(name, each) === 'other');
+  return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
     .sort((a, b) => b.length - a.length)
-    .filter(({ phrase }) => own.every((name) => powderKinship(phrase, name) === 'other'))
-    .map(({ phrase, bare }) => ({
-      shown: phrase,
-      meant: others.filter(
-        (powder) => isNameOf(bare, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
-      ),
-    }))
+    .map(({ phrase, bare }) => {
+      const called = powders.filter(
+        (powder) => isCalled(bare, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
+      );
+      return { shown: phrase, meant: called.length > 0 && isOther(phrase) ? called.filter(isOther) : [] };
+    })
     .find(({ meant }) => meant.length > 0);
 }
 
