@@ -43,6 +43,24 @@ test.each<[number, number, string | undefined]>([
   expect(besideLoadDoubt(grains, { ofLoad })?.message).toBe(message);
 });
 
+test.each<
+  [grains: number, ofLoad: number, mostGrains: number | undefined, instead: string | null | undefined]
+>([
+  [14, 41, undefined, '41'],
+  [24.1, 42.3, undefined, '42.1'],
+  [45, 54, undefined, '54'],
+  [30, 41, undefined, undefined],
+  [34, 41, undefined, null],
+  [43.4, 44.3, undefined, null],
+  [14, 0, 44, '41'],
+  [38, 0, 44, null],
+])('%d gr beside %d gr, with %s gr published, may be a slip', (grains, ofLoad, mostGrains, instead) => {
+  const known = { ofLoad, published: mostGrains ? published(mostGrains) : undefined };
+  const doubt = besideLoadDoubt(grains, known);
+  expect(doubt ? doubt.instead : null).toBe(instead);
+  if (doubt) expect(doubt.message).toContain(`${grains} gr is far less than the `);
+});
+
 const OTHER_RIFLE = { rifleId: 'rifle-2', cartridge: '300 BLK' };
 
 test('so much of a powder as no plan comes near, in any cartridge, is asked about', () => {

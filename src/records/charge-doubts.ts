@@ -290,7 +290,21 @@ const partOfName = (charge: string | undefined): Doubt | undefined =>
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;
 
-/** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, or 2.7 g. */
+/** Manuals begin about a tenth below their maximum, and ladders hardly go further down. */
+const LESS_POWDER = 0.8;
+
+/** Why a charge looks like a slip beside a greater one of the same powder, such as 14 for 41. */
+export function farLessDoubt(grains: number, usual: number, told: string): Doubt | undefined {
+  const swapped = Number(String(grains).replace(/^(\d)(\d)/, '$2$1'));
+  const isSwapped = swapped > grains && swapped <= usual * MORE_POWDER && swapped >= usual * LESS_POWDER;
+  if (grains <= 0 || grains >= usual * (isSwapped ? 0.9 : LESS_POWDER)) return undefined;
+  return {
+    message: `${grains} gr is far less than ${told}. So little can leave the bullet in the barrel, or burst it. Is it right?`,
+    instead: isSwapped ? String(swapped) : undefined,
+  };
+}
+
+/** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, 14 for 41, or 2.7 g. */
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const message = aboveSomeMaximum(grains, known);
   if (message) return { message };
@@ -301,8 +315,17 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
     };
   }
   if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
-    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0 } = known;
-    return tooLittleDoubt(grains, { weightGrains, velocityFps });
+    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, published } = known;
+    return (
+      tooLittleDoubt(grains, { weightGrains, velocityFps }) ??
+      (ofLoad || !published
+        ? farLessDoubt(grains, ofLoad, `the ${weighed(ofLoad)} of this load`)
+        : farLessDoubt(
+            grains,
+            published.mostGrains,
+            `the published maximum of ${weighed(published.mostGrains)}`,
+          ))
+    );
   }
   return {
     message: `${grains} gr is ${weighed(grains - ofLoad)} more powder than the ${weighed(ofLoad)} of this load. Is it right?`,
