@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   besideLoadDoubt,
   comparisonOf,
+  isAtMaximum,
   loadNotice,
   maximumNotice,
   nameDoubt,
@@ -68,6 +69,13 @@ test('so much of a powder as no plan comes near, in any cartridge, is asked abou
   const known = knownCharge(load({ powderChargeGrains: 0 }), [quiet]);
   expect(besideLoadDoubt(56, known)?.message).toMatch(/gives 9 gr .* in 300 BLK\. Compare 56 gr/);
   expect(besideLoadDoubt(24, known)).toBeUndefined();
+});
+
+test('a charge at its published maximum may stand, and is known as one', () => {
+  const charges = [43, 43.8, 44, 44.1].filter((powderChargeGrains) =>
+    isAtMaximum(load({ powderChargeGrains }), [published(44)]),
+  );
+  expect(charges).toEqual([43.8, 44]);
 });
 
 test('a load’s primer and brass may tell of a charge, too', () => {

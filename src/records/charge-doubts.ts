@@ -115,6 +115,19 @@ export function loadNotice(
   );
 }
 
+/** So near to its maximum, a warm day is enough to go beyond. */
+const HAIR = 0.99;
+
+/** Whether a charge leaves nothing to its published maximum. It may stand, but nobody should begin with it. */
+export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCharge[]): boolean {
+  const { ofLoad, published } = knownCharge(load, publishedCharges);
+  return (
+    published !== undefined &&
+    ofLoad >= published.mostGrains * HAIR &&
+    !isAboveMaximum(ofLoad, published.mostGrains)
+  );
+}
+
 interface Comparison {
   key: string;
   message: string;

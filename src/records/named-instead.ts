@@ -60,7 +60,10 @@ const FIRST_LETTERS = 3;
 const mayNameAny = remembered((publishedCharges: readonly PublishedCharge[]): RegExp => {
   const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
   const begun = new Set(names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*')));
-  return new RegExp([...begun, "\\d\\d[\\s-]*['’]?[gse]"].join('|'), 'iu');
+  return new RegExp(
+    `(?<!${LETTER})(?:${[...begun].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
+    'iu',
+  );
 });
 
 /** The most that is published for such a recipe; infinite where nobody has told it. */

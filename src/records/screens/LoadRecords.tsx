@@ -12,6 +12,7 @@ import { Form } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
 import { LockedField } from '../../ui/LockedField';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
+import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
 import { colOf, pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
@@ -19,7 +20,7 @@ import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { comparisonOf, withCompared } from '../charge-doubts';
+import { comparisonOf, isAtMaximum, withCompared } from '../charge-doubts';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -187,6 +188,11 @@ export function LoadRecords(screen: RecordScreenProps) {
                       kind="load"
                     />
                   )}
+                  {field.key === 'charge' &&
+                    !isStored &&
+                    isAtMaximum(typedRecipe({ ...form, cartridge }), document.publishedCharges) && (
+                      <QuietLine texts={['The published maximum: work up to it from less.']} />
+                    )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                 </View>
               );
