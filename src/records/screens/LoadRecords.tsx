@@ -12,7 +12,6 @@ import { Form } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
 import { LockedField } from '../../ui/LockedField';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
-import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
 import { colOf, pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
@@ -191,7 +190,9 @@ export function LoadRecords(screen: RecordScreenProps) {
                   {field.key === 'charge' &&
                     !isStored &&
                     isAtMaximum(typedRecipe({ ...form, cartridge }), document.publishedCharges) && (
-                      <QuietLine texts={['The published maximum: work up to it from less.']} />
+                      <Text style={textStyles.smallMuted}>
+                        The published maximum: work up to it from less.
+                      </Text>
                     )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                 </View>
