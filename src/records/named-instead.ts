@@ -24,13 +24,19 @@ const NOW = words(
   'använde|laddade|men|utilisé|chargé|maintenant|mais|usé|usado|cargado|ahora|pero|sino',
 );
 
-/** What follows these in a clause was loaded elsewhere, or not at all: "faster than Harrier". */
-const ELSEWHERE = words(
-  'than|as|like|unlike|(?:similar|compared?|close)(?: with| to)?|versus|vs|against|instead of|out of|see|try|before|after',
-  "not|no|never|without|\\p{L}+n['’]t",
-  'als|wie|vergl\\p{L}+|gegen|(?:an)?statt|nicht|kein\\p{L}*|ohne|dan|soos|zoals|tegen|teen|in (?:plaats|plek) van|niet|nie|geen|zonder|sonder',
-  'än|som|mot|i stället för|inte|utan|que|comme|contre|au lieu de|pas|sans|como|contra|en vez de|sin',
+/** What follows these in a clause was loaded elsewhere: "faster than Harrier". */
+const LIKE = words(
+  'than|as|like|unlike|(?:similar|compared?|close)(?: with| to)?|versus|vs|against|see|try|order|buy|next time|before|after',
+  `als|wie|vergl${LETTER}+|gegen|(?<=er )dan|soos|zoals|tegen|teen|än|som|mot|que|comme|contre|como|contra`,
 );
+
+/** The one name that follows these wasn't loaded, and another one may come right behind it: "No Kestrel Harrier instead". */
+const WITHOUT = words(
+  `not|no|never|without|${LETTER}+n['’]t|instead of|out of|from`,
+  `nicht|kein${LETTER}*|ohne|(?:an)?statt|niet|nie|geen|zonder|sonder|in (?:plaats|plek) van`,
+  'inte|utan|i stället för|pas|sans|au lieu de|sin|en vez de',
+);
+const ONE_NAME = `(?:\\s+(?:the|any|more|with|mehr|mit|meer|met))*\\s+(?!${NOW})\\S+(?:\\s+${LETTER}{0,2}\\s?\\d+)?`;
 
 /** What stands before these wasn't either: "Harrier was out". */
 const WAS_OUT = `${words('is|was|are|were|ran|sold|all|ist|war|var|är|était|est')}\\s+(?:${LETTER}+\\s+)?${words(
@@ -39,7 +45,11 @@ const WAS_OUT = `${words('is|was|are|were|ran|sold|all|ist|war|var|är|était|es
 )}`;
 
 const OF_OTHERS = new RegExp(
-  `${ELSEWHERE}(?:\\s+${NOW})?(?:(?!${NOW}).)*|${words('from')}(?:(?!${NOW}|\\sto\\s).)*|^(?:(?!${NOW}).)*${WAS_OUT}`,
+  [
+    `${WITHOUT}(?:\\s+${NOW})?(?:${ONE_NAME})?`,
+    `${LIKE}(?:\\s+${NOW})?(?:(?!${NOW}).)*`,
+    `^(?:(?!${NOW}).)*${WAS_OUT}`,
+  ].join('|'),
   'giu',
 );
 
