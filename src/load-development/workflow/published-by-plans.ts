@@ -122,7 +122,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
       recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
       publishedCharges: comparesBullets ? otherPowders : publishedCharges,
     },
-    plannedPowders: plan ? publishedIn(plan).map(({ powder }) => powderText(powder)) : [],
+    plannedPowders: plan ? publishedIn(plan).flatMap(({ powder }) => powderText(powder) || []) : [],
   };
 }
 
