@@ -1,4 +1,5 @@
 import { bareName } from '../shared/words';
+import { isTelling, phrasesIn } from './powder-names';
 
 export interface Bullet {
   bullet: string;
@@ -53,3 +54,30 @@ export const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet
 export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
   bareName(one.bullet) === bareName(other.bullet) &&
   Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10;
+
+/** "The 147s", "147 gr" and "147er": other numbers are distances, lots and rounds. */
+const BY_WEIGHT = /(?<![\p{L}\d.,])(\d{2,3}(?:[.,]\d)?)[\s-]*(?:gr(?:ains?|ns?|s)?|['’]?s|ers?)(?!\p{L})/giu;
+
+const LONGEST_NAME = 4;
+
+/** The bullets that a weight or a whole name in these words may mean, where it can't mean the own one. */
+export function otherBulletIn<Each extends Bullet>(
+  text: string,
+  own: Bullet,
+  bullets: readonly Each[],
+): { shown: string; meant: Each[] } | undefined {
+  const others = bullets.filter((each) => isOtherWeight(each, own) || !isOneBullet(each, own));
+  if (others.length === 0) return undefined;
+  const bareOf = (each: Bullet) => bareName(withoutWeight(each));
+  const weights = [...text.matchAll(BY_WEIGHT)].map(([shown, number = '']) => {
+    const called = { bullet: '', bulletWeightGrains: Number(number.replace(',', '.')) };
+    const isMeant = (each: Bullet) => each.bulletWeightGrains > 0 && !isOtherWeight(each, called);
+    return { shown, meant: isMeant(own) ? [] : others.filter(isMeant) };
+  });
+  const names = phrasesIn(text, LONGEST_NAME).map(({ phrase, bare }) => ({
+    shown: phrase,
+    meant:
+      isTelling(bare) && !isWithin(bareOf(own), bare) ? others.filter((each) => bareOf(each) === bare) : [],
+  }));
+  return [...weights, ...names].find(({ meant }) => meant.length > 0);
+}

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   besideLoadDoubt,
   comparisonOf,
+  isAtMaximum,
   loadNotice,
   maximumNotice,
   nameDoubt,
@@ -43,6 +44,24 @@ test.each<[number, number, string | undefined]>([
   expect(besideLoadDoubt(grains, { ofLoad })?.message).toBe(message);
 });
 
+test.each<
+  [grains: number, ofLoad: number, mostGrains: number | undefined, instead: string | null | undefined]
+>([
+  [14, 41, undefined, '41'],
+  [24.1, 42.3, undefined, '42.1'],
+  [45, 54, undefined, '54'],
+  [30, 41, undefined, undefined],
+  [34, 41, undefined, null],
+  [43.4, 44.3, undefined, null],
+  [14, 0, 44, '41'],
+  [38, 0, 44, null],
+])('%d gr beside %d gr, with %s gr published, may be a slip', (grains, ofLoad, mostGrains, instead) => {
+  const known = { ofLoad, published: mostGrains ? published(mostGrains) : undefined };
+  const doubt = besideLoadDoubt(grains, known);
+  expect(doubt ? doubt.instead : null).toBe(instead);
+  if (doubt) expect(doubt.message).toContain(`${grains} gr is far less than the `);
+});
+
 const OTHER_RIFLE = { rifleId: 'rifle-2', cartridge: '300 BLK' };
 
 test('so much of a powder as no plan comes near, in any cartridge, is asked about', () => {
@@ -50,6 +69,13 @@ test('so much of a powder as no plan comes near, in any cartridge, is asked abou
   const known = knownCharge(load({ powderChargeGrains: 0 }), [quiet]);
   expect(besideLoadDoubt(56, known)?.message).toMatch(/gives 9 gr .* in 300 BLK\. Compare 56 gr/);
   expect(besideLoadDoubt(24, known)).toBeUndefined();
+});
+
+test('a charge at its published maximum may stand, and is known as one', () => {
+  const charges = [43, 43.8, 44, 44.1].filter((powderChargeGrains) =>
+    isAtMaximum(load({ powderChargeGrains }), [published(44)]),
+  );
+  expect(charges).toEqual([43.8, 44]);
 });
 
 test('a load’s primer and brass may tell of a charge, too', () => {

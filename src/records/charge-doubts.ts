@@ -17,6 +17,7 @@ import {
   WEIGHED,
   weighed,
 } from './known-charge';
+import { tooMuchOfNamed } from './named-instead';
 import { tooLittleDoubt } from './plausible-load';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
@@ -114,6 +115,19 @@ export function loadNotice(
   );
 }
 
+/** So near to its maximum, a warm day is enough to go beyond. */
+const HAIR = 0.99;
+
+/** Whether a charge leaves nothing to its published maximum. It may stand, but nobody should begin with it. */
+export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCharge[]): boolean {
+  const { ofLoad, published } = knownCharge(load, publishedCharges);
+  return (
+    published !== undefined &&
+    ofLoad >= published.mostGrains * HAIR &&
+    !isAboveMaximum(ofLoad, published.mostGrains)
+  );
+}
+
 interface Comparison {
   key: string;
   message: string;
@@ -176,7 +190,14 @@ export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
 interface KnownBesideWords
   extends Pick<
     KnownCharge,
-    'ofLoad' | 'ofOther' | 'otherPowders' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit'
+    | 'ofLoad'
+    | 'ofOther'
+    | 'otherPowders'
+    | 'similar'
+    | 'bulletWeightGrains'
+    | 'powder'
+    | 'onlyWithUnit'
+    | 'of'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
@@ -200,6 +221,16 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
     : undefined;
 }
 
+/** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
+function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined {
+  const named = of && tooMuchOfNamed(words, loaded, of);
+  return named
+    ? {
+        message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+      }
+    : undefined;
+}
+
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad } = known;
@@ -207,7 +238,8 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
   if (!written) {
     return (
       besideSimilar(words, known) ??
-      (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined)
+      (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
+      namedDoubt(words, known)
     );
   }
   const { mostGrains, powder } = written.published;
@@ -271,7 +303,21 @@ const partOfName = (charge: string | undefined): Doubt | undefined =>
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;
 
-/** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, or 2.7 g. */
+/** Manuals begin about a tenth below their maximum, and ladders hardly go further down. */
+const LESS_POWDER = 0.8;
+
+/** Why a charge looks like a slip beside a greater one of the same powder, such as 14 for 41. */
+export function farLessDoubt(grains: number, usual: number, told: string): Doubt | undefined {
+  const swapped = Number(String(grains).replace(/^(\d)(\d)/, '$2$1'));
+  const isSwapped = swapped > grains && swapped <= usual * MORE_POWDER && swapped >= usual * LESS_POWDER;
+  if (grains <= 0 || grains >= usual * (isSwapped ? 0.9 : LESS_POWDER)) return undefined;
+  return {
+    message: `${grains} gr is far less than ${told}. So little can leave the bullet in the barrel, or burst it. Is it right?`,
+    instead: isSwapped ? String(swapped) : undefined,
+  };
+}
+
+/** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, 14 for 41, or 2.7 g. */
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const message = aboveSomeMaximum(grains, known);
   if (message) return { message };
@@ -282,8 +328,17 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
     };
   }
   if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
-    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0 } = known;
-    return tooLittleDoubt(grains, { weightGrains, velocityFps });
+    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, published } = known;
+    return (
+      tooLittleDoubt(grains, { weightGrains, velocityFps }) ??
+      (ofLoad || !published
+        ? farLessDoubt(grains, ofLoad, `the ${weighed(ofLoad)} of this load`)
+        : farLessDoubt(
+            grains,
+            published.mostGrains,
+            `the published maximum of ${weighed(published.mostGrains)}`,
+          ))
+    );
   }
   return {
     message: `${grains} gr is ${weighed(grains - ofLoad)} more powder than the ${weighed(ofLoad)} of this load. Is it right?`,

@@ -37,6 +37,13 @@ export interface KnownCharge {
   powder?: string;
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
+  /** What all this was worked out of, for words that name another powder or bullet. */
+  of?: {
+    recipe: Recipe;
+    publishedCharges: readonly PublishedCharge[];
+    /** Other powders that the words may name as their own. */
+    alsoOwn?: readonly string[];
+  };
 }
 
 export type Published = Pick<
@@ -161,6 +168,7 @@ export function knownCharge(
     bulletWeightGrains: load.bulletWeightGrains,
     velocityFps: load.muzzleVelocityFps,
     powder: textOf(load.powder),
+    of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
     otherPowders: ofCartridge.filter(

@@ -1,3 +1,4 @@
+import { rememberedText } from '../shared/remembered';
 import { textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 
@@ -121,10 +122,17 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
 const FEWEST_LETTERS = 4;
 
 /** Unless they have a number: "N7" is all that many write of a Kestrel N7. */
-const isTelling = (name: string, powder: string): boolean =>
+const isTellingOf = (name: string, powder: string): boolean =>
   name.length >= FEWEST_LETTERS ||
   (/^\p{L}+\d+$/u.test(name) &&
     powder.split(/\s+/).some((_, at, words) => bareName(words.slice(at).join('')).startsWith(name)));
+
+/** Shooters write these of anything. */
+const EVERYDAY =
+  /^(?:match|target|hunt(?:er|ing)|varmint|magnum|sport(?:ing)?|long|short|range|power|super|standard|black|white|winter|summer|practice|special|precision|heavy|light|fast|slow|charge|load|reload(?:er|ing)?|powder|rifle)$/;
+
+/** Whether a word names something where no charge stands beside it. */
+export const isTelling = (bare: string): boolean => bare.length >= FEWEST_LETTERS && !EVERYDAY.test(bare);
 
 /** Words that stand side by side, and may be a powder's name. */
 interface Phrase {
@@ -133,7 +141,7 @@ interface Phrase {
   length: number;
 }
 
-function phrasesIn(text: string, longest: number): Phrase[] {
+export function phrasesIn(text: string, longest: number): Phrase[] {
   const words = text.split(/[^\p{L}\d.-]+|-(?=\p{L}{2})/u).filter(Boolean);
   const phrases = words.flatMap((_, from) =>
     Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1)),
@@ -152,10 +160,45 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
     .filter(
       (each) =>
         each.length <= longest &&
-        isTelling(each.bare, name) &&
+        isTellingOf(each.bare, name) &&
         (isSame(each.bare, bare) || isAbbreviated(each.phrase, name) || isSlip(each.bare, bare)),
     )
     .map(({ phrase }) => phrase);
+}
+
+/** What a name is called by, without gaps: "n150" and "kestrel" are a Kestrel N 150. */
+export const partsOfName = rememberedText((name): readonly string[] => {
+  const words = plainName(name).match(/\p{L}+|\d+/gu) ?? [];
+  return words
+    .flatMap((_, from) => words.slice(from).map((_, more) => words.slice(from, from + more + 1).join('')))
+    .map((part) => part.toLowerCase())
+    .filter((part) => isTellingOf(part, name) && !EVERYDAY.test(part));
+});
+
+/** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
+const isCalled = (bare: string, powder: string): boolean =>
+  partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare)));
+
+/**
+ * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else beside it tells of powder: no part
+ * of a longer word counts, and a maker's name doesn't where the own powder may be of the same one.
+ */
+export function otherPowderIn(
+  text: string,
+  own: readonly string[],
+  powders: readonly string[],
+): { shown: string; meant: string[] } | undefined {
+  const isMakerKnown = own.some((name) => /\p{L}{4}/u.test(name));
+  const isOther = (name: string) => own.every((each) => powderKinship(name, each) === 'other');
+  return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
+    .sort((a, b) => b.length - a.length)
+    .map(({ phrase, bare }) => {
+      const called = powders.filter(
+        (powder) => isCalled(bare, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
+      );
+      return { shown: phrase, meant: called.length > 0 && isOther(phrase) ? called.filter(isOther) : [] };
+    })
+    .find(({ meant }) => meant.length > 0);
 }
 
 const wordCount = (name: string): number => name.trim().split(/\s+/).length;

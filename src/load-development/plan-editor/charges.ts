@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { notesDoubt } from '../../records/charge-doubts';
+import { farLessDoubt, notesDoubt } from '../../records/charge-doubts';
 import { HOT } from '../../records/charge-words';
 import { isAboveMaximum } from '../../records/known-charge';
 import { powderKinship, powdersNamedIn } from '../../records/powder-names';
@@ -155,19 +155,38 @@ export function abovePublished(
     : undefined;
 }
 
-/** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4. */
-export function moreThanTested(grains: number, plan: PowderPlan): Doubt | undefined {
+/** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4, or 14 for 41. */
+export function besideTested(grains: number, plan: PowderPlan): Doubt | undefined {
   const tested = plan.steps
     .flatMap((step) => roundCharges(plan, step))
     .flatMap(({ charge, by, isOfRecipe }) =>
       charge && isOfRecipe && by !== 'recipe' ? grainsOf(charge) : [],
     );
-  const most = Math.max(...tested);
+  const most = Math.max(0, ...tested);
   return tested.length > 0 && grains > most
     ? {
         message: `${grains} gr is more than any charge that this plan tests; the highest is ${most} gr. Is it right?`,
       }
-    : undefined;
+    : farLessDoubt(grains, most, `the ${most} gr that this plan tests`);
+}
+
+/** The least charge of a step, where it is far less than others of its powder. It is asked about once, however long the ladder. */
+export function leastCharge(
+  plan: PowderPlan,
+  step: DevelopmentStep,
+): { pointId: string; doubt: Doubt } | undefined {
+  const weighedRounds = (each: DevelopmentStep) =>
+    roundCharges(plan, each).flatMap(({ point, powder, charge, by }) =>
+      charge && by !== 'recipe' && grainsOf(charge) > 0
+        ? { pointId: point.id, powder, grains: grainsOf(charge) }
+        : [],
+    );
+  const all = plan.steps.flatMap(weighedRounds);
+  const [least] = weighedRounds(step).sort((a, b) => a.grains - b.grains);
+  if (!least) return undefined;
+  const most = Math.max(...all.filter(({ powder }) => powder === least.powder).map(({ grains }) => grains));
+  const doubt = farLessDoubt(least.grains, most, `the ${most} gr that this plan tests as well`);
+  return doubt && { pointId: least.pointId, doubt };
 }
 
 /** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
@@ -267,6 +286,9 @@ export interface PowderQuestion {
   confirmed: Edit;
 }
 
+/** "41.5 gr Kestrel N 150" stands on a button in two lines, also in large letters. */
+const LONGEST_ON_BUTTON = 28;
+
 /** Asked once for all steps, before they are saved. */
 export function chargeQuestion(plan: PowderPlan, among = plan.steps): PowderQuestion | null {
   const steps = openSteps(plan, among);
@@ -274,7 +296,9 @@ export function chargeQuestion(plan: PowderPlan, among = plan.steps): PowderQues
   const doubt = doubtfulWord(steps, plan);
   const same = sameCharge(steps, plan);
   const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
-  const each = `${(charge ? developmentQuantityLabel(charge) : same).toUpperCase()} IN EACH`;
+  const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;
+  const given = charge && !isNamed ? developmentQuantityLabel(charge) : same;
+  const each = `${given.toUpperCase()} IN EACH`;
   const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there`}?`;
   const instead =
     steps[0]!.variable === 'powder_charge_grains'

@@ -85,6 +85,17 @@ test.each<[string, { title?: string; powderLot?: string; projectileLot?: string 
   expect(found.map(({ message }) => message)).toEqual(expected.map((text) => expect.stringContaining(text)));
 });
 
+test('a ladder whose lowest charge is far below the others is asked about there, once', () => {
+  const { plan, revision } = createReadyPlan([ladder(['14.5', '15', '42'])]);
+  const state = editingStateOf(plan, revision);
+  const found = measuredFields(state).flatMap((field) => {
+    const problem = judgeField(field, field.load(state), state, false);
+    return problem ? [[field.key, problem.message]] : [];
+  });
+  const told = expect.stringContaining('14.5 gr is far less than the 42 gr that this plan tests');
+  expect(found).toEqual([['point.point-1.value', told]]);
+});
+
 const inMm = (typed: string, variable: 'coal_mm' | 'cbto_mm' = 'cbto_mm') => quantity(typed, 'mm', variable);
 const JAMMED = 'These bullets are pressed 2 mm into the rifling';
 

@@ -18,12 +18,13 @@ import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
   abovePublished,
+  besideTested,
   comparedAsPowder,
   enterPointPowder,
   enterRecipeCharge,
   farAboveStart,
   inGramsBeside,
-  moreThanTested,
+  leastCharge,
   type PowderMember,
   pointNameDoubt,
   pointPowderText,
@@ -132,6 +133,13 @@ function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): D
   return longest?.pointId === pointId ? longest.doubt : undefined;
 }
 
+/** Why the charge of a point, be it its value or beside that, is far less than others. */
+function leastDoubt(state: PlanEditorState, stepId: string, pointId: string): Doubt | undefined {
+  const step = findStep(state, stepId);
+  const least = step && leastCharge(state, step);
+  return least?.pointId === pointId ? least.doubt : undefined;
+}
+
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
   ...needed('Enter a title for the plan.'),
   ...printedBeside(),
@@ -158,7 +166,7 @@ const chargeField = (key: string, label: string, stepId?: string): PlanField => 
 export const CHARGE: PlanField = {
   ...chargeField(RECIPE_CHARGE_KEY, 'Powder charge (gr)'),
   doubt: (grains: number, state: PlanEditorState) =>
-    weighed.doubt(grains, state) ?? abovePublished(grains, state) ?? moreThanTested(grains, state),
+    weighed.doubt(grains, state) ?? abovePublished(grains, state) ?? besideTested(grains, state),
 };
 
 export const chargeOfStep = (stepId: string): PlanField =>
@@ -387,7 +395,9 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
     value: pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
       ...named('value'),
       doubt: (_: string, state: PlanEditorState) =>
-        pointNameDoubt(state, pointId, 'value') ?? lengthDoubt(state, stepId, pointId),
+        pointNameDoubt(state, pointId, 'value') ??
+        lengthDoubt(state, stepId, pointId) ??
+        (step.variable === 'powder_charge_grains' ? leastDoubt(state, stepId, pointId) : undefined),
       ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
     }),
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
@@ -423,9 +433,14 @@ export function powderFields(
   });
   const name = pointText(stepId, pointId, 'powderName', 'Powder, if another');
   const start = weight('publishedStartCharge', 'Published start (gr)');
+  const charge = weight('charge', 'Powder charge (gr)');
   return {
     powder: [
-      weight('charge', 'Powder charge (gr)'),
+      {
+        ...charge,
+        doubt: (grains: number, state: PlanEditorState) =>
+          charge.doubt?.(grains, state) ?? leastDoubt(state, stepId, pointId),
+      },
       ...(variable === 'powder'
         ? []
         : [

@@ -6,7 +6,7 @@ import { powderText } from '../model/plans/powder';
 import { depthMeasure, longestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { firstOpenStep, pointsWithLimits, powderKey } from './charges';
+import { firstOpenStep, leastCharge, pointsWithLimits, powderKey } from './charges';
 import {
   chargePlaceKey,
   depthOfStep,
@@ -38,12 +38,12 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
     const { name, customVariable, instructions } = stepFields(step.id);
-    const longest = longestRound(state, step)?.pointId;
+    const odd = [longestRound(state, step), leastCharge(state, step)].map((each) => each?.pointId);
     // A hundred points have hardly a word of their own.
     const written = step.testPoints.flatMap((point, i) => {
       const { value, label, notes } = pointFields(step, point.id, i + 1);
       return [
-        ...(mustBeNumber(step) && point.id !== longest ? [] : [value]),
+        ...(mustBeNumber(step) && !odd.includes(point.id) ? [] : [value]),
         ...(isByTheApp(point.label) ? [] : [label]),
         ...(point.notes ? [notes] : []),
       ];

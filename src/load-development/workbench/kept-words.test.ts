@@ -105,8 +105,8 @@ test('what stands at a test point is held to its charge, and what was asked else
   expect(await save(workbench, 'Really 42 gr')).toBe(true);
 });
 
-test('what is written of another powder is held to the maximum of that, also before a plan has any rounds', async () => {
-  const { workbench, asked } = await openedRun('CHANGE THEM');
+/** 41 gr of Harrier is the most behind the plan's bullet, says a load that came from elsewhere. */
+function hearOfHarrier(workbench: Workbench) {
   const { rifle, projectile } = workbench.place().profile!;
   const ofBullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
   const said = {
@@ -117,6 +117,11 @@ test('what is written of another powder is held to the maximum of that, also bef
     ...ofBullet,
   };
   workbench.hear({ elsewhere: [{ ...said, powder: 'Harrier', mostGrains: 41, loadId: 'theirs' }] });
+}
+
+test('what is written of another powder is held to the maximum of that, also before a plan has any rounds', async () => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  hearOfHarrier(workbench);
   expect(await SAVES['a run’s name']!(workbench, 'Harrier 42 gr')).toBe(false);
   expect(await workbench.do.createPlan('Harrier 42 gr')).toBe(false);
   const told = expect.stringContaining(
@@ -124,6 +129,40 @@ test('what is written of another powder is held to the maximum of that, also bef
   );
   expect(asked).toEqual([told, told]);
   expect(await workbench.do.createPlan('Harrier 41 gr')).toBe(true);
+});
+
+test('charges are held to the maximum of a powder that is only named, and that no other rounds are planned with', async () => {
+  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  hearOfHarrier(workbench);
+  const ofFirstPoint = SAVES['notes on a result']!;
+  expect(await ofFirstPoint(workbench, 'Kestrel was out, used Harrier')).toBe(true);
+  expect(await SAVES['a run’s name']!(workbench, 'Faster than Harrier')).toBe(true);
+  expect(asked).toEqual([]);
+  for (const words of ['Harrier', 'Harrier']) await SAVES['a run’s name']!(workbench, words);
+  expect(asked).toEqual([
+    expect.stringMatching(/“Harrier” .* 41 gr is published: do not load or fire 42 gr/),
+  ]);
+
+  const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
+  const compared = ladder(['Kestrel N 150', 'Harrier'], { variable: 'powder', name: 'Kestrel and Harrier' });
+  const steps = [
+    {
+      ...compared,
+      testPoints: compared.testPoints.map((point, i) => ({
+        ...point,
+        powder: {
+          name: String(point.value),
+          charge: charge(['42', '40'][i]!),
+          publishedStartCharge: null,
+          publishedMaxCharge: null,
+        },
+      })),
+    },
+  ];
+  expect(
+    await workbench.do.commitRevision({ title, fixedRecipe, safetyEnvelope, steps }, 'Try Harrier, too'),
+  ).toBe(true);
+  expect(asked).toHaveLength(1);
 });
 
 test('what was settled once is asked of nobody who goes on with it later', async () => {

@@ -7,7 +7,7 @@ import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { saveRecordIn } from '../store/saves/saves';
 import { doubtfulWords, type KeptRecord, repeats } from '../workflow/kept-words';
 import { roundsByNow } from '../workflow/loaded-boxes';
-import { publishedForRounds } from '../workflow/published-by-plans';
+import { knownOfRounds } from '../workflow/published-by-plans';
 import { kept, type Operation, type Outcome } from './operation';
 import { OPERATIONS } from './operations/operations';
 import { isOpen, type Place, type PlaceKind, requirePlace } from './place';
@@ -72,10 +72,7 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
       : written,
     [place.revision, place.run],
     () => roundsBeside(place, outcome),
-    {
-      bulletWeightGrains: place.profile?.projectile.weightGrains ?? 0,
-      otherPowders: place.profile ? publishedForRounds(place.profile, place.snapshot) : [],
-    },
+    place.profile ? knownOfRounds(place.profile, place.snapshot, commit?.revision ?? place.revision) : {},
     (text) => [...stoodBy].some(repeats(text)) || isSaidOfStep(text),
   );
 }

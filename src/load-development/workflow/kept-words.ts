@@ -1,11 +1,11 @@
 import type { Question } from '../../core/asking';
 import { notesDoubt } from '../../records/charge-doubts';
 import { chargeBeside } from '../../records/charge-words';
-import type { KnownCharge } from '../../records/known-charge';
 import { keepQuestion } from '../../records/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { mostPublished, type RoundCharge } from '../model/plans/round-charge';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import type { knownOfRounds } from './published-by-plans';
 
 // What is written in a record stands beside charges sooner or later: on a page, a sheet, a box or the other phone. So whatever is saved is
 // read for it, all of its texts: none has to be named here.
@@ -16,9 +16,9 @@ interface Words {
   pointId: string;
 }
 
-/** "45.5gr" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
+/** "Harrier" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>
-  /\s/.test(text) ? /\d|gr/i.test(text) : text.length < 20 && !/-.*-/.test(text) && /\d\p{L}|gr/iu.test(text);
+  /\s/.test(text) || (text.length < 20 && !/-.*-/.test(text) && /\d\p{L}|\p{L}{3}|gr/iu.test(text));
 
 /** What a record says that it didn't say before. Parts that stayed are the same objects, so a long history costs nothing. */
 function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
@@ -58,7 +58,7 @@ export interface KeptRecord {
   stored?: object;
 }
 
-type KnownOfRounds = Pick<KnownCharge, 'bulletWeightGrains' | 'otherPowders'>;
+type KnownOfRounds = Partial<ReturnType<typeof knownOfRounds>>;
 
 /**
  * The first words that give more powder than is published for these rounds, or another charge than those that they stand at. What stood
@@ -95,7 +95,13 @@ function doubtOf(
 ): string | undefined {
   const round = rounds.find(({ point }) => point.id === pointId);
   const published = mostPublished(round ? [round] : rounds, text);
-  const above = notesDoubt(text, { ofLoad: 0, ...published, ...known, onlyWithUnit: true });
+  const of = known.of && {
+    ...known.of,
+    recipe: { ...known.of.recipe, powder: published?.powder ?? '' },
+    // Words above all rounds may tell of each powder that is planned.
+    alsoOwn: round ? [] : known.plannedPowders,
+  };
+  const above = notesDoubt(text, { ofLoad: 0, ...published, ...known, of, onlyWithUnit: true });
   if (above || !round?.charge) return above?.message;
   const { charge, powder } = round;
   const { bulletWeightGrains: bulletGrains } = known;

@@ -6,7 +6,8 @@ import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
-import { named } from '../model/plans/plan-powders';
+import { mayBeOtherBullet } from '../model/plans/other-bullets';
+import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { type Powder, powderText } from '../model/plans/powder';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
@@ -104,11 +105,26 @@ export function lowestOf(
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
 
-/** What is published for the rounds of a workspace, whichever powder they get. */
-export const publishedForRounds = (own: RifleProjectileProfile, plans: Plans): PublishedCharge[] =>
-  heldTo(plans)
+/** What words beside the rounds of a plan are read with, or of a workspace that has none open. */
+export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: PowderPlan | null) {
+  const { weightGrains } = own.projectile;
+  const publishedCharges = heldTo(plans)
     .map(({ said }) => said)
-    .filter((said) => said.powder !== '' && isForCartridgeOf(said, own) && isForBulletOf(said, own));
+    .filter((said) => said.powder !== '' && isForCartridgeOf(said, own));
+  const otherPowders = publishedCharges.filter((said) => isForBulletOf(said, own));
+  const comparesBullets = plan?.steps.some((step) =>
+    step.testPoints.some((point) => mayBeOtherBullet(step, point, weightGrains)),
+  );
+  return {
+    bulletWeightGrains: weightGrains,
+    otherPowders,
+    of: {
+      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
+      publishedCharges: comparesBullets ? otherPowders : publishedCharges,
+    },
+    plannedPowders: plan ? publishedIn(plan).flatMap(({ powder }) => powderText(powder) || []) : [],
+  };
+}
 
 const everOverruled = remembered(
   (revisions: Plans['revisions']) => new Set(revisions.flatMap(({ overrules }) => listOf(overrules))),

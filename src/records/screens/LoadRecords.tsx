@@ -19,7 +19,7 @@ import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { comparisonOf, withCompared } from '../charge-doubts';
+import { comparisonOf, isAtMaximum, withCompared } from '../charge-doubts';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -187,6 +187,13 @@ export function LoadRecords(screen: RecordScreenProps) {
                       kind="load"
                     />
                   )}
+                  {field.key === 'charge' &&
+                    !isStored &&
+                    isAtMaximum(typedRecipe({ ...form, cartridge }), document.publishedCharges) && (
+                      <Text style={textStyles.smallMuted}>
+                        The published maximum: work up to it from less.
+                      </Text>
+                    )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                 </View>
               );

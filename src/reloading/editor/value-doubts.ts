@@ -5,6 +5,7 @@ import {
   aboveSomeMaximum,
   besideLoadDoubt,
   comparisonOf,
+  farLessDoubt,
   maximumNotice,
   nameDoubt,
   type notesDoubt,
@@ -242,7 +243,10 @@ export function chargeDoubt(
   known: KnownCharge,
   ofBatch: number | null | undefined,
 ): Doubt | undefined {
-  const besideBatch = ofBatch && grains <= ofBatch ? undefined : besideLoadDoubt(grains, known);
+  const besideBatch =
+    ofBatch && grains <= ofBatch
+      ? farLessDoubt(grains, ofBatch, `the ${ofBatch} gr of this batch`)
+      : besideLoadDoubt(grains, known);
   return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 

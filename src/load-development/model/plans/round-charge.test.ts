@@ -117,6 +117,7 @@ test('a greater number beside the charge is named before the plan is saved', () 
   const state = enterRecipeCharge('41', step.id)(editingStateOf(plan.plan, plan.revision));
   const { question, confirmed } = chargeQuestion(state)!;
   expect(question.title).toBe('41 gr Kestrel N 150 in each of these rounds, though 44 is written there?');
+  expect(question.confirm).toBe('41 GR KESTREL N 150 IN EACH, NOT 44');
   const said = confirmed(state);
   expect(chargeQuestion(said)).toBeNull();
   expect(chargeQuestion(enterRecipeCharge('40')(said))).not.toBeNull();

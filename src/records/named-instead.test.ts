@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { notesDoubt } from './charge-doubts';
+import { knownCharge, type Recipe } from './known-charge';
+import type { PublishedCharge } from './published-charges';
+
+const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
+  planId: `${powder} ${mostGrains}`,
+  plan: 'Winter',
+  rifleId: 'rifle-1',
+  cartridge: '6.5 Creedmoor',
+  bullet: 'Fielding Match',
+  bulletWeightGrains: 140,
+  ...{ powder, mostGrains, ...members },
+});
+const HEAVIER = { bullet: 'Karoo Hybrid', bulletWeightGrains: 147 };
+const PUBLISHED = [
+  of('Kestrel', 44),
+  of('Harrier', 41.5),
+  of('Vanto Match', 40),
+  of('Lanner N 150', 41),
+  of('Lanner N 160', 45),
+  of('Fieldmark 12', 46),
+  of('Kestrel', 42, HEAVIER),
+];
+
+const told = (words: string, members: Partial<Recipe> = {}) => {
+  const load = {
+    ...{ rifleId: 'rifle-1', cartridge: '6.5 Creedmoor', bullet: 'Fielding Match', bulletWeightGrains: 140 },
+    ...{ powder: 'Kestrel', powderChargeGrains: 43, ...members },
+  };
+  return notesDoubt(words, knownCharge(load, PUBLISHED))?.message ?? '';
+};
+
+test.each([
+  ['Kestrel was out, used Harrier', 'Harrier', 41.5],
+  ['Kestrel was out so I used harrier', 'harrier', 41.5],
+  ['Harrier', 'Harrier', 41.5],
+  ['Harrier lot 7', 'Harrier', 41.5],
+  ['Harier instead', 'Harier', 41.5],
+  ['Out of Kestrel, Harrier instead', 'Harrier', 41.5],
+  ['Switched from Kestrel to Harrier', 'Harrier', 41.5],
+  ['Not Kestrel but Harrier', 'Harrier', 41.5],
+  ['No Kestrel left so Harrier', 'Harrier', 41.5],
+  ['Kein Kestrel mehr Harrier genommen', 'Harrier', 41.5],
+  ['Kestrel op, dan Harrier gebruikt', 'Harrier', 41.5],
+  ['Kestrel was op, toe Harrier gebruik', 'Harrier', 41.5],
+  ['43 gr Kestrel was out, used Harrier', 'Harrier', 41.5],
+  ['Filled with N150', 'N150', 41],
+  ['Shot the 147s instead', '147s', 42],
+  ['Karoo Hybrid in these', 'Karoo Hybrid', 42],
+  ['147 gr match load', '147 gr', 42],
+])('“%s” on a load of 43 gr Kestrel is held to what is published for that', (words, shown, most) => {
+  expect(told(words)).toContain(
+    `“${shown}” is written here, and with that no more than ${most} gr is published`,
+  );
+});
+
+test.each([
+  'Faster than Harrier',
+  'Same lot as the Harrier test',
+  'Compare with Harrier',
+  'Harrier was out, used Kestrel',
+  'Kestrel instead of Harrier',
+  'Did not use Harrier',
+  'Not with the Harrier',
+  'Instead of Lanner N 150',
+  'Sneller dan Harrier',
+  'Schneller als Harrier',
+  'Used Harrier, 41 gr',
+  'Kestrel 43 gr, Harrier 41 gr',
+  'On the plate carrier',
+  'Winter match, long range',
+  'Kestral lot 4',
+  'Out of Kestrel, used Lanner',
+  'Used Fieldmark 12',
+  'Match 140 gr, 147 rounds, 147 m',
+  'Lighter than the 147s',
+])('“%s” says nothing of another powder or bullet in these rounds', (words) => {
+  expect(told(words)).toBe('');
+});
+
+test('where the other one’s maximum isn’t exceeded, or no charge is known, nobody is asked', () => {
+  expect(told('Used Harrier', { powderChargeGrains: 41.5 })).toBe('');
+  expect(told('Used Harrier', { powderChargeGrains: 0 })).toBe('');
+  expect(told('Kestrel N 160', { powder: 'Lanner N 160' })).toBe('');
+});

@@ -1,0 +1,131 @@
+import { remembered } from '../shared/remembered';
+import { LETTER } from '../shared/words';
+import { bulletWithWeight, otherBulletIn } from './bullet-names';
+import { chargeNear } from './charge-words';
+import {
+  isAboveMaximum,
+  isPublishedFor,
+  type KnownCharge,
+  knownCharge,
+  mostBehind,
+  type Recipe,
+} from './known-charge';
+import { otherPowderIn, partsOfName, powderKinship } from './powder-names';
+import type { PublishedCharge } from './published-charges';
+
+// "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
+
+const words = (...each: string[]) => `(?<!${LETTER})(?:${each.join('|')})(?!${LETTER})`;
+
+/** Where somebody comes to what is in the rounds, in English, German, Dutch, Afrikaans, Swedish, French and Spanish. */
+const NOW = words(
+  'used?|using|loaded|filled|took|switched|swapped|now|but|so|instead(?! of)',
+  'genommen|verwendet|benutzt|geladen|jetzt|sondern|also|gebruik(?:t|te)?|gelaai|nu|nou|maar|dus',
+  'använde|laddade|men|utilisé|chargé|maintenant|mais|usé|usado|cargado|ahora|pero|sino',
+);
+
+/** What follows these in a clause was loaded elsewhere: "faster than Harrier". */
+const LIKE = words(
+  'than|as|like|unlike|(?:similar|compared?|close)(?: with| to)?|versus|vs|against|see|try|order|buy|next time|before|after',
+  `als|wie|vergl${LETTER}+|gegen|(?<=er )dan|soos|zoals|tegen|teen|än|som|mot|que|comme|contre|como|contra`,
+);
+
+/** The one name that follows these wasn't loaded, and another one may come right behind it: "No Kestrel Harrier instead". */
+const WITHOUT = words(
+  `not|no|never|without|${LETTER}+n['’]t|instead of|out of|from`,
+  `nicht|kein${LETTER}*|ohne|(?:an)?statt|niet|nie|geen|zonder|sonder|in (?:plaats|plek) van`,
+  'inte|utan|i stället för|pas|sans|au lieu de|sin|en vez de',
+);
+const ONE_NAME = `(?:\\s+(?:the|any|more|with|mehr|mit|meer|met))*\\s+(?!${NOW})\\S+(?:\\s+${LETTER}{0,2}\\s?\\d+)?`;
+
+/** What stands before these wasn't either: "Harrier was out". */
+const WAS_OUT = `${words('is|was|are|were|ran|sold|all|ist|war|var|är|était|est')}\\s+(?:${LETTER}+\\s+)?${words(
+  'out|gone|empty|finished|unavailable|faster|slower|better|worse|hotter',
+  'aus|alle|leer|schneller|langsamer|besser|op|uit|klaar|sneller|beter|slut|épuisée?',
+)}`;
+
+const OF_OTHERS = new RegExp(
+  [
+    `${WITHOUT}(?:\\s+${NOW})?(?:${ONE_NAME})?`,
+    `${LIKE}(?:\\s+${NOW})?(?:(?!${NOW}).)*`,
+    `^(?:(?!${NOW}).)*${WAS_OUT}`,
+  ].join('|'),
+  'giu',
+);
+
+const CLAUSE = /[;:()\n]|[.,!?](?!\d)/;
+
+/** What words say of the rounds that they stand at. */
+const saidOfRounds = (text: string): string[] =>
+  text
+    .split(CLAUSE)
+    .flatMap((clause) => clause.replace(OF_OTHERS, '\n').split('\n'))
+    .filter((clause) => /\p{L}/u.test(clause));
+
+type Beside = NonNullable<KnownCharge['of']>;
+
+const FIRST_LETTERS = 3;
+
+/** Most words name none of them, which is soon seen: whatever is saved is read for it. */
+const mayNameAny = remembered((publishedCharges: readonly PublishedCharge[]): RegExp => {
+  const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
+  const begun = new Set(names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*')));
+  return new RegExp(
+    `(?<!${LETTER})(?:${[...begun].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
+    'iu',
+  );
+});
+
+/** The most that is published for such a recipe; infinite where nobody has told it. */
+function mostFor(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): number {
+  const { published, similar } = knownCharge({ ...recipe, comparedWith: undefined }, publishedCharges);
+  return published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : Number.POSITIVE_INFINITY);
+}
+
+/** Another powder or bullet in one clause, whichever it may mean, and what it stands in place of. */
+function othersIn(clause: string, { recipe, publishedCharges, alsoOwn = [] }: Beside) {
+  const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
+  const longerNames = powders.filter((powder) => powderKinship(powder, recipe.powder) === 'same');
+  const own = [recipe.powder, ...longerNames, ...alsoOwn];
+  const powder = recipe.powder && otherPowderIn(clause, own, powders);
+  const bullet = recipe.bulletWeightGrains > 0 && otherBulletIn(clause, recipe, publishedCharges);
+  return [
+    powder && {
+      shown: powder.shown,
+      own: recipe.powder,
+      recipes: powder.meant.map((name) => ({ ...recipe, powder: name })),
+    },
+    bullet && {
+      shown: bullet.shown,
+      own: bulletWithWeight(recipe),
+      recipes: bullet.meant.map((meant) => ({
+        ...{ ...recipe, bullet: meant.bullet, bulletWeightGrains: meant.bulletWeightGrains },
+      })),
+    },
+  ].flatMap((each) => each || []);
+}
+
+/**
+ * What words name in place of a recipe's own powder or bullet, where so much is more than is published with that. One name may mean
+ * several: then it has to be too much of each.
+ */
+export function tooMuchOfNamed(
+  words: string,
+  loadedGrains: number,
+  beside: Beside,
+): { shown: string; own: string; grains: number; mostGrains: number } | undefined {
+  const { recipe, publishedCharges } = beside;
+  if (publishedCharges.length === 0 || !mayNameAny(publishedCharges).test(words)) return undefined;
+  const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
+  for (const clause of saidOfRounds(words)) {
+    for (const { shown, own, recipes } of othersIn(clause, { ...beside, publishedCharges: ofCartridge })) {
+      const mostGrains = Math.max(...recipes.map((each) => mostFor(each, publishedCharges)));
+      const [written] = [clause, words].flatMap(
+        (text) => chargeNear(text, mostGrains, { powder: shown }) ?? [],
+      );
+      const grains = written?.grains ?? loadedGrains;
+      if (isAboveMaximum(grains, mostGrains)) return { shown, own, grains, mostGrains };
+    }
+  }
+  return undefined;
+}
