@@ -15,41 +15,12 @@ import type { PublishedCharge } from './published-charges';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
 
-const words = (...each: string[]) => `(?<!${LETTER})(?:${each.join('|')})(?!${LETTER})`;
-
-/** Where somebody comes to what is in the rounds, in English, German, Dutch, Afrikaans, Swedish, French and Spanish. */
-const NOW = words(
-  'used?|using|loaded|filled|took|switched|swapped|now|but|so|instead(?! of)',
-  'genommen|verwendet|benutzt|geladen|jetzt|sondern|also|gebruik(?:t|te)?|gelaai|nu|nou|maar|dus',
-  'använde|laddade|men|utilisé|chargé|maintenant|mais|usé|usado|cargado|ahora|pero|sino',
-);
-
-/** What follows these in a clause was loaded elsewhere: "faster than Harrier". */
-const LIKE = words(
-  'than|as|like|unlike|(?:similar|compared?|close)(?: with| to)?|versus|vs|against|see|try|order|buy|next time|before|after',
-  `als|wie|vergl${LETTER}+|gegen|(?<=er )dan|soos|zoals|tegen|teen|än|som|mot|que|comme|contre|como|contra`,
-);
-
-/** The one name that follows these wasn't loaded, and another one may come right behind it: "No Kestrel Harrier instead". */
-const WITHOUT = words(
-  `not|no|never|without|${LETTER}+n['’]t|instead of|out of|from`,
-  `nicht|kein${LETTER}*|ohne|(?:an)?statt|niet|nie|geen|zonder|sonder|in (?:plaats|plek) van`,
-  'inte|utan|i stället för|pas|sans|au lieu de|sin|en vez de',
-);
-const ONE_NAME = `(?:\\s+(?:the|any|more|with|mehr|mit|meer|met))*\\s+(?!${NOW})\\S+(?:\\s+${LETTER}{0,2}\\s?\\d+)?`;
-
-/** What stands before these wasn't either: "Harrier was out". */
-const WAS_OUT = `${words('is|was|are|were|ran|sold|all|ist|war|var|är|était|est')}\\s+(?:${LETTER}+\\s+)?${words(
-  'out|gone|empty|finished|unavailable|faster|slower|better|worse|hotter',
-  'aus|alle|leer|schneller|langsamer|besser|op|uit|klaar|sneller|beter|slut|épuisée?',
-)}`;
-
+/**
+ * The one name that follows these was loaded elsewhere: "faster than Harrier". Wherever else a name stands, its owner is asked: what
+ * more could be guessed of a sentence, the next one would get wrong.
+ */
 const OF_OTHERS = new RegExp(
-  [
-    `${WITHOUT}(?:\\s+${NOW})?(?:${ONE_NAME})?`,
-    `${LIKE}(?:\\s+${NOW})?(?:(?!${NOW}).)*`,
-    `^(?:(?!${NOW}).)*${WAS_OUT}`,
-  ].join('|'),
+  `(?<!${LETTER})(?:than|as|like|vs|versus|against|compared? (?:with|to)|instead of|out of|from|not?|without)(?:\\s+(?:the|any|my))?\\s+\\S+(?:\\s+${LETTER}{0,2}\\s?\\d+)?`,
   'giu',
 );
 
@@ -57,10 +28,7 @@ const CLAUSE = /[;:()\n]|[.,!?](?!\d)/;
 
 /** What words say of the rounds that they stand at. */
 const saidOfRounds = (text: string): string[] =>
-  text
-    .split(CLAUSE)
-    .flatMap((clause) => clause.replace(OF_OTHERS, '\n').split('\n'))
-    .filter((clause) => /\p{L}/u.test(clause));
+  text.split(CLAUSE).flatMap((clause) => clause.replace(OF_OTHERS, '\n').split('\n'));
 
 type Beside = NonNullable<KnownCharge['of']>;
 
