@@ -1,8 +1,15 @@
 import type { PhonePart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
 import { preferStored } from '../shared/prefer-stored';
+import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
-import type { LoadProfile } from './record-types';
+import { bareName } from '../shared/words';
+import { isOneBullet } from './bullet-names';
+import { partKind } from './catalog/categories';
+import { bulletWeight } from './components';
+import { isAmong, namesOf, renamedParts } from './part-names';
+import { mayBeSamePowder } from './powder-names';
+import type { ComponentRecord, LoadProfile } from './record-types';
 import { type OtherNames, otherNamesOf } from './same-cartridge';
 
 /** The most of a powder that a development plan says is published for a bullet. */
@@ -22,6 +29,8 @@ export interface PublishedCharge extends OtherNames {
   revisionId?: string;
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
+  /** The plan says it of the same powder or bullet under another of its names. */
+  isOtherName?: boolean;
 }
 
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
@@ -81,19 +90,70 @@ function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNam
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.filter(({ loadId }) => !loadId);
+  published.filter(({ loadId, isOtherName }) => !loadId && !isOtherName);
 
-/** What this phone's own plans don't say. */
+/** What this phone's own plans don't say, or not by this name. */
 export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.filter(({ loadId, revisionId }) => loadId || revisionId);
+  published.filter(({ loadId, revisionId, isOtherName }) => loadId || revisionId || isOtherName);
+
+/** Shorter ones stand in the names of other parts. */
+const FEWEST_LETTERS = 4;
+
+/** The names that are surely a part's own: a former one is another part's, once that has it. */
+function ownNames(part: ComponentRecord, parts: readonly ComponentRecord[]): string[] {
+  const isOthers = (name: string) =>
+    parts.some(
+      (other) =>
+        other !== part &&
+        partKind(other.categoryCode) === partKind(part.categoryCode) &&
+        isAmong([other.name], name),
+    );
+  return namesOf(part).filter((name) => name === part.name || !isOthers(name));
+}
+
+/**
+ * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and
+ * so does a load that another phone has made meanwhile.
+ */
+export function withOtherNames(
+  published: readonly PublishedCharge[],
+  parts: readonly ComponentRecord[],
+): PublishedCharge[] {
+  const all = [...published];
+  for (const part of renamedParts(parts)) {
+    const kind = partKind(part.categoryCode);
+    if (kind !== 'powder' && kind !== 'projectile') continue;
+    const bulletWeightGrains = bulletWeight(part.values) ?? 0;
+    const isMeant = (said: PublishedCharge, name: string) =>
+      kind === 'powder'
+        ? said.powder !== '' && mayBeSamePowder(said.powder, name)
+        : isOneBullet(said, { bullet: name, bulletWeightGrains });
+    const names = ownNames(part, parts).filter((name) => bareName(name).length >= FEWEST_LETTERS);
+    const others = all.flatMap((said) =>
+      names.some((name) => isMeant(said, name))
+        ? names
+            .filter((name) => !isMeant(said, name))
+            .map((name) => ({
+              ...said,
+              [kind === 'powder' ? 'powder' : 'bullet']: name,
+              isOtherName: true,
+            }))
+        : [],
+    );
+    all.push(...others);
+  }
+  return all;
+}
 
 /** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
-  repair(stored, { loads, rifles }) {
+  repair(stored, { loads, rifles, components }) {
     const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
-    return preferStored(stored, [...told, ...broughtByLoads(loads, told, rifles)]);
+    const published = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], components);
+    // Most edits change none of it, and whoever reads it would look at all loads again.
+    return isSameContent(stored, published) ? (stored as PublishedCharge[]) : published;
   },
 };
 

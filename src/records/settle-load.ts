@@ -1,6 +1,7 @@
 import type { SettleChoices } from '../document/join/join-fields';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
+import { isOnePart } from './part-names';
 import { mayBeSamePowder } from './powder-names';
 import { BULLET_SIZE, RECIPE } from './record-fields';
 import type { LoadProfile } from './record-types';
@@ -9,9 +10,15 @@ import { isSameCartridge } from './same-cartridge';
 /** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
 const BESIDE_CHARGE = ['primer', 'brass'];
 
+/** Whether one phone has only given the other one's part another name. */
+const isRenamed = (member: 'bullet' | 'powder', ...both: [object, object]): boolean => {
+  const [one, other] = both.map((recipe) => textOf(membersOf(recipe)[member])) as [string, string];
+  return both.some((recipe) => isOnePart(recipe, one, other));
+};
+
 const isSameBullet = (...both: [object, object]): boolean => {
   const [one, other] = both.map((recipe) => bareName(textOf(membersOf(recipe).bullet)));
-  return one === other;
+  return one === other || isRenamed('bullet', ...both);
 };
 
 /** Whether the charges of two loads or batches can be compared: those of other powders or bullets say nothing of each other. */
@@ -19,7 +26,7 @@ export function areComparable(...both: [object, object]): boolean {
   const [one, other] = both.map((recipe) => textOf(membersOf(recipe).cartridge));
   const [powder, othersPowder] = both.map((recipe) => membersOf(recipe).powder);
   return (
-    mayBeSamePowder(powder, othersPowder) &&
+    (mayBeSamePowder(powder, othersPowder) || isRenamed('powder', ...both)) &&
     isSameBullet(...both) &&
     (one === other || isSameCartridge(one, other))
   );

@@ -212,6 +212,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
     document: LocalData,
     ports: Pick<SettlePorts, 'dialogs'>,
   ): ((goOnWith: (form: Form) => void) => void) | undefined;
+  /** What goes by the record's new name, in a sentence, where only the owner knows whether it is still the same. */
+  followersOf?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string | undefined;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
   /**
