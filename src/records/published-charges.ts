@@ -3,13 +3,8 @@ import { listPart } from '../document/items/item-part';
 import { preferStored } from '../shared/prefer-stored';
 import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
-import { bareName } from '../shared/words';
-import { isOneBullet } from './bullet-names';
-import { partKind } from './catalog/categories';
-import { bulletWeight } from './components';
-import { isAmong, namesOf, renamedParts } from './part-names';
-import { mayBeSamePowder } from './powder-names';
-import type { ComponentRecord, LoadProfile } from './record-types';
+import { perhapsOf, withOtherNames } from './published-names';
+import type { LoadProfile } from './record-types';
 import { type OtherNames, otherNamesOf } from './same-cartridge';
 
 /** The most of a powder that a development plan says is published for a bullet. */
@@ -31,6 +26,8 @@ export interface PublishedCharge extends OtherNames {
   isUnsaved?: boolean;
   /** The plan says it of the same powder or bullet under another of its names. */
   isOtherName?: boolean;
+  /** What a load calls its powder whose part has this one's name by now: nobody has said whether that is the same. */
+  maybe?: string;
 }
 
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
@@ -96,62 +93,14 @@ export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCha
 export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
   published.filter(({ loadId, revisionId, isOtherName }) => loadId || revisionId || isOtherName);
 
-/** Shorter ones stand in the names of other parts. */
-const FEWEST_LETTERS = 4;
-
-/** The names that are surely a part's own: a former one is another part's, once that has it. */
-function ownNames(part: ComponentRecord, parts: readonly ComponentRecord[]): string[] {
-  const isOthers = (name: string) =>
-    parts.some(
-      (other) =>
-        other !== part &&
-        partKind(other.categoryCode) === partKind(part.categoryCode) &&
-        isAmong([other.name], name),
-    );
-  return namesOf(part).filter((name) => name === part.name || !isOthers(name));
-}
-
-/**
- * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and
- * so does a load that another phone has made meanwhile.
- */
-export function withOtherNames(
-  published: readonly PublishedCharge[],
-  parts: readonly ComponentRecord[],
-): PublishedCharge[] {
-  const all = [...published];
-  for (const part of renamedParts(parts)) {
-    const kind = partKind(part.categoryCode);
-    if (kind !== 'powder' && kind !== 'projectile') continue;
-    const bulletWeightGrains = bulletWeight(part.values) ?? 0;
-    const isMeant = (said: PublishedCharge, name: string) =>
-      kind === 'powder'
-        ? said.powder !== '' && mayBeSamePowder(said.powder, name)
-        : isOneBullet(said, { bullet: name, bulletWeightGrains });
-    const names = ownNames(part, parts).filter((name) => bareName(name).length >= FEWEST_LETTERS);
-    const others = all.flatMap((said) =>
-      names.some((name) => isMeant(said, name))
-        ? names
-            .filter((name) => !isMeant(said, name))
-            .map((name) => ({
-              ...said,
-              [kind === 'powder' ? 'powder' : 'bullet']: name,
-              isOtherName: true,
-            }))
-        : [],
-    );
-    all.push(...others);
-  }
-  return all;
-}
-
 /** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
   repair(stored, { loads, rifles, components }) {
     const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
-    const published = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], components);
+    const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], components);
+    const published = [...named, ...perhapsOf(loads, named, components)];
     // Most edits change none of it, and whoever reads it would look at all loads again.
     return isSameContent(stored, published) ? (stored as PublishedCharge[]) : published;
   },

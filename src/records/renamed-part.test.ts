@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import { normalizeData } from '../document/normalize';
-import { loadNotice } from './charge-doubts';
+import { comparisonOf, loadNotice } from './charge-doubts';
 import { attachComponents } from './components';
 import { componentSaving } from './forms/component-form';
 import type { PublishedCharge } from './published-charges';
 import type { ComponentRecord, LoadProfile } from './record-types';
-import { followersOf } from './renamed-part';
+import { renamedPart } from './renamed-part';
 import { settleLoad } from './settle-load';
 
 const TIME = '2031-01-01T00:00:00.000Z';
@@ -99,6 +99,17 @@ test('a name that another part has by now is that one’s', () => {
   expect(loadNotice(loadOf('next'), next.publishedCharges)).toBe('');
 });
 
+test('of a part that was renamed before anybody was asked, the load’s owner compares the two', () => {
+  const document = recordOf({
+    components: [partOf('can', 'powder', 'Harrier')],
+    loads: [loadOf('winter', attached('powder', 'can')), loadOf('other')],
+    publishedCharges: [plan('Harrier', 41.5)],
+  });
+  const compared = document.loads.map((load) => comparisonOf(load, document.publishedCharges)?.message);
+  expect(compared[0]).toContain('gives 41.5 gr as the most for Harrier');
+  expect(loadNotice(document.loads[0]!, document.publishedCharges)).toBe('');
+});
+
 test('a charge that another phone has lowered stands beside the new name', () => {
   const now = loadOf('winter', { powder: 'Harrier', partNames: [['the red can', 'Harrier']] });
   const lowered = loadOf('winter', { powderChargeGrains: 41 });
@@ -114,5 +125,5 @@ test.each([
   ['match', 'Fielding Match', false],
 ])('%s as %j is asked about: %s', (id, name, isAsked) => {
   const document = recordOf({ loads: [loadOf('winter', attached('powder', 'can'))] });
-  expect(followersOf(document, id, name) !== undefined).toBe(isAsked);
+  expect(renamedPart(document, id, name) !== undefined).toBe(isAsked);
 });

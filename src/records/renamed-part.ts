@@ -80,29 +80,41 @@ function isSurelySame(part: ComponentRecord, now: string): boolean {
   return isOneBullet({ bullet: part.name, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
 }
 
+/** What its owner is asked of a part's new name. */
+export interface RenamedPart {
+  title: string;
+  message: string;
+  /** What the answers say. */
+  same: string;
+  other: string;
+}
+
 /**
- * What would follow a part's new name, in a sentence, where that may be another part's: only the owner knows. Undefined where nothing
- * does, or the two names surely mean one.
+ * What only the owner knows of a part's new name: whether loads and plans that were made with it go by that, too. Undefined where there
+ * are none, or the two names surely mean one.
  */
-export function followersOf(
+export function renamedPart(
   { components, loads, publishedCharges }: Pick<LocalData, 'components' | 'loads' | 'publishedCharges'>,
   id: string,
   typed: string,
-): string | undefined {
+): RenamedPart | undefined {
   const part = components.find((each) => each.id === id);
+  const member = part && memberOf(part);
   const now = typed.trim();
-  if (!part || !memberOf(part) || now === '' || isSurelySame(part, now)) return undefined;
+  if (!part || !member || now === '' || isSurelySame(part, now)) return undefined;
   const made = loads.filter((load) => isPersonalItemVisible(load) && isMadeWith(part)(load)).length;
+  const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
   const isPlanned = toldByPlans(publishedCharges).some(
     (said) =>
-      (memberOf(part) === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
-      (memberOf(part) === 'bullet' &&
-        isOneBullet(said, { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 })),
+      (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
+      (member === 'bullet' && isOneBullet(said, bullet)),
   );
-  const followers = [made > 0 && counted(made, 'load'), isPlanned && 'development plans'].filter(
-    (each) => each !== false,
-  );
-  return followers.length > 0
-    ? `You have ${listed(followers)} with “${part.name}”. Is “${now}” what that really is? Then they go by this name, too, and are held to what is published for it.`
-    : undefined;
+  const users = [made > 0 && counted(made, 'load'), isPlanned && 'development plans'].filter(Boolean);
+  if (users.length === 0) return undefined;
+  return {
+    title: `The same ${member}?`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, all that you made with it goes by that, and by what is published for it. If it is another ${member}, “${part.name}” stays as it is.`,
+    same: `SAME ${member.toUpperCase()}`,
+    other: `ANOTHER ${member.toUpperCase()}`,
+  };
 }

@@ -145,6 +145,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const guarded = work ?? phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
       if (asked.title === 'Change it, or add a new one?') {
         await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
+      } else if (asked.title === 'The same bullet?') {
+        await phone.answer(work?.id === null ? 'ANOTHER BULLET' : 'SAME BULLET');
       } else if (
         asked.title === 'The same for the new one?' ||
         (work && /^Measured with /.test(asked.title))

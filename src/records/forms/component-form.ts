@@ -15,7 +15,7 @@ import {
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
-import { followersOf, withNameFollowed } from '../renamed-part';
+import { renamedPart, withNameFollowed } from '../renamed-part';
 import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
 import { NOTES_LOOK, type RecordSaving, withRecord } from './record-form';
 import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
@@ -112,7 +112,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
     about: ABOUT.component({ ...form }),
     publishedCharges,
   }),
-  followersOf: ({ form, recordId }, document) => followersOf(document, recordId, form.name),
+  renamed: ({ form, recordId }, document) => renamedPart(document, recordId, form.name),
   refusal: (form) =>
     form.name.trim()
       ? undefined
