@@ -91,7 +91,9 @@ export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCha
 
 /** What this phone's own plans don't say, or not by this name. */
 export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.filter(({ loadId, revisionId, isOtherName }) => loadId || revisionId || isOtherName);
+  published.filter(
+    ({ loadId, revisionId, isOtherName, maybe }) => !maybe && (loadId || revisionId || isOtherName),
+  );
 
 /** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {

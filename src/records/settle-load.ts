@@ -1,3 +1,4 @@
+import { fieldTimeOf, namesOfField } from '../document/items/fields';
 import type { SettleChoices } from '../document/join/join-fields';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
@@ -54,6 +55,18 @@ const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
   return new Map([...choices, [BULLET_SIZE, { side: recipe.side, isContested: true }]]);
 };
 
+/** Whether nothing was said of its recipe since one of its parts got another name. */
+const isOnlyRenamed = (load: LoadProfile): boolean =>
+  load.partNames !== undefined &&
+  namesOfField(RECIPE).every((name) => fieldTimeOf(load, name) === fieldTimeOf(load, 'partNames'));
+
+/** Another name takes no place of a velocity or charge that was entered on the other phone meanwhile. */
+const withoutRename: SettleChoices<LoadProfile> = (choices, local, remote) => {
+  const isOwn = isOnlyRenamed(local);
+  if (!choices.get(RECIPE)?.isContested || isOwn === isOnlyRenamed(remote)) return choices;
+  return new Map([...choices, [RECIPE, { side: isOwn ? 'remote' : 'local', isContested: true }]]);
+};
+
 /** What two phones changed in one load, without making a round of it that nobody has. */
 export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote) =>
-  withOwnSize(withLowerCharge(choices, local, remote), local, remote);
+  withOwnSize(withLowerCharge(withoutRename(choices, local, remote), local, remote), local, remote);
