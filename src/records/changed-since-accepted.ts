@@ -1,6 +1,7 @@
 import { membersOf, textOf } from '../shared/stored-values';
 import { inGrains } from '../shared/units';
 import { bareName, listed } from '../shared/words';
+import { isOnePart } from './part-names';
 import type { LoadProfile } from './record-types';
 
 /** Whoever reads "accepted" must not take an edited recipe for the one that was tested. */
@@ -9,6 +10,7 @@ export function changedSinceAccepted(load: LoadProfile): string {
   const tested = membersOf(recipe);
   const labelOf = (part: 'powder' | 'primer' | 'brass') => textOf(membersOf(tested[part]).label);
   const isOther = (part: 'powder' | 'primer' | 'brass') => {
+    if (isOnePart(load, labelOf(part), load[part])) return false;
     const now = bareName(load[part]);
     // Brass that was fired once more is the same brass: only its name counts.
     if (part === 'brass') return !now.startsWith(bareName(labelOf(part).split(/[,;(\d]|\bfired/i, 1)[0]!));

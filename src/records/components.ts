@@ -9,6 +9,7 @@ import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
 import { formerRecord } from './former-records';
+import { namesOf } from './part-names';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
   CatalogReference,
@@ -62,6 +63,9 @@ function idOfNew(
   return isTaken ? makeId('component') : id;
 }
 
+const isCalled = (part: ComponentRecord, name: string): boolean =>
+  part.name.trim().toLowerCase() === name.toLowerCase();
+
 /** Finds the user's part of this kind and name and brings it up to date, or makes it. */
 export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): EnsuredComponent {
   const { components } = parts;
@@ -79,8 +83,10 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
       !component.archivedAt &&
       // The catalogue has codes of its own.
       partKind(component.categoryCode) === partKind(spec.categoryCode) &&
-      component.name.trim().toLowerCase() === name.toLowerCase(),
+      namesOf(component).some((known) => known.trim().toLowerCase() === name.toLowerCase()),
   );
+  // A former name is that of another part, once one has it.
+  namesakes.sort((a, b) => Number(isCalled(b, name)) - Number(isCalled(a, name)));
   const weight = bulletWeight(spec.values);
   const known =
     namesakes.find((component) => bulletWeight(component.values) === weight) ??

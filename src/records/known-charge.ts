@@ -120,8 +120,8 @@ export function knownCharge(
 ): KnownCharge {
   if (!load) return NOTHING_KNOWN;
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
-  const kinOf = ({ powder }: PublishedCharge) =>
-    powder && load.powder ? powderKinship(powder, load.powder) : 'alike';
+  const kinOf = ({ powder, maybe }: PublishedCharge) =>
+    powder && load.powder && maybe !== load.powder ? powderKinship(powder, load.powder) : 'alike';
   const exact = ofCartridge.filter((said) => isSameBullet(said, load) && kinOf(said) === 'same');
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
   const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));

@@ -1,7 +1,9 @@
 import type { PhonePart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
 import { preferStored } from '../shared/prefer-stored';
+import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
+import { perhapsOf, withOtherNames } from './published-names';
 import type { LoadProfile } from './record-types';
 import { type OtherNames, otherNamesOf } from './same-cartridge';
 
@@ -22,6 +24,10 @@ export interface PublishedCharge extends OtherNames {
   revisionId?: string;
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
+  /** The plan says it of the same powder or bullet under another of its names. */
+  isOtherName?: boolean;
+  /** What a load calls its powder whose part has this one's name by now: nobody has said whether that is the same. */
+  maybe?: string;
 }
 
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
@@ -81,19 +87,24 @@ function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNam
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.filter(({ loadId }) => !loadId);
+  published.filter(({ loadId, isOtherName }) => !loadId && !isOtherName);
 
-/** What this phone's own plans don't say. */
+/** What this phone's own plans don't say, or not by this name. */
 export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.filter(({ loadId, revisionId }) => loadId || revisionId);
+  published.filter(
+    ({ loadId, revisionId, isOtherName, maybe }) => !maybe && (loadId || revisionId || isOtherName),
+  );
 
 /** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
-  repair(stored, { loads, rifles }) {
+  repair(stored, { loads, rifles, components }) {
     const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
-    return preferStored(stored, [...told, ...broughtByLoads(loads, told, rifles)]);
+    const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], components);
+    const published = [...named, ...perhapsOf(loads, named, components)];
+    // Most edits change none of it, and whoever reads it would look at all loads again.
+    return isSameContent(stored, published) ? (stored as PublishedCharge[]) : published;
   },
 };
 

@@ -83,6 +83,7 @@ const load: FieldsOf<LoadProfile> = {
   acceptedLoadProvenance: RECIPE,
   publishedCharge: 'publishedCharge',
   comparedWith: 'comparedWith',
+  partNames: 'partNames',
   verified: 'verified',
   notes: 'notes',
   catalogReferences: LOAD_PARTS,
@@ -92,6 +93,7 @@ const load: FieldsOf<LoadProfile> = {
 const component: FieldsOf<ComponentRecord> = {
   categoryCode: 'category',
   name: 'name',
+  names: 'names',
   manufacturer: 'model',
   model: 'model',
   partNumber: 'model',

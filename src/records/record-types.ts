@@ -117,6 +117,8 @@ export interface LoadProfile extends PersonalRecord {
   publishedCharge?: PublishedCharge;
   /** What a plan gives for a similar powder, once its owner has compared the charge with it: see `comparisonOf`. */
   comparedWith?: string;
+  /** What parts of it were called that were renamed since: all names of one stand together. */
+  partNames?: string[][];
   createdAt: string;
   updatedAt: string;
 }
@@ -161,6 +163,8 @@ export interface ComponentValue {
 export interface ComponentRecord extends PersonalRecord {
   categoryCode: string;
   name: string;
+  /** All names that it has had, once somebody gave it another one. */
+  names?: string[];
   manufacturer: string;
   model: string;
   partNumber: string;

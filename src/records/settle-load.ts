@@ -1,6 +1,8 @@
+import { fieldTimeOf, namesOfField } from '../document/items/fields';
 import type { SettleChoices } from '../document/join/join-fields';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
+import { isOnePart } from './part-names';
 import { mayBeSamePowder } from './powder-names';
 import { BULLET_SIZE, RECIPE } from './record-fields';
 import type { LoadProfile } from './record-types';
@@ -9,9 +11,15 @@ import { isSameCartridge } from './same-cartridge';
 /** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
 const BESIDE_CHARGE = ['primer', 'brass'];
 
+/** Whether one phone has only given the other one's part another name. */
+const isRenamed = (member: 'bullet' | 'powder', ...both: [object, object]): boolean => {
+  const [one, other] = both.map((recipe) => textOf(membersOf(recipe)[member])) as [string, string];
+  return both.some((recipe) => isOnePart(recipe, one, other));
+};
+
 const isSameBullet = (...both: [object, object]): boolean => {
   const [one, other] = both.map((recipe) => bareName(textOf(membersOf(recipe).bullet)));
-  return one === other;
+  return one === other || isRenamed('bullet', ...both);
 };
 
 /** Whether the charges of two loads or batches can be compared: those of other powders or bullets say nothing of each other. */
@@ -19,7 +27,7 @@ export function areComparable(...both: [object, object]): boolean {
   const [one, other] = both.map((recipe) => textOf(membersOf(recipe).cartridge));
   const [powder, othersPowder] = both.map((recipe) => membersOf(recipe).powder);
   return (
-    mayBeSamePowder(powder, othersPowder) &&
+    (mayBeSamePowder(powder, othersPowder) || isRenamed('powder', ...both)) &&
     isSameBullet(...both) &&
     (one === other || isSameCartridge(one, other))
   );
@@ -47,6 +55,18 @@ const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
   return new Map([...choices, [BULLET_SIZE, { side: recipe.side, isContested: true }]]);
 };
 
+/** Whether nothing was said of its recipe since one of its parts got another name. */
+const isOnlyRenamed = (load: LoadProfile): boolean =>
+  load.partNames !== undefined &&
+  namesOfField(RECIPE).every((name) => fieldTimeOf(load, name) === fieldTimeOf(load, 'partNames'));
+
+/** Another name takes no place of a velocity or charge that was entered on the other phone meanwhile. */
+const withoutRename: SettleChoices<LoadProfile> = (choices, local, remote) => {
+  const isOwn = isOnlyRenamed(local);
+  if (!choices.get(RECIPE)?.isContested || isOwn === isOnlyRenamed(remote)) return choices;
+  return new Map([...choices, [RECIPE, { side: isOwn ? 'remote' : 'local', isContested: true }]]);
+};
+
 /** What two phones changed in one load, without making a round of it that nobody has. */
 export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote) =>
-  withOwnSize(withLowerCharge(choices, local, remote), local, remote);
+  withOwnSize(withLowerCharge(withoutRename(choices, local, remote), local, remote), local, remote);

@@ -44,6 +44,8 @@ export async function simulate(seed: number, steps = STEPS) {
       weight: '140',
       zero: `${between(90, 110)}`,
     };
+    const part = kind === 'load' && chance(0.4) ? pick(inUse('component')) : undefined;
+    if (part) measured.bullet = nameOf(part);
     const textOf = (key: string) => {
       count += 1;
       return measured[key] ?? `${kind} ${key} ${count}.`;

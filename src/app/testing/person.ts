@@ -111,9 +111,19 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       ledger.hear(saved.id, { names: [former, now], isSame: work.isRenamed });
       if (work.isRenamed) renameLoads(before, now);
     }
+    if (kind === 'component' && before) renameBullet(nameOf(before), nameOf(entry));
     if (isLeaving) return;
     if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
     if (kind === 'rifle' && ledger.pair().rifle !== saved.id) ledger.choose({ rifle: saved.id, load: '' });
+  }
+
+  /** Loads go by the new name of what they are made with. */
+  function renameBullet(former: string, bullet: string): void {
+    for (const load of ledger.entries()) {
+      if (load.kind === 'load' && load.texts.bullet === former) {
+        ledger.write({ ...load, texts: { ...load.texts, bullet } });
+      }
+    }
   }
 
   function renameLoads(rifle: Entry, cartridge: string): void {
@@ -135,6 +145,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const guarded = work ?? phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
       if (asked.title === 'Change it, or add a new one?') {
         await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
+      } else if (asked.title === 'The same bullet?') {
+        await phone.answer(work?.id === null ? 'ANOTHER BULLET' : 'SAME BULLET');
       } else if (
         asked.title === 'The same for the new one?' ||
         (work && /^Measured with /.test(asked.title))

@@ -6,6 +6,7 @@ import { notesMet } from '../../document/items/lines';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { misfitText } from '../../records/load-fit';
 import { fieldsOfKind } from '../../records/record-fields';
+import { renamedPart } from '../../records/renamed-part';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { inChosenUnits } from '../../shared/units';
@@ -272,6 +273,12 @@ export function otherRecordQuestion(
 ): Question | null {
   const { kind } = target;
   const { name = '' } = baseline;
+  const renamed = kind === 'component' && renamedPart(document, target.id, draft.name ?? '');
+  if (renamed) {
+    const { title, message, same } = renamed;
+    const ways = 'Add that one on the Parts page instead.';
+    return { title, message: `${message} ${ways}`, confirm: same, cancel: 'KEEP EDITING' };
+  }
   const changed = changedFields(fieldsOfDraft(kind, { ...baseline, ...draft }), baseline, draft);
   if (name.trim() === '' || name.trim() === draft.name?.trim() || changed.size < 2) return null;
   // Typed over a load for its rifle's former barrel, the next one would be for that, too.

@@ -9,7 +9,8 @@ import { asPublished, equippedLoad } from '../../records/forms/load-saving';
 import { equippedRifle } from '../../records/forms/rifle-saving';
 import { withOwnScope } from '../../records/forms/rifle-scope';
 import { RECORD_FIELDS } from '../../records/record-fields';
-import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { ComponentRecord, LoadProfile, RifleProfile } from '../../records/record-types';
+import { withNameFollowed } from '../../records/renamed-part';
 import { withReplaced } from '../../records/replaced-values';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
@@ -44,7 +45,10 @@ export function updatePersonalItem(
   const edited = { ...stored, ...values, ...Object.fromEntries(kept), updatedAt: at };
   const { components = document.components, record } = equipped(kind, document, edited, stored);
   const items = itemsOf(document, kind).map((item) => (item.id === id ? record : item)) as PersonalItems;
-  return { ...withItems({ ...document, components }, kind, items), updatedAt: at, pendingSync: true };
+  const changed = withItems({ ...document, components }, kind, items);
+  const followed =
+    kind === 'component' ? withNameFollowed(changed, stored as unknown as ComponentRecord) : changed;
+  return { ...followed, updatedAt: at, pendingSync: true };
 }
 
 /** The record with the parts that it newly names: load development, for one, begins from them. */

@@ -122,6 +122,16 @@ test('a value says which of its results were corrected since it was applied', ()
   expect(outdated()).toMatchObject([{ key: 'bcG7', distancesM: [400] }]);
 });
 
+test('a coefficient stays with its bullet when that gets another name, and with no other bullet', () => {
+  const shooter = createShooter();
+  shooter.calibrate();
+  const { ledger, rifle, load } = shooter;
+  const renamed = { ...load, bullet: 'Long Grey' };
+  const calibrated = (now: typeof load) => 'bcG7' in calibratedValues(ledger, rifle, now).calibrated;
+  expect(calibrated(renamed)).toBe(false);
+  expect(calibrated({ ...renamed, partNames: [[load.bullet, 'Long Grey']] })).toBe(true);
+});
+
 test('a calibration knows how warm it was when it was shot, as long as it is used', () => {
   const shooter = createShooter({ conditions: { temperatureC: -20 } });
   shooter.calibrate();

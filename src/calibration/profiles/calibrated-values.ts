@@ -1,4 +1,5 @@
 import type { LocalData } from '../../document/local-data';
+import { isOnePart } from '../../records/part-names';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { itemsOf } from '../ledger/ledger-links';
@@ -97,7 +98,7 @@ export function calibratedValues(
   const latest = latestCalibrations(ledger, rifle.id, load.id);
   for (const { key, value, insteadOf, shot, proposalId } of latest) {
     const recordValue = recorded[key];
-    const isNewBullet = key === 'bcG7' && !!shot?.load.bullet && bulletOf(shot.load) !== bulletOf(load);
+    const isNewBullet = key === 'bcG7' && !!shot?.load.bullet && !isSameBullet(shot.load, load);
     if (!isNewBullet && insteadOf.some((before) => isSameValue(before, recordValue))) calibrated[key] = value;
     else if (!isSameValue(value, recordValue)) {
       const id = `${proposalId} ${key} ${recordValue}`;
@@ -234,5 +235,13 @@ export function isSameValue(a: unknown, b: unknown): boolean {
   return first === second;
 }
 
-const bulletOf = ({ bullet, bulletWeightGrains }: LoadProfile) =>
-  `${textOf(bullet).trim().toLowerCase()} ${numberOrNull(bulletWeightGrains)}`;
+const isSameBullet = (then: LoadProfile, load: LoadProfile): boolean => {
+  const [before, now] = [then, load].map(({ bullet }) => textOf(bullet).trim().toLowerCase()) as [
+    string,
+    string,
+  ];
+  return (
+    numberOrNull(then.bulletWeightGrains) === numberOrNull(load.bulletWeightGrains) &&
+    (before === now || isOnePart(load, before, now))
+  );
+};

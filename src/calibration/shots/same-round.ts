@@ -1,4 +1,6 @@
+import { isOnePart } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
+import { textOf } from '../../shared/stored-values';
 import { isSameValue } from '../profiles/calibrated-values';
 
 const RECIPE = [
@@ -16,8 +18,14 @@ export const roundOf = (load: Round): Round =>
   Object.fromEntries(RECIPE.map((member) => [member, load[member]])) as unknown as Round;
 
 /** Whether a load is still the ammunition that it was then. */
-export const isSameRound = (then: Partial<Round>, load: Round): boolean =>
-  !RECIPE.some((member) => isReplaced(then[member], load[member]));
+export const isSameRound = (
+  then: Partial<Round>,
+  load: Round & Pick<Partial<LoadProfile>, 'partNames'>,
+): boolean =>
+  !RECIPE.some(
+    (member) =>
+      isReplaced(then[member], load[member]) && !isOnePart(load, textOf(then[member]), textOf(load[member])),
+  );
 
 /** What was only filled in later is the same ammunition. */
 const isReplaced = (then: unknown, now: unknown): boolean => !!then && !!now && !isSameValue(then, now);

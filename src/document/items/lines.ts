@@ -8,7 +8,12 @@ type Lines = readonly unknown[];
  * Members to which people add a line or value, and from which they take one. Neither of two versions takes the other's
  * place: what was added to either stands, and what was taken out of either is gone.
  */
-const MET_LINE_BY_LINE: readonly string[] = ['notes', 'acceptedVelocitiesFps', 'rejectedVelocitiesFps'];
+const MET_LINE_BY_LINE: readonly string[] = [
+  'notes',
+  'names',
+  'acceptedVelocitiesFps',
+  'rejectedVelocitiesFps',
+];
 
 export const isMetLineByLine = (member: string): boolean => MET_LINE_BY_LINE.includes(member);
 

@@ -3,6 +3,7 @@ import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
 import { type AppPlace, onOtherPage } from '../../core/navigation';
 import type { LocalData } from '../../document/local-data';
+import { renamedParts } from '../../records/part-names';
 import { saidElsewhere } from '../../records/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { SyncDesk } from './desks/server/sync-desk';
@@ -121,15 +122,22 @@ export function keepHere(
  * for them.
  */
 export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench: Workbench): () => void {
-  const tell = ({ rifles, publishedCharges }: LocalData) => {
+  const tell = ({ rifles, components, publishedCharges }: LocalData) => {
     const elsewhere = saidElsewhere(publishedCharges);
-    const before = workbench.getState().snapshot.elsewhere;
-    workbench.hear({ rifles, elsewhere: isSameContent(elsewhere, before) ? before : elsewhere });
+    const parts = renamedParts(components);
+    const { snapshot } = workbench.getState();
+    workbench.hear({
+      rifles,
+      parts: isSameContent(parts, snapshot.parts) ? snapshot.parts : parts,
+      elsewhere: isSameContent(elsewhere, snapshot.elsewhere) ? snapshot.elsewhere : elsewhere,
+    });
   };
   tell(documents.latest());
   return documents.subscribe(({ document }, { document: before }) => {
-    const { rifles, publishedCharges } = before;
-    if (document.rifles !== rifles || document.publishedCharges !== publishedCharges) tell(document);
+    const isSame = (['rifles', 'components', 'publishedCharges'] as const).every(
+      (part) => document[part] === before[part],
+    );
+    if (!isSame) tell(document);
   });
 }
 

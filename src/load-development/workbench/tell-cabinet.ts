@@ -39,7 +39,7 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
 
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
-      const isSame = (['plans', 'profiles', 'revisions', 'rifles', 'begun'] as const).every(
+      const isSame = (['plans', 'profiles', 'revisions', 'rifles', 'parts', 'begun'] as const).every(
         (list) => snapshot[list] === before.snapshot[list],
       );
       if (!isSame) tell();

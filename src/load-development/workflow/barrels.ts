@@ -2,7 +2,7 @@ import { knownCaliber } from '../../records/repair/rifle';
 import { isOneCartridge } from '../../records/same-cartridge';
 import { withRifleNames } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
-import type { CabinetRifle, Plans } from './plan-words';
+import { type CabinetRifle, type Plans, withBulletOfCabinet } from './plan-words';
 
 // A rifle may get a barrel for another cartridge. What was planned before is for the former one, charges and limits alike.
 
@@ -27,9 +27,10 @@ export function otherBarrelOf(
 
 /** The workspace as the cabinet calls its rifle by now, and the cartridge where it is the same. */
 export function asInCabinet(
-  profile: RifleProjectileProfile,
-  { rifles = [] }: Pick<Plans, 'rifles'>,
+  stored: RifleProjectileProfile,
+  { rifles = [], parts }: Pick<Plans, 'rifles' | 'parts'>,
 ): RifleProjectileProfile {
+  const profile = withBulletOfCabinet(stored, { parts });
   const rifle = rifles.find(({ id }) => id === profile.rifle.id);
   if (!rifle) return profile;
   const { calibre } = profile.rifle;

@@ -1,11 +1,13 @@
+import { isAmong, namesOf } from '../../records/part-names';
 import type { PublishedCharge } from '../../records/published-charges';
-import type { RifleProfile } from '../../records/record-types';
+import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { isSound } from '../kinds/record-members';
 import { limitsOfPowder, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
 import { rankIn } from '../model/plans/published-limits';
+import { withBulletName } from '../model/plans/workspace';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -19,6 +21,8 @@ import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'> {
   /** The cabinet's: their owner has said which cartridge names mean another barrel. */
   rifles?: readonly CabinetRifle[];
+  /** Parts of the cabinet that were renamed: its bullet may be one of them. */
+  parts?: readonly ComponentRecord[];
   /** Plans that somebody is changing, as they stand there. */
   begun?: readonly BegunRevision[];
   /** What plans and revisions say that aren't here. */
@@ -34,8 +38,21 @@ export interface PlanAtHand {
   snapshot: Plans;
 }
 
-export const profileOf = ({ plan, snapshot }: PlanAtHand): RifleProjectileProfile | undefined =>
-  snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
+/** A workspace with its bullet as the cabinet calls that by now. */
+export function withBulletOfCabinet(
+  profile: RifleProjectileProfile,
+  { parts = [] }: Pick<Plans, 'parts'>,
+): RifleProjectileProfile {
+  const part = parts.find(({ id }) => id === profile.projectile.key);
+  return part && isAmong(namesOf(part), profile.projectile.model)
+    ? withBulletName(profile, part.name)
+    : profile;
+}
+
+export function profileOf({ plan, snapshot }: PlanAtHand): RifleProjectileProfile | undefined {
+  const profile = snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
+  return profile && withBulletOfCabinet(profile, snapshot);
+}
 
 export interface Maximum {
   powder: Powder;
@@ -184,12 +201,16 @@ function lowerWhileBegun(
     );
 }
 
-export const lastWords = remembered(({ plans, profiles, revisions, begun = [] }: Plans): LastWord[] => {
-  const profileById = new Map(profiles.map((profile) => [profile.id, profile]));
-  return plans.flatMap((plan) => {
-    const profile = profileById.get(plan.rifleProjectileProfileId);
-    if (!profile) return [];
-    const said = wordsOf(revisions)(plan);
-    return [...said, ...lowerWhileBegun(plan, said, begun)].map((word) => ({ ...word, profile }));
-  });
-});
+export const lastWords = remembered(
+  ({ plans, profiles, revisions, parts, begun = [] }: Plans): LastWord[] => {
+    const profileById = new Map(
+      profiles.map((profile) => [profile.id, withBulletOfCabinet(profile, { parts })]),
+    );
+    return plans.flatMap((plan) => {
+      const profile = profileById.get(plan.rifleProjectileProfileId);
+      if (!profile) return [];
+      const said = wordsOf(revisions)(plan);
+      return [...said, ...lowerWhileBegun(plan, said, begun)].map((word) => ({ ...word, profile }));
+    });
+  },
+);

@@ -15,6 +15,7 @@ import {
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
+import { renamedPart, withNameFollowed } from '../renamed-part';
 import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
 import { NOTES_LOOK, type RecordSaving, withRecord } from './record-form';
 import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
@@ -111,6 +112,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
     about: ABOUT.component({ ...form }),
     publishedCharges,
   }),
+  renamed: ({ form, recordId }, document) => renamedPart(document, recordId, form.name),
   refusal: (form) =>
     form.name.trim()
       ? undefined
@@ -118,7 +120,8 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   find: (document, id) => document.components.find((component) => component.id === id),
   change: (form, id) => (document) => {
     const stored = document.components.find((component) => component.id === id);
-    return { ...document, components: withRecord(document.components, componentRecord(form, id, stored)) };
+    const components = withRecord(document.components, componentRecord(form, id, stored));
+    return withNameFollowed({ ...document, components }, stored);
   },
 };
 

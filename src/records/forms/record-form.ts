@@ -20,6 +20,7 @@ import {
 import { activeRifle } from '../active-pair';
 import { fieldsOfKind } from '../record-fields';
 import type { LoadProfile } from '../record-types';
+import type { RenamedPart } from '../renamed-part';
 import { withReplaced } from '../replaced-values';
 import type { NeededFact } from './needed-facts';
 import { isSameUse, type NewUse, newUseOf } from './new-use';
@@ -212,6 +213,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
     document: LocalData,
     ports: Pick<SettlePorts, 'dialogs'>,
   ): ((goOnWith: (form: Form) => void) => void) | undefined;
+  /** What to ask of the record's new name alone, where others go by it. */
+  renamed?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): RenamedPart | undefined;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
   /**

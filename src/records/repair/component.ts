@@ -1,7 +1,8 @@
 import { entriesOf, personalListNormalizer, type WithEvery } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
-import { type Stored, textOf } from '../../shared/stored-values';
+import { preferStored } from '../../shared/prefer-stored';
+import { listOf, type Stored, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { COMPONENT_VALUE_ORIGINS, type ComponentRecord, type ComponentValue } from '../record-types';
 import { normalizeCatalogReference } from './catalog-references';
@@ -13,6 +14,7 @@ export const normalizeComponents = personalListNormalizer((stored): WithEvery<Co
     id: idOf(stored, 'component'),
     categoryCode: firstText(stored.categoryCode, stored.category, 'other'),
     name,
+    names: namesIn(stored.names),
     manufacturer: textOf(stored.manufacturer),
     model: textOf(stored.model),
     partNumber: textOf(stored.partNumber),
@@ -23,6 +25,11 @@ export const normalizeComponents = personalListNormalizer((stored): WithEvery<Co
     ...recordTimes(stored),
   };
 });
+
+function namesIn(stored: unknown): string[] | undefined {
+  const names = listOf(stored).map(textOf).filter(Boolean);
+  return names.length > 0 ? preferStored(stored, names) : undefined;
+}
 
 /** Earlier releases wrote the charge of whichever load was saved last into its powder. */
 const isChargeOfSomeLoad = ({ fieldKey, label }: Stored) => fieldKey === 'charge_gr' && label === 'Charge';

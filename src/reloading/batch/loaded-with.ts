@@ -1,5 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import type { Recipe } from '../../records/known-charge';
+import { isOnePart } from '../../records/part-names';
+import type { LoadProfile } from '../../records/record-types';
 import { textOf } from '../../shared/stored-values';
 
 /** What stands in a batch's rounds besides its charge: its load may be changed once they are loaded. */
@@ -31,9 +33,20 @@ export function bulletText({ bullet, bulletWeightGrains: grains }: LoadedWith): 
   return name.endsWith(` ${weight}`) ? name : [weight, name].filter(Boolean).join(' ');
 }
 
+/** A load's parts by name, with the names that they had before. */
+export type NamedParts = LoadedWith & Pick<Partial<LoadProfile>, 'partNames'>;
+
+/** What rounds were loaded with, as its load calls that by now: a part that was only renamed is no other one. */
+export function asCalledNow<Rounds extends LoadedWith>(rounds: Rounds, now: NamedParts): Rounds {
+  const renamed = (['powder', 'bullet', 'primer'] as const).filter((part) =>
+    isOnePart(now, textOf(rounds[part]), textOf(now[part])),
+  );
+  return { ...rounds, ...Object.fromEntries(renamed.map((part) => [part, now[part]])) };
+}
+
 /** Says that a batch's rounds have another bullet than its load by now; empty where they have the same. */
-export function otherBulletText(rounds: LoadedWith, load: LoadedWith | undefined): string {
-  const [loaded, now] = [bulletText(rounds), load ? bulletText(load) : ''];
+export function otherBulletText(rounds: LoadedWith, load: NamedParts | undefined): string {
+  const [loaded, now] = load ? [bulletText(asCalledNow(rounds, load)), bulletText(load)] : [];
   return loaded && now && loaded !== now
     ? `These rounds were loaded with ${loaded}, and the load has ${now} by now.`
     : '';

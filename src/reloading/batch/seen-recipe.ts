@@ -1,14 +1,16 @@
 import type { LoadProfile } from '../../records/record-types';
 import { isRecord, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
-import { bulletText, type LoadedWith } from './loaded-with';
+import { asCalledNow, bulletText, type LoadedWith, type NamedParts } from './loaded-with';
 
 /** What a load said when somebody began to write down its rounds: each part is true only beside the others. */
-export interface SeenRecipe extends LoadedWith {
+export interface SeenRecipe extends NamedParts {
   powderChargeGrains: number;
 }
 
 export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
-  const { cartridge, powder, bullet, primer, bulletWeightGrains, powderChargeGrains }: Stored = { ...load };
+  const { cartridge, powder, bullet, primer, bulletWeightGrains, powderChargeGrains, partNames }: Stored = {
+    ...load,
+  };
   return {
     cartridge: textOf(cartridge),
     powder: textOf(powder),
@@ -16,6 +18,7 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
     primer: textOf(primer),
     bulletWeightGrains: numberOr(bulletWeightGrains, 0),
     powderChargeGrains: numberOr(powderChargeGrains, 0),
+    ...(Array.isArray(partNames) && { partNames }),
   };
 }
 
@@ -55,11 +58,11 @@ export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
 }
 
 /** What to say where the load has become another recipe meanwhile: only the owner knows which of them is in the rounds. */
-export function otherRecipeNotice(
-  { recipe, compared }: HeldRecipe,
-  now: SeenRecipe,
-  moment = 'you began here',
-): string {
+export function otherRecipeNotice(held: HeldRecipe, now: SeenRecipe, moment = 'you began here'): string {
+  const [recipe, compared] = [held.recipe, held.compared].map((each) => asCalledNow(each, now)) as [
+    SeenRecipe,
+    SeenRecipe,
+  ];
   if (isSameRecipe(recipe, now) || isSameRecipe(compared, now)) return '';
   const [former, latter] = differences(recipe, now).map((told) => told || 'nothing');
   return `When ${moment}, the load had ${former}; by now it is ${latter}. Which of the two is in the rounds?`;

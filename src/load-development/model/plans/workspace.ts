@@ -101,6 +101,19 @@ export function workspaceNames(accountId: string, rifleId: string, projectileKey
 const workspaceName = (rifleName: string, projectile: DevelopmentProjectile): string =>
   `${rifleName} / ${projectileName(projectile)}`;
 
+/** The same once its bullet was renamed there. */
+export function withBulletName(profile: RifleProjectileProfile, model: string): RifleProjectileProfile {
+  const { rifle, projectile } = profile;
+  if (model === projectile.model) return profile;
+  const renamed = { ...projectile, model };
+  const isNamedByThem = profile.name === workspaceName(rifle.name, projectile);
+  return {
+    ...profile,
+    projectile: renamed,
+    name: isNamedByThem ? workspaceName(rifle.name, renamed) : profile.name,
+  };
+}
+
 /** The workspace as it is shown once its rifle or that one's cartridge is called something else in the cabinet. */
 export function withRifleNames(
   profile: RifleProjectileProfile,

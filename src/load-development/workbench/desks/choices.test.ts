@@ -103,3 +103,25 @@ test('the same bullet is developed anew for another barrel', () => {
   };
   expect([true, false].map(keyWith)).toEqual(['load', `load ${load.cartridge}`]);
 });
+
+test('a part that got the name of another one has its plans', () => {
+  const workspace = createWorkspace();
+  const components = normalizeComponents(
+    ['theirs', 'own'].map((id) => ({ id, categoryCode: 'projectile', name: 'Match' })),
+  );
+  const [rifleId, weight] = [exampleRifle.id, exampleLoad.bulletWeightGrains];
+  const profile = {
+    ...workspace,
+    rifle: { ...workspace.rifle, id: rifleId, calibre: exampleRifle.caliber },
+    projectile: { ...workspace.projectile, key: 'theirs', weightGrains: weight },
+  };
+  const componentAttachments = [{ role: 'projectile', componentId: 'own', attachedAt: '' }];
+  const keyBeside = (profiles: (typeof profile)[]) => {
+    const loads = [{ ...exampleLoad, componentAttachments }];
+    const document = { ...createDefaultData(), rifles: [exampleRifle], components, loads };
+    return developmentProjectiles(document, { plans: [], profiles })[0]?.key;
+  };
+  expect(keyBeside([profile])).toBe('theirs');
+  const own = { ...profile, projectile: { ...profile.projectile, key: 'own' } };
+  expect(keyBeside([profile, own])).toBe('own');
+});

@@ -2,6 +2,7 @@ import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { activeLoad, activeRifle } from '../../../records/active-pair';
 import { assessLoadRifleCompatibility } from '../../../records/load-fit';
+import { isAmong, namesOf } from '../../../records/part-names';
 import type { LoadProfile } from '../../../records/record-types';
 import { knownCaliber } from '../../../records/repair/rifle';
 import { NO_MANUFACTURER, projectileName } from '../../model/plans/workspace';
@@ -107,8 +108,19 @@ function keyOf(load: LoadProfile, document: LocalData, { profiles }: Workspaces)
         profile.projectile.key === wanted &&
         otherBarrelOf(profile, document)?.isCertain,
     );
-  const { keys } = sourceOf(load, document);
-  return keys.find((key) => !isOfFormer(key)) ?? keys.at(-1)!;
+  const { component, keys } = sourceOf(load, document);
+  const own = keys.find((key) => !isOfFormer(key)) ?? keys.at(-1)!;
+  const ofRifle = profiles.filter(
+    ({ rifle, projectile }) =>
+      rifle.id === load.rifleId && projectile.weightGrains === load.bulletWeightGrains,
+  );
+  if (!component || ofRifle.some(({ projectile }) => projectile.key === own)) return own;
+  // Two phones may have named one bullet before they met, and a part may have got the name of another one: its plans are theirs, too.
+  const ofNamesake = ofRifle.find(({ projectile: { key } }) => {
+    const other = document.components.find(({ id }) => id === key);
+    return other && !isOfFormer(key) && namesOf(other).some((name) => isAmong([component.name], name));
+  });
+  return ofNamesake?.projectile.key ?? own;
 }
 
 function projectileOf(load: LoadProfile, document: LocalData, workspaces: Workspaces): DevelopmentProjectile {

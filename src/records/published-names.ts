@@ -1,0 +1,81 @@
+import { itemsById } from '../document/items/items';
+import { bareName } from '../shared/words';
+import { isOneBullet } from './bullet-names';
+import { partKind } from './catalog/categories';
+import { bulletWeight } from './components';
+import { isAmong, namesOf, renamedParts } from './part-names';
+import { mayBeSamePowder } from './powder-names';
+import type { PublishedCharge } from './published-charges';
+import type { ComponentRecord, LoadProfile } from './record-types';
+
+// Maxima are found by the names of powder and bullet, and each of those may have several.
+
+/** Shorter ones stand in the names of other parts. */
+const FEWEST_LETTERS = 4;
+
+/** The names that are surely a part's own: a former one is another part's, once that has it. */
+function ownNames(part: ComponentRecord, parts: readonly ComponentRecord[]): string[] {
+  const isOthers = (name: string) =>
+    parts.some(
+      (other) =>
+        other !== part &&
+        partKind(other.categoryCode) === partKind(part.categoryCode) &&
+        isAmong([other.name], name),
+    );
+  return namesOf(part).filter((name) => name === part.name || !isOthers(name));
+}
+
+/**
+ * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and
+ * so does a load that another phone has made meanwhile.
+ */
+export function withOtherNames(
+  published: readonly PublishedCharge[],
+  parts: readonly ComponentRecord[],
+): PublishedCharge[] {
+  const all = [...published];
+  for (const part of renamedParts(parts)) {
+    const kind = partKind(part.categoryCode);
+    if (kind !== 'powder' && kind !== 'projectile') continue;
+    const bulletWeightGrains = bulletWeight(part.values) ?? 0;
+    const isMeant = (said: PublishedCharge, name: string) =>
+      kind === 'powder'
+        ? said.powder !== '' && mayBeSamePowder(said.powder, name)
+        : isOneBullet(said, { bullet: name, bulletWeightGrains });
+    const names = ownNames(part, parts).filter((name) => bareName(name).length >= FEWEST_LETTERS);
+    const others = all.flatMap((said) =>
+      names.some((name) => isMeant(said, name))
+        ? names
+            .filter((name) => !isMeant(said, name))
+            .map((name) => ({
+              ...said,
+              [kind === 'powder' ? 'powder' : 'bullet']: name,
+              isOtherName: true,
+            }))
+        : [],
+    );
+    all.push(...others);
+  }
+  return all;
+}
+
+/** Earlier releases gave a part another name without asking what becomes of its loads. */
+export function perhapsOf(
+  loads: readonly LoadProfile[],
+  published: readonly PublishedCharge[],
+  parts: readonly ComponentRecord[],
+): PublishedCharge[] {
+  if (published.length === 0) return [];
+  const pairs = new Map<string, { powder: string; part: ComponentRecord }>();
+  for (const { powder, componentAttachments } of loads) {
+    const id = componentAttachments.find(({ role }) => role === 'powder')?.componentId;
+    const part = id && (itemsById(parts).get(id) as ComponentRecord | undefined);
+    if (!part || !powder || isAmong(namesOf(part), powder) || mayBeSamePowder(part.name, powder)) continue;
+    pairs.set(`${id} ${powder}`, { powder, part });
+  }
+  return [...pairs.values()].flatMap(({ powder, part }) =>
+    published
+      .filter((said) => said.powder !== '' && mayBeSamePowder(said.powder, part.name))
+      .map((said) => ({ ...said, isOtherName: true, maybe: powder })),
+  );
+}

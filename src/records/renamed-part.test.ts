@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest';
+import { createDefaultData } from '../document/defaults';
+import type { LocalData } from '../document/local-data';
+import { normalizeData } from '../document/normalize';
+import { comparisonOf, loadNotice } from './charge-doubts';
+import { attachComponents } from './components';
+import { componentSaving } from './forms/component-form';
+import type { PublishedCharge } from './published-charges';
+import type { ComponentRecord, LoadProfile } from './record-types';
+import { renamedPart } from './renamed-part';
+import { settleLoad } from './settle-load';
+
+const TIME = '2031-01-01T00:00:00.000Z';
+
+const plan = (powder: string, mostGrains: number, bullet = 'Fielding Match 140'): PublishedCharge => ({
+  ...{ planId: `plan ${powder}`, plan: powder, rifleId: 'ridge', cartridge: '6.5 Creedmoor' },
+  ...{ bullet, bulletWeightGrains: 140, powder, mostGrains },
+});
+
+const loadOf = (id: string, members: Partial<LoadProfile> = {}): LoadProfile =>
+  ({
+    ...{ id, name: id, rifleId: 'ridge', cartridge: '6.5 Creedmoor', bullet: 'Fielding Match 140' },
+    ...{ bulletWeightGrains: 140, powder: 'the red can', powderChargeGrains: 43, primer: '', brass: '' },
+    ...{ notes: '', componentAttachments: [], updatedAt: TIME, ...members },
+  }) as unknown as LoadProfile;
+
+const attached = (role: string, componentId: string) => ({
+  componentAttachments: [{ role, componentId, attachedAt: TIME }],
+});
+
+const partOf = (id: string, categoryCode: string, name: string): ComponentRecord =>
+  ({ id, categoryCode, name, values: [], updatedAt: TIME }) as unknown as ComponentRecord;
+
+const recordOf = (members: Partial<LocalData>): LocalData =>
+  normalizeData({
+    ...createDefaultData(),
+    components: [partOf('can', 'powder', 'the red can'), partOf('match', 'projectile', 'The grey ones')],
+    ...members,
+  });
+
+/** What the owner's form makes of it. */
+function renamed(document: LocalData, id: string, name: string): LocalData {
+  const form = { ...componentSaving.formOf(document.components.find((part) => part.id === id)!), name };
+  return normalizeData(componentSaving.change(form, id, () => true)(document));
+}
+
+test('loads and batches go by the true name of their powder, and are held to its maximum', () => {
+  const before = recordOf({
+    loads: [
+      loadOf('attached', attached('powder', 'can')),
+      loadOf('typed'),
+      loadOf('other', attached('powder', 'x')),
+    ],
+    reloadBatches: [{ id: 'box', loadId: 'typed', powder: 'the red can', updatedAt: TIME }] as never,
+    publishedCharges: [plan('Harrier', 41.5)],
+  });
+  expect(before.loads.map((load) => loadNotice(load, before.publishedCharges))).toEqual(['', '', '']);
+
+  const after = renamed(before, 'can', 'Harrier');
+  expect(after.loads.map(({ powder }) => powder)).toEqual(['Harrier', 'Harrier', 'the red can']);
+  expect(after.reloadBatches).toMatchObject([{ powder: 'Harrier' }]);
+  expect(loadNotice(after.loads[0]!, after.publishedCharges)).toContain(
+    'exceeds the published maximum of 41.5 gr',
+  );
+
+  const back = renamed(after, 'can', 'the red can');
+  expect(back.loads.map(({ powder }) => powder)).toEqual(Array(3).fill('the red can'));
+  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toContain('41.5 gr');
+});
+
+test('another phone’s next load and an older plan still say the former name, and mean the same', () => {
+  const after = renamed(
+    recordOf({ publishedCharges: [plan('the red can', 41.5, 'The grey ones')] }),
+    'can',
+    'Harrier',
+  );
+  const both = renamed(after, 'match', 'Fielding Match');
+  const notice = (members: Partial<LoadProfile>) =>
+    loadNotice(loadOf('next', members), both.publishedCharges);
+  for (const powder of ['the red can', 'Harrier']) {
+    for (const bullet of ['The grey ones', 'Fielding Match'])
+      expect(notice({ powder, bullet })).toContain('41.5 gr');
+  }
+  expect(notice({ powder: 'Kestrel N 150' })).toBe('');
+
+  const { record, components } = attachComponents(both, loadOf('next'), [
+    { role: 'projectile', categoryCode: 'projectile', name: 'the grey ones' },
+  ]);
+  expect(record.componentAttachments[0]?.componentId).toBe('match');
+  expect(components).toBe(both.components);
+});
+
+test('a name that another part has by now is that one’s', () => {
+  const after = renamed(recordOf({ publishedCharges: [plan('Harrier', 41.5)] }), 'can', 'Harrier');
+  const next = normalizeData({
+    ...after,
+    components: [...after.components, partOf('new', 'powder', 'The red can')],
+  });
+  expect(loadNotice(loadOf('next'), next.publishedCharges)).toBe('');
+});
+
+test('of a part that was renamed before anybody was asked, the load’s owner compares the two', () => {
+  const document = recordOf({
+    components: [partOf('can', 'powder', 'Harrier')],
+    loads: [loadOf('winter', attached('powder', 'can')), loadOf('other')],
+    publishedCharges: [plan('Harrier', 41.5)],
+  });
+  const compared = document.loads.map((load) => comparisonOf(load, document.publishedCharges)?.message);
+  expect(compared[0]).toContain('gives 41.5 gr as the most for Harrier');
+  expect(loadNotice(document.loads[0]!, document.publishedCharges)).toBe('');
+});
+
+test('what another phone has entered meanwhile stands beside the new name, and so does its lower charge', () => {
+  const later = '2031-01-02T00:00:00.000Z';
+  const times = (fields: object) => ({
+    updatedAt: later,
+    fieldTimes: { editedAt: later, others: TIME, fields },
+  });
+  const now = loadOf('winter', {
+    ...{ powder: 'Harrier', partNames: [['the red can', 'Harrier']] },
+    ...times({ recipe: later, bullet: later }),
+  } as object);
+  const lowered = loadOf('winter', { powderChargeGrains: 41 });
+  const recipe = new Map([['recipe bullet', { side: 'local', isContested: true }]] as const);
+  expect(settleLoad(recipe, now, lowered).get('recipe bullet')?.side).toBe('remote');
+  expect(settleLoad(recipe, { ...now, partNames: [] }, lowered).get('recipe bullet')?.side).toBe('local');
+
+  const measured = loadOf('winter', { muzzleVelocityFps: 2710 });
+  expect(settleLoad(recipe, now, measured).get('recipe bullet')?.side).toBe('local');
+  const renamed = { ...now, ...times({ recipe: later, bullet: later, partNames: later }) } as LoadProfile;
+  expect(settleLoad(recipe, renamed, measured).get('recipe bullet')?.side).toBe('remote');
+});
+
+test.each([
+  ['can', 'the red cann', false],
+  ['can', 'Harrier', true],
+  ['can', ' THE RED CAN ', false],
+  ['match', 'Fielding Match', false],
+])('%s as %j is asked about: %s', (id, name, isAsked) => {
+  const document = recordOf({ loads: [loadOf('winter', attached('powder', 'can'))] });
+  expect(renamedPart(document, id, name) !== undefined).toBe(isAsked);
+});

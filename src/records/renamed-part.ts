@@ -1,0 +1,120 @@
+import { isPersonalItemVisible } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import { isRecord, textOf } from '../shared/stored-values';
+import { nowAfter } from '../shared/times';
+import { bareName, counted, listed } from '../shared/words';
+import { isOneBullet } from './bullet-names';
+import { partKind } from './catalog/categories';
+import { bulletWeight } from './components';
+import { isAmong, namesOf } from './part-names';
+import { isSlip, mayBeSamePowder } from './powder-names';
+import { toldByPlans } from './published-charges';
+import type { ComponentRecord, LoadProfile } from './record-types';
+
+// A part keeps its record through a new name, and loads and batches tell of it by name. So does what is published.
+
+/** Where a load or batch says what it is made of. */
+const MEMBERS = { projectile: 'bullet', powder: 'powder', primer: 'primer', brass: 'brass' } as const;
+type Member = (typeof MEMBERS)[keyof typeof MEMBERS];
+
+const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>): Member | undefined =>
+  (MEMBERS as Readonly<Record<string, Member>>)[partKind(categoryCode)];
+
+/** Whether a load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
+function isMadeWith(part: ComponentRecord): (load: LoadProfile) => boolean {
+  const member = memberOf(part);
+  const names = namesOf(part);
+  const weight = bulletWeight(part.values);
+  return (load) => {
+    if (!member || !isAmong(names, load[member])) return false;
+    const kind = partKind(part.categoryCode);
+    const attached = load.componentAttachments.find(({ role }) => role === kind);
+    if (attached) return attached.componentId === part.id;
+    return member !== 'bullet' || !weight || !load.bulletWeightGrains || weight === load.bulletWeightGrains;
+  };
+}
+
+/** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
+export function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
+  const part = document.components.find(({ id }) => id === before?.id);
+  const member = before && memberOf(before);
+  if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
+  const names = [...new Set([...namesOf(before), part.name])];
+  const components = document.components.map((each) => (each === part ? { ...part, names } : each));
+  if (!member) return { ...document, components };
+
+  const isOfPart = isMadeWith(before);
+  const renamed = new Set(document.loads.filter(isOfPart).map(({ id }) => id));
+  const known = new Set(document.loads.map(({ id }) => id));
+  const loads = document.loads.map((load) =>
+    renamed.has(load.id)
+      ? {
+          ...load,
+          [member]: part.name,
+          partNames: [names, ...(load.partNames ?? []).filter((each) => !isAmong(each, before.name))],
+          updatedAt: nowAfter(load.updatedAt),
+        }
+      : load,
+  );
+  const reloadBatches = document.reloadBatches.map((batch) => {
+    const { [member]: said, loadId, recordV2, updatedAt } = batch as typeof batch & Record<string, unknown>;
+    // A batch outlives its load.
+    const isMeant = renamed.has(textOf(loadId)) || !known.has(textOf(loadId));
+    if (!isMeant || !textOf(said) || !isAmong(namesOf(before), textOf(said))) return batch;
+    const at = nowAfter(textOf(updatedAt));
+    return {
+      ...batch,
+      [member]: part.name,
+      updatedAt: at,
+      ...(isRecord(recordV2) && { recordV2: { ...recordV2, updatedAt: at } }),
+    };
+  });
+  return { ...document, components, loads, reloadBatches };
+}
+
+/** Whether another name for a part surely means the same: a former one, a slip that was mended, or its name in full. */
+function isSurelySame(part: ComponentRecord, now: string): boolean {
+  if (isAmong(namesOf(part), now) || isSlip(bareName(part.name), bareName(now))) return true;
+  if (memberOf(part) !== 'bullet') return mayBeSamePowder(part.name, now);
+  const bulletWeightGrains = bulletWeight(part.values) ?? 0;
+  return isOneBullet({ bullet: part.name, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
+}
+
+/** What its owner is asked of a part's new name. */
+export interface RenamedPart {
+  title: string;
+  message: string;
+  /** What the answers say. */
+  same: string;
+  other: string;
+}
+
+/**
+ * What only the owner knows of a part's new name: whether loads and plans that were made with it go by that, too. Undefined where there
+ * are none, or the two names surely mean one.
+ */
+export function renamedPart(
+  { components, loads, publishedCharges }: Pick<LocalData, 'components' | 'loads' | 'publishedCharges'>,
+  id: string,
+  typed: string,
+): RenamedPart | undefined {
+  const part = components.find((each) => each.id === id);
+  const member = part && memberOf(part);
+  const now = typed.trim();
+  if (!part || !member || now === '' || isSurelySame(part, now)) return undefined;
+  const made = loads.filter((load) => isPersonalItemVisible(load) && isMadeWith(part)(load)).length;
+  const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
+  const isPlanned = toldByPlans(publishedCharges).some(
+    (said) =>
+      (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
+      (member === 'bullet' && isOneBullet(said, bullet)),
+  );
+  const users = [made > 0 && counted(made, 'load'), isPlanned && 'development plans'].filter(Boolean);
+  if (users.length === 0) return undefined;
+  return {
+    title: `The same ${member}?`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, all that you made with it goes by that, and by what is published for it. If it is another ${member}, “${part.name}” stays as it is.`,
+    same: `SAME ${member.toUpperCase()}`,
+    other: `ANOTHER ${member.toUpperCase()}`,
+  };
+}
