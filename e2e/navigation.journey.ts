@@ -73,6 +73,19 @@ test('the second tap of a double one hits nothing that came to lie beneath it', 
   }
   const hits = await page.evaluate(() => (window as unknown as { hits: string[] }).hits);
   expect(hits).toEqual(tabs.flatMap((tab) => ['Open app menu', tab]));
+
+  // Whoever presses something else right away means it.
+  const item = page.getByRole('tab', { name: 'IMPORT', exact: true });
+  await press(page, 'Open app menu');
+  await item.click({ trial: true });
+  const { x, y } = (await item.boundingBox())!;
+  await page.keyboard.press('Escape');
+  await item.waitFor({ state: 'detached' });
+  await page.waitForTimeout(1000);
+  await press(page, 'Open app menu');
+  await page.mouse.click(x + 100, y + 20);
+  await item.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => (window as unknown as { hits: string[] }).hits.at(-1))).toBe('IMPORT');
 });
 
 test('a browser that answers late is no second tab', async () => {

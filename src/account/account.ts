@@ -268,6 +268,7 @@ export function createAccount(core: Core) {
     perform,
     restoreStatus,
     formerAccounts,
+    lastHeard: sync.lastHeard,
     uploadProblem: sync.uploadProblem,
     serverRevision: sync.serverRevision,
 
@@ -387,7 +388,6 @@ export function createAccount(core: Core) {
         startAutomaticSync({
           appState,
           navigation: core.navigation,
-          touches: core.touches,
           documents,
           session,
           timers,

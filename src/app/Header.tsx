@@ -6,6 +6,7 @@ import { createDevelopmentSession } from '../account/development-session/develop
 import { createDevelopmentSyncState } from '../account/development-session/sync-state';
 import { keptBeside } from '../account/record-sync/kept-apart';
 import { useCore, useDocument, useSubject } from '../core/core-context';
+import { localTimeText } from '../shared/times';
 import { AppLogo } from '../ui/AppLogo';
 import { Pressable } from '../ui/Pressable';
 import { StatusDot } from '../ui/StatusDot';
@@ -52,11 +53,12 @@ export function Header({ children }: { children?: ReactNode }) {
 /** What is known of the server and of the document's synchronization, in words. */
 function useConnection() {
   const { documents, session } = useCore();
-  const { restoreStatus, formerAccounts } = useSubject(createAccount);
+  const { restoreStatus, lastHeard, formerAccounts } = useSubject(createAccount);
   const online = useStore(session, (state) => state.transportOnline);
   const hasEnded = useStore(session, ({ signInEnded }) => signInEnded);
   const pending = useDocument(({ pendingSync }) => pendingSync);
   const restore = useStore(restoreStatus);
+  const isRecent = useStore(lastHeard, (heard) => heard.isRecent);
   const isLeft = useStore(formerAccounts, (left) => left.isLeft || left.isDevelopmentLeft);
   const development = useStore(useSubject(createDevelopmentSyncState));
   const service = useStore(
@@ -64,17 +66,27 @@ function useConnection() {
     ({ connectedDevelopmentReason, developmentServiceStatus }) =>
       connectedDevelopmentReason || `Load Development service: ${developmentServiceStatus.api}`,
   );
+  const heardAt = () => {
+    const { at } = lastHeard.getState();
+    return at ? localTimeText(at) : 'not yet';
+  };
   const queue = pending ? 'changes queued locally' : 'no local edits queued';
   const server = online ? 'Server reachable' : 'Offline; local data remains available';
   return {
     online,
     inStep:
-      restore.phase === 'ready' && !pending && !isLeft && !hasEnded && development.state === 'synchronized',
-    label: `TallowVane. ${server}. Cabinet ${queue}. Latest restore check ${restore.phase}. Load Development ${development.state}. Tap for sync details.`,
+      restore.phase === 'ready' &&
+      isRecent &&
+      !pending &&
+      !isLeft &&
+      !hasEnded &&
+      development.state === 'synchronized',
+    label: `TallowVane. ${server}. Cabinet ${queue}. Latest restore check ${isRecent ? restore.phase : 'some time ago'}. Load Development ${development.state}. Tap for sync details.`,
     /** Asked for when somebody wants to read them: they look through the whole record. */
     details: () => [
       `Server: ${online ? 'reachable' : 'offline'}`,
       `Current cabinet edits on this device: ${queue}`,
+      `Other phones' changes last asked for: ${heardAt()}`,
       `Latest restore check (${restore.phase}; not a current record count): ${restore.detail}`,
       ...keptBeside(documents.latest()),
       ...(isLeft

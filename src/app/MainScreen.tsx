@@ -24,7 +24,7 @@ import { TAB_NAMES, TABS } from './tabs';
 import { useLowScreen } from './use-low-screen';
 
 export function MainScreen() {
-  const { documents, navigation, touches } = useCore();
+  const { documents, navigation } = useCore();
   const isRead = useStore(documents, (state) => state.isRead);
   // The menu is gone at once, however long the tab takes to draw. All but the first look into long lists.
   const chosen = useStore(navigation, (state) => state.tab);
@@ -36,13 +36,7 @@ export function MainScreen() {
     </MakesRoom>
   );
   return (
-    <View
-      onStartShouldSetResponderCapture={() => {
-        touches.setState((count) => count + 1);
-        return false;
-      }}
-      style={pageStyles.flex}
-    >
+    <View style={pageStyles.flex}>
       <Header>{isLying && activeSetup}</Header>
       <StatusLine />
       <SignInEnded />

@@ -63,8 +63,6 @@ function createFoundation(platform: Platform) {
     request,
     askServer,
     navigation,
-    /** How often the screen was touched: whoever picks the phone up again wants the latest. */
-    touches: createStore<number>(() => 0),
     alert,
     /** What is being done that concerns the whole app: the main screen says it over every page. */
     working: createStore<readonly string[]>(() => []),

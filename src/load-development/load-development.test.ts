@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { createAccount } from '../account/account';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import { createDevelopmentSyncState } from '../account/development-session/sync-state';
-import { LOOK_EVERY_MS } from '../account/record-sync/automatic-sync';
+import { LOOK_EVERY_MS } from '../account/record-sync/last-heard';
 import { connectedApp } from '../account/testing/connected-app';
 import type { RifleProfile } from '../records/record-types';
 import { createLoadDevelopment } from './load-development';
@@ -131,6 +132,8 @@ test('a phone that is merely left on says nothing of its looks at the server', a
   await vi.waitUntil(() => state.getState().detail.startsWith('0 uploaded'));
   const told = vi.fn();
   onTestFinished(state.subscribe(told));
+  // Its own timer would be counted, too.
+  core.subject(createAccount).lastHeard.forget();
   for (let look = 0; look < 3; look += 1) {
     const asked = connection.requests.length;
     const waiting = time.waiting();

@@ -6,14 +6,39 @@ const MOMENT_MS = 600;
 /** Before that nobody has read what can't be undone. */
 export const UNREAD_MS = 1000;
 
+/** What comes this soon after a press is its answer. */
+const ANSWER_MS = 1000;
+
+/** A place on the screen, in its own points. */
+export interface Spot {
+  x: number;
+  y: number;
+}
+
+interface SecondTap {
+  /** Whether taps are ignored just now. */
+  isIgnored: boolean;
+  /** Only here; null: everywhere. */
+  spot: Spot | null;
+}
+
 let end: ReturnType<typeof setTimeout> | undefined;
+let lastPress = { spot: { x: 0, y: 0 }, atMs: Number.NEGATIVE_INFINITY };
 
-/** Whether taps are ignored just now. */
-export const secondTap = createStore(() => ({ isIgnored: false }));
+export const secondTap = createStore<SecondTap>(() => ({ isIgnored: false, spot: null }));
 
-/** For all that puts something else beneath the finger: the second tap of a double one isn't meant for that. */
+/** Every press tells where the finger came down. */
+export function notePress(spot: Spot): void {
+  lastPress = { spot, atMs: performance.now() };
+}
+
+/**
+ * For all that puts something else beneath the finger: the second tap of a double one isn't meant for that. Whoever presses elsewhere means
+ * it, unless the new thing came by itself.
+ */
 export function ignoreSecondTap(forMs = MOMENT_MS): void {
   clearTimeout(end);
-  secondTap.setState({ isIgnored: true });
+  const isAnswer = performance.now() - lastPress.atMs < ANSWER_MS;
+  secondTap.setState({ isIgnored: true, spot: isAnswer ? lastPress.spot : null });
   end = setTimeout(() => secondTap.setState({ isIgnored: false }), forMs);
 }

@@ -1,13 +1,15 @@
 import type { Ref } from 'react';
 import {
+  type GestureResponderEvent,
   Platform,
   Pressable as ReactPressable,
   type PressableProps as ReactPressableProps,
   StyleSheet,
   View,
 } from 'react-native';
+import { notePress } from '../shared/second-tap';
 
-export interface PressableProps extends Omit<ReactPressableProps, 'hitSlop'> {
+export interface PressableProps extends Omit<ReactPressableProps, 'hitSlop' | 'onPressIn'> {
   ref?: Ref<View>;
   /** For a control that is drawn smaller than a gloved finger. */
   hitSlop?: number;
@@ -20,6 +22,7 @@ export interface PressableProps extends Omit<ReactPressableProps, 'hitSlop'> {
 export const Pressable = ({ hitSlop = 0, children, style, ...pressable }: PressableProps) => (
   <ReactPressable
     hitSlop={hitSlop}
+    onPressIn={noteFinger}
     style={typeof style === 'function' ? style : ({ pressed }) => [style, pressed && styles.pressed]}
     {...pressable}
   >
@@ -33,6 +36,11 @@ export const Pressable = ({ hitSlop = 0, children, style, ...pressable }: Pressa
       : children}
   </ReactPressable>
 );
+
+/** A key has no place. */
+function noteFinger({ nativeEvent: { pageX, pageY } }: GestureResponderEvent): void {
+  if (pageX !== undefined) notePress({ x: pageX, y: pageY });
+}
 
 const around = (room: number) =>
   ({ position: 'absolute', bottom: -room, left: -room, right: -room, top: -room }) as const;

@@ -7,34 +7,25 @@ import type { DocumentSettings } from '../../document/local-data';
 import type { AppState } from '../../platform/app-state';
 import { reached } from '../../shared/reached';
 import { nextTurn, type Timers } from '../../shared/timers';
+import { RECENT_MS, untilNextLook } from './last-heard';
 import type { RecordSync } from './record-sync';
 
 /** What was changed goes up once the user pauses. */
 const UPLOAD_AFTER_MS = 1200;
 /** Units and other settings queue no upload, but the next phone is to begin with them. */
 const SETTINGS_AFTER_MS = 15_000;
-/**
- * How often a phone that is merely left on asks what others have entered. The cabinet and load development ask by themselves, and
- * together no more than once a minute: else the radio never gets to sleep.
- */
-export const LOOK_EVERY_MS = 120_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
-/** What was heard this long ago is still new to whoever opens another page, or dials. */
-export const RECENT_MS = 10_000;
-/** The same for whoever touches a phone that lay there, before they print or correct what another phone has changed. */
-const PICKED_UP_MS = 30_000;
 
 export interface AutomaticSyncPorts {
   appState: AppState;
   navigation: Pick<Core['navigation'], 'subscribe'>;
-  touches: Pick<Core['touches'], 'subscribe'>;
   documents: Pick<DocumentStore, 'getState' | 'latest' | 'subscribe'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'token'>;
   timers: Timers;
   monotonicMs(): number;
-  sync: Pick<RecordSync, 'begin' | 'look' | 'restore' | 'serverRevision' | 'upload'>;
+  sync: Pick<RecordSync, 'begin' | 'lastHeard' | 'look' | 'restore' | 'serverRevision' | 'upload'>;
 }
 
 type Task = 'upload' | 'settings' | 'look' | 'retry';
@@ -44,21 +35,20 @@ type Task = 'upload' | 'settings' | 'look' | 'retry';
  * brings what other phones have entered. Gives the function that stops it.
  */
 export function startAutomaticSync(ports: AutomaticSyncPorts) {
-  const { appState, navigation, touches, documents, session, timers, monotonicMs, sync } = ports;
+  const { appState, navigation, documents, session, timers, monotonicMs, sync } = ports;
   let cancelTimer = () => {};
   let armedFor: Task | null = null;
   let isBusy = false;
   let isStopped = false;
   let failures = 0;
   let restsUntilMs = 0;
-  let heardMs = Number.NEGATIVE_INFINITY;
   /** A server that forgets when they were chosen is told them once. */
   let sentSettings: DocumentSettings['changedAt'];
 
   const DELAY_MS: Record<Task, () => number> = {
     upload: () => Math.max(UPLOAD_AFTER_MS, restsUntilMs - monotonicMs()),
     settings: () => SETTINGS_AFTER_MS,
-    look: () => LOOK_EVERY_MS,
+    look: () => untilNextLook(monotonicMs()),
     retry: () => Math.min(FIRST_RETRY_MS * 2 ** Math.max(failures - 1, 0), LONGEST_RETRY_MS),
   };
 
@@ -106,7 +96,6 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
       if (news()) await upload();
       else if (appState.current() === 'active') await sync.look();
       failures = 0;
-      heardMs = monotonicMs();
     } catch {
       failures += 1;
     }
@@ -120,8 +109,8 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
   }
 
   /** Another phone may have a new scope, or another zero. */
-  function lookUnlessHeard(recentMs = RECENT_MS): void {
-    if (nextTask() === 'look' && monotonicMs() - heardMs > recentMs) run();
+  function lookUnlessHeard(): void {
+    if (nextTask() === 'look' && monotonicMs() - sync.lastHeard.getState().atMs > RECENT_MS) run();
   }
 
   /** To know again what is in a record of years takes a phone long: the first screen doesn't wait for it. */
@@ -152,7 +141,6 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
       if (state === 'active') hurry();
     }),
     onOtherPage(navigation, lookUnlessHeard),
-    touches.subscribe(() => lookUnlessHeard(PICKED_UP_MS)),
     documents.subscribe((now, before) => {
       if (now.document.lastSolution !== before.document.lastSolution) lookUnlessHeard();
     }),

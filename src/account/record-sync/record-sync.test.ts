@@ -36,14 +36,15 @@ test('neither the wind nor the choice of a rifle sends the record', async () => 
   const phone = buy('phone');
   phone.put('rifle', 'r', { name: 'One' });
   await world.pass(3000);
-  const before = network.requests.length;
+  const sent = () => network.requests.filter((request) => request.sent > 0).length;
+  const before = sent();
   for (let windSpeedKmh = 1; windSpeedKmh < 10; windSpeedKmh += 1) {
     const environment = { ...phone.document().environment, windSpeedKmh };
     phone.edit((document) => ({ ...document, environment }), false);
     phone.edit((document) => ({ ...document, activeRifleId: windSpeedKmh % 2 ? 'r' : '' }));
     await world.pass(20_000);
   }
-  expect(network.requests).toHaveLength(before);
+  expect(sent()).toBe(before);
   expect(isPending(phone)).toBe(false);
 });
 
@@ -53,7 +54,7 @@ test('whoever calculates hears at once what the other phone has changed', async 
   first.put('rifle', 'r', { name: 'One' });
   await world.pass(MINUTE * 3);
   first.put('rifle', 'r', { scope: 'New 12x' });
-  await world.pass(20_000);
+  await world.pass(12_000);
   const scope = () => second.document().rifles[0]?.scope;
   expect(scope()).not.toBe('New 12x');
   second.edit((document) => {

@@ -16,6 +16,7 @@ import { nextTurn } from '../../shared/timers';
 import type { AccountOutcome } from '../account-settings';
 import { type BetaStateEnvelope, isStateConflict, isTurnedDown, recordTag } from './envelope';
 import { keptApart } from './kept-apart';
+import { createLastHeard } from './last-heard';
 import { createLastMeeting, type LastMeeting, type Notes } from './last-meeting';
 import { applyRestoredCabinetState, applySnapshotAcknowledgement, saysNothingNew } from './merge';
 import { overruled } from './overruled';
@@ -72,6 +73,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
   const report = (phase: RestoreStatus['phase'], detail: string) => restoreStatus.setState({ phase, detail });
   const reportFailure = (error: unknown) =>
     report('error', errorText(error, 'Server restore failed. Local records were retained.'));
+  const lastHeard = createLastHeard(ports);
   /** Why what waits is still waiting. */
   const uploadProblem = createStore<{ sentence: string }>(() => ({ sentence: '' }));
   let period: Period | null = null;
@@ -163,6 +165,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     if (received === known) server.setBaseline(known);
     else await takeIn(own, received);
     own.isUnsure = false;
+    lastHeard.hear();
     // An older server sends the whole record again, whether it has changed or not.
     const isRepeated = known && received !== known && recordTag(received) === recordTag(known);
     own.nextLookMs = isRepeated ? ports.monotonicMs() + REST_FROM_LOOKS_MS : 0;
@@ -213,6 +216,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     assertCabinetSnapshotRetainsRecords(document, receipt.state, contextOf(own));
     own.server.setBaseline(receipt);
     own.isUnsure = false;
+    lastHeard.hear();
     return receipt;
   }
 
@@ -311,6 +315,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
 
   return {
     restoreStatus,
+    lastHeard,
     uploadProblem,
 
     begin,
@@ -358,6 +363,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     /** Nothing of one signed-in period is used in the next. */
     forget(next = 'Sign in to restore your saved server record.'): void {
       period = null;
+      lastHeard.forget();
       uploadProblem.setState({ sentence: '' });
       report('pending', next);
     },

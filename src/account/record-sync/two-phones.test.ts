@@ -327,15 +327,25 @@ test('a first result for one shot on both phones: the server’s counts, the oth
   expect(b.app.session.getState().statusLine).toContain('Two phones recorded the result of a shot at 100 m');
 });
 
-test('a phone that lay there has the news as soon as it is touched', async () => {
-  const { world, a, b } = await pair('reloadBatch', 'x', { lot: 'Lot 7', rounds: 50 });
-  await world.pass(MINUTE);
+test('a phone that nobody touches has the news within moments, and says in step only while it hears the server', async () => {
+  const { world, network, a, b } = await pair('reloadBatch', 'x', { lot: 'Lot 7', rounds: 50 });
+  const isInStep = () => b.app.sync.lastHeard.getState().isRecent;
+  for (let seconds = 0; seconds < 5 * 60; seconds += 5) {
+    await world.pass(5000);
+    expect(isInStep()).toBe(true);
+  }
   a.put('reloadBatch', 'x', { rounds: 48 });
-  await world.pass(5000);
-  expect(b.find('reloadBatch', 'x')).toMatchObject({ rounds: 50 });
-  b.app.touch();
-  await world.pass(1000);
+  await world.pass(25_000);
   expect(b.find('reloadBatch', 'x')).toMatchObject({ rounds: 48 });
+
+  // It still has a network, but nobody answers.
+  b.phone.weather = OFFLINE;
+  await world.pass(40_000);
+  expect(isInStep()).toBe(false);
+  b.phone.weather = FAIR;
+  await world.pass(MINUTE);
+  expect(isInStep()).toBe(true);
+  expect(network.requests.at(-1)?.received).toBe(0);
 });
 
 test('a phone that is merely left on gets what others enter, and asks for it in few words', async () => {

@@ -1,4 +1,3 @@
-import { createStore } from 'zustand/vanilla';
 import { createDefaultEnvironmentProvenance } from '../../../ballistics/environment/provenance';
 import { createSession } from '../../../core/session';
 import { createDefaultData } from '../../../document/defaults';
@@ -101,6 +100,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
   });
   /** Every look at the clock takes a while, so that long work is cut into slices here too. */
   let looks = 0;
+  const monotonicMs = () => world.nowMs() + ++looks;
   const sync = createRecordSync({
     documents,
     session,
@@ -108,7 +108,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
     request,
     textBody: async (parts) => parts.join(''),
     timers,
-    monotonicMs: () => world.nowMs() + ++looks,
+    monotonicMs,
     nowIso,
   });
 
@@ -131,15 +131,12 @@ export function startApp(world: World, network: Network, phone: Phone) {
   documents.setReady();
   session.holdToken(`session of ${phone.name}`, network.address);
   const navigation = { subscribe: () => () => {} };
-  const touches = createStore<number>(() => 0);
-  const monotonicMs = world.nowMs;
-  startAutomaticSync({ appState, navigation, touches, documents, session, timers, monotonicMs, sync });
+  startAutomaticSync({ appState, navigation, documents, session, timers, monotonicMs, sync });
   session.happened({ type: 'serverHeard' });
   session.happened({ type: 'signedIn', accountId: network.accountId, news: 'Record connected.' });
 
   const comeToFront = () => tellAppState('active');
-  const touch = () => touches.setState((count) => count + 1);
-  return { documents, session, sync, nowIso, kill, comeToFront, touch, isRunning: () => isRunning };
+  return { documents, session, sync, nowIso, kill, comeToFront, isRunning: () => isRunning };
 }
 
 export type App = ReturnType<typeof startApp>;

@@ -76,3 +76,9 @@ test('another question neither takes the place of an open review nor is told why
   button('KEEP PHONE COPY');
   expect(screen.queryByRole('alert')).toBeNull();
 });
+
+test('a choice that has to wait says so', async () => {
+  render(<ConflictResolutionPanel busy conflict={conflict} onResolve={async () => {}} />);
+  await press('REVIEW DIFFERENCES · 1 FIELD');
+  screen.getByText(/^You can choose in a moment/);
+});

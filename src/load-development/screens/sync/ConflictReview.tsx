@@ -25,6 +25,8 @@ const ONE_RECORD =
 /** The phone's own entries sound lost by that. */
 const WHAT_BECOMES_OF_THEM = 'If you keep the phone copy, the whole of it goes to the server instead.';
 
+const WAIT = 'You can choose in a moment: something else is still being saved or sent.';
+
 const pendingNote = (count: number): string =>
   count === 0
     ? 'No phone changes are waiting to upload; keeping the phone copy will create one recovery upload.'
@@ -100,7 +102,9 @@ export function ConflictReview(props: ConflictReviewProps) {
             {saving.text}
           </Text>
         )}
-        <View aria-live="polite">{isSaving && <Text style={common.muted}>Saving your choice…</Text>}</View>
+        <View aria-live="polite">
+          {isOff && <Text style={common.muted}>{isSaving ? 'Saving your choice…' : WAIT}</Text>}
+        </View>
         <View style={buttonStyles.buttonRow}>
           <Button
             disabled={isOff}

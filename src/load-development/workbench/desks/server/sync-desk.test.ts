@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { createDevelopmentSyncState } from '../../../../account/development-session/sync-state';
-import { LOOK_EVERY_MS } from '../../../../account/record-sync/automatic-sync';
+import { LOOK_EVERY_MS } from '../../../../account/record-sync/last-heard';
 import { createLoadDevelopment } from '../../../load-development';
 import { ownerPhone } from '../../../restore/testing/owner-phone';
 import { openWorkspace, writePlan } from '../../../restore/testing/used-phone';

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { DevelopmentSession } from '../../../../account/development-session/development-session';
 import type { LoadDevelopmentRequest } from '../../../../account/development-session/request';
 import type { DevelopmentSyncState } from '../../../../account/development-session/sync-state';
-import { LOOK_EVERY_MS, RECENT_MS } from '../../../../account/record-sync/automatic-sync';
+import { RECENT_MS, untilNextLook } from '../../../../account/record-sync/last-heard';
 import type { AppState } from '../../../../platform/app-state';
 import type { Clock } from '../../../../platform/clock';
 import { errorText } from '../../../../shared/error-text';
@@ -201,7 +201,7 @@ export function createSyncDesk(ports: SyncPorts) {
       isKeptBack: notices.length + Object.keys(workspaceProblems).length > 0,
       hasRecords: workbench.getState().snapshot.profiles.length > 0,
     });
-    attemptIn(LOOK_EVERY_MS);
+    attemptIn(untilNextLook(clock.monotonicMs()));
     followUp(deviceId, token, commands);
   }
 
