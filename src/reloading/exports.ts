@@ -1,4 +1,5 @@
 import { ask } from '../core/asking';
+import type { HearFirst } from '../core/other-phones';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { A4_LANDSCAPE_POINTS } from '../paper/a4-landscape';
@@ -31,6 +32,7 @@ import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from './works
 export interface ExportPorts {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
   paper: WaysOut;
+  hearFirst: HearFirst;
   files: Pick<Files, 'cache'>;
   dialogs: Dialogs;
 }
@@ -50,7 +52,7 @@ function setupNames(document: LocalData, loadId: string, batch?: ReloadRecordBat
 }
 
 /** How forms, reports and tables leave the app. Each fails with the sentence that the user is to read. */
-export function createReloadingExports({ documents, paper, files, dialogs }: ExportPorts) {
+export function createReloadingExports({ documents, paper, hearFirst, files, dialogs }: ExportPorts) {
   const forms = createReloadingFiles(paper);
 
   function requireBatch(batchId: string): ReloadRecordBatch {
@@ -115,6 +117,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     },
 
     async exportBatchReport(batchId: string, share: boolean): Promise<void> {
+      await hearFirst();
       const generatedAt = nowIso();
       const batch = requireBatch(batchId);
       const context = { ...contextOf(batch), generatedAt };
@@ -130,6 +133,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     },
 
     async exportBatchSpreadsheet(batchId: string): Promise<void> {
+      await hearFirst();
       const batch = requireBatch(batchId);
       const context = { ...contextOf(batch), exportedAt: nowIso() };
       const kept = await paper.keepFile({

@@ -28,6 +28,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     unsavedForms: memoryForms(),
     dialogs: { show: (request) => shown.push(request) },
     paper: createWaysOut(phone, 'reloading'),
+    hearFirst: async () => {},
     sha256: async (bytes) => sha256Bytes(bytes),
     photos: {
       async pick() {

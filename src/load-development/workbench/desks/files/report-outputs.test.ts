@@ -27,6 +27,7 @@ async function openResults() {
   const outputs = createReportOutputs({
     ...phone,
     workbench,
+    hearFirst: async () => {},
     settings: createDefaultSettings,
     sha256,
     clock,

@@ -1,3 +1,4 @@
+import type { HearFirst } from '../../../../core/other-phones';
 import type { Paper } from '../../../../paper/paper';
 import type { KeptPdf } from '../../../../paper/ways-out';
 import type { Platform } from '../../../../platform/platform';
@@ -17,7 +18,6 @@ import { chargesAbove } from '../../../workflow/loaded-boxes';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from '../files/retained-file';
-import type { SyncDesk } from '../server/sync-desk';
 
 /** What was printed last for the run: the next pack is a reprint of it. */
 export function lastPackOf(
@@ -31,7 +31,7 @@ export function lastPackOf(
 interface TargetPrintPorts extends Pick<Platform, 'files' | 'sha256'> {
   workbench: Workbench;
   paper: Paper;
-  hearFirst: SyncDesk['hearFirst'];
+  hearFirst: HearFirst;
 }
 
 /** Targets on paper. Each set is kept and recorded before any dialog opens: none reaches the range unknown. */
