@@ -24,7 +24,7 @@ import type { RevisionRecords } from '../../../documents/reports/revision-record
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
-import { assertPlanStillPublished } from '../../../workflow/limits';
+import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
 import { chargesAbove } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
@@ -49,8 +49,10 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   const runs = runsOfRevision(snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = chargesAbove(place);
+  const lower = lowerMaxima(place);
   return {
     ...(Object.keys(warnings).length > 0 && { warnings }),
+    ...(Object.keys(lower).length > 0 && { lowerMaxima: lower }),
     profile,
     plan,
     revision,

@@ -15,6 +15,9 @@ import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
 import { chargesAbove } from '../../../workflow/loaded-boxes';
+import { resolveOfflinePlanTargetsReadiness } from '../../../workflow/readiness';
+import { placeAt, requirePlace } from '../../place';
+import { offlineTargetsRoute } from '../../route/route';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from '../files/retained-file';
@@ -46,9 +49,23 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
     return plan && chargesAbove({ plan, revision, snapshot });
   }
 
+  /** Another phone may have planned other charges since the button was drawn. */
+  function assertStillPlanned({ revision, stepId }: OfflineSetEntry): void {
+    const { snapshot } = workbench.getState();
+    const place = requirePlace('step', placeAt(offlineTargetsRoute(revision, stepId), snapshot));
+    const safetyAcknowledgement = place.acknowledgement;
+    const { ready, message } = resolveOfflinePlanTargetsReadiness({
+      ...place,
+      safetyAcknowledgement,
+      stepId,
+    });
+    if (!ready) throw new Error(message);
+  }
+
   async function keepOfflineSet(entry: OfflineSetEntry): Promise<KeptPdf> {
     const { revision, stepId } = entry;
     await hearFirst();
+    assertStillPlanned(entry);
     const set = createOfflinePlanTargetSet({ ...entry, warnings: warningsFor(revision) });
     const pdf = await output.saveOfflinePlanTargetPdf(set);
     const file = { ...(await retained(pdf)), revision };
