@@ -19,11 +19,12 @@ import { greatestCharge, loadedChargeText } from './batch/charge';
 import { bulletText } from './batch/loaded-with';
 import { recordBatchArtifact } from './batch/persist-batch';
 import { findBatchRow, findRecordBatch } from './batch/stored-batches';
+import { aboveText } from './documents/batch-report';
 import { createReloadingFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
 import { formKindOf, printableTemplate } from './documents/worksheet-form';
-import { knownForBatch, toldByOthers } from './editor/value-doubts';
+import { chargeNotice, knownForBatch, knownForRounds, toldByOthers } from './editor/value-doubts';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from './photo/draft';
 import type { WorksheetBuilderResult } from './worksheet/builder';
 import { resolveReloadWorksheetRevision } from './worksheet/revisions';
@@ -73,6 +74,7 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
       primerName: row?.primer,
       publishedMaxGrains: published?.mostGrains,
       bulletWeightGrains,
+      chargeNotice: row && chargeNotice(row, documents.latest()),
       toldByOthers: row && listed(toldByOthers(row, documents.latest())),
     };
   }
@@ -151,7 +153,12 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
     },
 
     async exportPhotoTable(draft: ReloadPhotoDraft, format: 'xlsx' | 'pdf'): Promise<void> {
-      const rows = rowsForReloadPhotoDraft(draft);
+      await hearFirst();
+      const { published } = knownForRounds({ loadId: draft.loadId }, documents.latest());
+      const rows = rowsForReloadPhotoDraft(draft).map((row) => {
+        const above = aboveText(row.powderChargeGrains, published?.mostGrains);
+        return above ? { ...row, rowWarning: [above, row.rowWarning].filter(Boolean).join('. ') } : row;
+      });
       const options = {
         ...setupNames(documents.latest(), draft.loadId),
         title: 'TallowVane photo-extracted reloading table',

@@ -18,11 +18,8 @@ export const developmentReport = (model: DevelopmentReportModel, pages: readonly
   return reportDocument({
     title: `TallowVane ${plan.title}`,
     kicker: 'TALLOWVANE / LOAD DEVELOPMENT',
-    names: [
-      ...(isReplaced ? ['REPLACED BY NOW: LOAD BY THE PLAN’S CURRENT REVISION'] : []),
-      profile.rifle.name,
-      projectileName(profile.projectile),
-    ].join(' · '),
+    warnings: isReplaced ? ['REPLACED BY NOW: LOAD BY THE PLAN’S CURRENT REVISION'] : [],
+    names: `${profile.rifle.name} · ${projectileName(profile.projectile)}`,
     corner:
       element('b', {}, escapeHtml(plan.title)) +
       element('div', {}, escapeHtml(`REV ${revision.revisionNumber} · ${revision.id}`)) +
