@@ -265,7 +265,7 @@ function analysisPages(
   const points = toldPoints(analysis, runs, dispositions);
   const step = revision.steps.find(({ id }) => id === analysis.stepId);
   const warning = step ? ladderWarning(roundCharges(revision, step, ofCharges)) : '';
-  const above = warning && element('p', { class: 'note' }, element('b', {}, escapeHtml(warning)));
+  const above = warning && element('p', { class: 'warning' }, escapeHtml(warning));
   return [
     ...titled(
       ofStep('RAW + CURATED RESULTS', model, analysis),
@@ -283,8 +283,14 @@ function analysisPages(
         BODY_MM.height,
       ),
     ),
-    { title: ofStep('VELOCITY OVERVIEW', model, analysis), body: above + graph(points, 'velocity') },
-    { title: ofStep('GROUP-SIZE OVERVIEW', model, analysis), body: above + graph(points, 'group') },
+    {
+      title: ofStep('VELOCITY OVERVIEW', model, analysis),
+      body: above + graph(points, 'velocity', ofCharges),
+    },
+    {
+      title: ofStep('GROUP-SIZE OVERVIEW', model, analysis),
+      body: above + graph(points, 'group', ofCharges),
+    },
   ];
 }
 
