@@ -108,12 +108,12 @@ const notesText = ({ batch, context: { chargeNotice: notice }, long }: Report): 
 const card = (title: string, ...content: string[]): string =>
   box('card', element('h2', {}, title), ...content);
 
-const facts = ({ long }: Report, entries: [label: string, value: unknown][]): string =>
+const facts = ({ long }: Report, entries: [label: string, value: unknown, lines?: number][]): string =>
   element(
     'dl',
     {},
-    ...entries.map(([label, value]) => {
-      const text = long.fit(orDash(value), { widthMm: 48, lines: 2 }, label);
+    ...entries.map(([label, value, lines = 2]) => {
+      const text = long.fit(orDash(value), { widthMm: 48, lines }, label);
       return element('dt', {}, label) + element('dd', {}, escapeHtml(text));
     }),
   );
@@ -158,7 +158,7 @@ const identityCard = (report: Report): string => {
       ['Lot', batch.lot],
       ['Intended rounds', batch.intendedRoundCount],
       ['Measured rounds', batch.aggregate.measuredRoundCount],
-      ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' ')],
+      ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' '), 3],
       [
         'Powder',
         [context.powderName, context.primerName && `primer ${context.primerName}`].filter(Boolean).join(', '),
