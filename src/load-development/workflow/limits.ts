@@ -12,7 +12,7 @@ import {
   powderNamedAt,
   publishedIn,
 } from '../model/plans/plan-powders';
-import { variedText } from '../model/plans/point-words';
+import { ownWords, variedText } from '../model/plans/point-words';
 import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
 import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
@@ -161,6 +161,8 @@ export function assertLoadStillPublished(place: RevisionAtHand, load: AcceptedLo
 
 /** A step may compare bullets, and the plan's limits are those of its own. */
 function publishedForBullet(place: PlanAtHand, step: DevelopmentStep, { point, powder }: RoundCharge) {
+  // Most points name nothing, and every page that tells of charges asks for each.
+  if (ownWords([point]).length === 0) return undefined;
   const heaviest = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
   return lowestOf(place, named(powder), ({ said }, own) => {
     const { model: bullet, weightGrains: bulletWeightGrains } = own.projectile;
