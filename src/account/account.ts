@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { isConfirmed } from '../core/asking';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
+import { createOtherPhones } from '../core/other-phones';
 import { createDefaultData } from '../document/defaults';
 import { addedSince, changedSince } from '../document/entered-since';
 import { normalizePersonalItemData } from '../document/normalize';
@@ -272,11 +273,6 @@ export function createAccount(core: Core) {
     uploadProblem: sync.uploadProblem,
     serverRevision: sync.serverRevision,
 
-    /** Brings what others have entered before something is done that can't be taken back. */
-    async hearOthers(): Promise<void> {
-      if (session.getState().transportOnline) await briefly(sync.look);
-    },
-
     async signIn(): Promise<void> {
       const form = signInForm.getState();
       const refusal = await authenticate(
@@ -394,6 +390,7 @@ export function createAccount(core: Core) {
           monotonicMs: clock.monotonicMs,
           sync,
         }),
+        core.subject(createOtherPhones).onHear(sync.look),
         restoreStatus.subscribe(() => void lookForFormerAccounts()),
         // The tries of its own grow rare while there is no reception: whatever waits goes on once the server is heard.
         platform.network.onReturn(() => knock()),

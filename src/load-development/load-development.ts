@@ -3,6 +3,7 @@ import { createAccount } from '../account/account';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import { createDevelopmentSyncState } from '../account/development-session/sync-state';
 import type { Core } from '../core/core';
+import { createOtherPhones } from '../core/other-phones';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createAppPaper } from '../paper/paper';
 import { knownCaliber } from '../records/repair/rifle';
@@ -62,20 +63,28 @@ function openBench(core: Core, ownerUserId: string) {
   const stages = createStages({ workbench, planEditors, runEditors, alert: core.alert });
   const aiAudits = createAiAudits({ ...platform, workbench, sync, connection });
   const acceptedLoads = createAcceptedLoads(core, workbench);
+  const { hearFirst, onHear } = core.subject(createOtherPhones);
   const targetPrints = createTargetPrints({
     ...platform,
     workbench,
-    hearFirst: sync.hearFirst,
+    hearFirst,
     paper: core.subject(createAppPaper),
   });
   const settings = () => core.documents.latest().settings;
-  const reportOutputs = createReportOutputs({ ...platform, workbench, settings, askServer: core.askServer });
+  const reportOutputs = createReportOutputs({
+    ...platform,
+    workbench,
+    hearFirst,
+    settings,
+    askServer: core.askServer,
+  });
   const intakeDesk = createIntakeDesk({ ...platform, workbench, unsaved });
   const attachments = createAttachments({ ...platform, workbench });
   const resultPhotos = createResultPhotos({ ...platform, workbench });
   const recordSheets = createRecordSheets({
     workbench,
     unsaved,
+    hearFirst,
     paper: core.subject(createAppPaper),
     settings,
   });
@@ -108,6 +117,7 @@ function openBench(core: Core, ownerUserId: string) {
     followBegunChanges({ workbench, planEditors, navigation: core.navigation }),
     tellQuestion(core, sync),
     lookWhileInUse(core, sync),
+    onHear(sync.passNow),
     keepHere(core, { isUnread: () => workbench.getState().readback !== null, isPending }),
     followFormerAccounts({
       workbench,

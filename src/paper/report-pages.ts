@@ -32,6 +32,8 @@ export const numbered = (title: string, bodies: readonly string[]): ReportPage[]
 export interface ReportFrame {
   /** Whose report it is, above the page's title. */
   kicker: string;
+  /** What nobody may load or fire without knowing; on every page, because each may be taken to the bench alone. */
+  warnings?: readonly string[];
   /** What the report is about, below the title. */
   names: string;
   /** At the right of the header, as markup. */
@@ -41,7 +43,7 @@ export interface ReportFrame {
 }
 
 const page = (
-  { kicker, names, corner, footer }: ReportFrame,
+  { kicker, warnings = [], names, corner, footer }: ReportFrame,
   { title, body }: ReportPage,
   number: number,
   count: number,
@@ -56,7 +58,12 @@ const page = (
         { class: 'identity' },
         element('div', { class: 'kicker' }, escapeHtml(kicker)),
         element('h1', {}, escapeHtml(title)),
-        element('div', { class: 'names' }, escapeHtml(names)),
+        element(
+          'div',
+          { class: 'names' },
+          ...warnings.map((warning) => element('b', { class: 'warning' }, escapeHtml(warning))),
+          escapeHtml(names),
+        ),
       ),
       element('div', { class: 'corner' }, corner),
     ),
@@ -64,7 +71,7 @@ const page = (
     element('footer', {}, `<span>${escapeHtml(footer)}</span>`, `<span>Page ${number} of ${count}</span>`),
   );
 
-const { ink, muted, line } = REPORT_COLORS;
+const { ink, muted, line, amber } = REPORT_COLORS;
 
 /** How high header and body are, and how large their texts, each report says itself. */
 const FRAME_STYLE = `
@@ -74,6 +81,7 @@ const FRAME_STYLE = `
   .identity { min-width: 0 }
   .kicker { font-size: 6.5pt; font-weight: bold; letter-spacing: 1.2pt; color: ${muted} }
   h1 { margin: 1mm 0; font-size: 15pt; line-height: 1; white-space: nowrap }
+  .warning { margin-right: 3mm; color: ${amber} }
   .names { white-space: nowrap; overflow: hidden; text-overflow: ellipsis }
   .corner { text-align: right; font-size: 6pt; overflow-wrap: anywhere }
   footer { position: absolute; left: 8mm; right: 8mm; bottom: 6mm; display: flex; justify-content: space-between; padding-top: .8mm; border-top: .2mm solid ${line}; font-size: 6pt; color: ${muted} }`;

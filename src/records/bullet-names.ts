@@ -39,6 +39,20 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
   );
 }
 
+/** Whether words tell of this bullet: by its whole name, also without the weight in it where that has several words. */
+export function isNamedIn(words: string, bullet: Bullet): boolean {
+  const bare = withoutWeight(bullet).trim();
+  const names = [bullet.bullet, ...(/\p{L}\s+\p{L}/u.test(bare) ? [bare] : [])].map(bareName);
+  return names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name));
+}
+
+/** Whether they tell of it, or of a part of its name, where nothing else is named. */
+export const isPartlyNamedIn = (words: string, bullet: Bullet): boolean =>
+  bareName(words).length >= FEWEST_LETTERS && isOneBullet({ ...bullet, bullet: words }, bullet);
+
+/** Shorter names stand in other words, too. */
+const FEWEST_LETTERS = 4;
+
 export const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet): string =>
   `${bulletWeightGrains} gr ${bullet}`.trim();
 

@@ -1,7 +1,7 @@
 import { ask, isConfirmed } from '../core/asking';
+import type { HearFirst } from '../core/other-phones';
 import { readPickedText } from '../core/picked-file';
 import type { DocumentStore } from '../document/document-store';
-import type { LocalData } from '../document/local-data';
 import { createWaysOut, type WaysOutPorts } from '../paper/ways-out';
 import type { Dialogs } from '../platform/dialogs';
 import type { DocumentPicker } from '../platform/document-picker';
@@ -24,14 +24,25 @@ const TOO_MUCH = {
   isCancelFirst: true,
 };
 
+interface ProfileExportPorts extends WaysOutPorts {
+  documents: Pick<DocumentStore, 'latest'>;
+  hearFirst: HearFirst;
+  dialogs: Dialogs;
+  calibratedBcG7: CalibratedBcG7;
+}
+
 /** Writes the active rifle and load into a file and hands it to another app. */
-export async function exportPersonalProfile(
-  document: LocalData,
-  { dialogs, calibratedBcG7, ...ports }: WaysOutPorts & { dialogs: Dialogs; calibratedBcG7: CalibratedBcG7 },
-): Promise<void> {
+export async function exportPersonalProfile({
+  documents,
+  hearFirst,
+  dialogs,
+  calibratedBcG7,
+  ...ports
+}: ProfileExportPorts): Promise<void> {
   const waysOut = createWaysOut(ports, 'profile');
   try {
-    const profile = personalProfileExport(document, calibratedBcG7);
+    await hearFirst();
+    const profile = personalProfileExport(documents.latest(), calibratedBcG7);
     const { rifle, load, equipment: reloadingEquipment } = profile;
     const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment });
     const message = notices.join('\n\n');

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
 import { maximumNotice } from './charge-doubts';
@@ -157,6 +157,7 @@ describe('on the way out and in', () => {
     return {
       ...printingPhone(),
       shown,
+      hearFirst: async () => {},
       calibratedBcG7: uncalibrated,
       dialogs: { show: (request: DialogRequest) => void shown.push(request) },
     };
@@ -167,15 +168,15 @@ describe('on the way out and in', () => {
 
   test('the file is named after the rifle and shared, or shown where sharing is impossible', async () => {
     const { shown, sent, phone: device, ...ports } = phone();
-    const document = senderDocuments().latest();
+    const documents = senderDocuments();
     const address = 'file:///cache/TallowVane-My-6-5-Creedmoor.json';
-    await exportPersonalProfile(document, ports);
+    await exportPersonalProfile({ ...ports, documents });
     expect([...ports.files.contents.keys()]).toEqual([address]);
     expect(sent).toEqual([address]);
 
     device.canShare = false;
-    await exportPersonalProfile(document, ports);
-    await exportPersonalProfile(memoryDocuments().latest(), ports);
+    await exportPersonalProfile({ ...ports, documents });
+    await exportPersonalProfile({ ...ports, documents: memoryDocuments() });
     expect(shown.map(({ title, message }) => `${title}: ${message}`)).toEqual([
       `Profile exported: ${address}`,
       expect.stringMatching(/^Export failed: Select or create a rifle/),
@@ -187,7 +188,7 @@ describe('on the way out and in', () => {
     const sender = senderDocuments();
     sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, bcG7: 0.225 })) }));
     const calibrated = { ...ports, calibratedBcG7: () => 0.2046 };
-    await exportPersonalProfile(sender.latest(), calibrated);
+    await exportPersonalProfile({ ...calibrated, documents: sender });
     const fileText = textOf(ports);
     for (const text of [shown[0]?.message, personalProfileCopy(fileText).summary]) {
       expect(text).toMatch(/solutions use the calibrated G7 0\.2046\. .* which has 0\.225: /);
@@ -206,7 +207,8 @@ describe('on the way out and in', () => {
       rifles: now.rifles.map((rifle) => ({ ...rifle, notes: 'N150 43 gr' })),
     }));
     const told = /^42 gr exceeds the published maximum of 41\.5 gr that the plan “Ladder” gives/m;
-    const exported = exportPersonalProfile(sender.latest(), ports);
+    const exported = exportPersonalProfile({ ...ports, documents: sender });
+    await vi.waitUntil(() => shown.length > 0);
     expect([sent, shown.at(-1)?.message]).toEqual([[], expect.stringMatching(told)]);
     shown.at(-1)?.buttons?.at(-1)?.onPress?.();
     await exported;

@@ -1,4 +1,5 @@
 import { ask } from '../core/asking';
+import type { HearFirst } from '../core/other-phones';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { A4_LANDSCAPE_POINTS } from '../paper/a4-landscape';
@@ -18,11 +19,12 @@ import { greatestCharge, loadedChargeText } from './batch/charge';
 import { bulletText } from './batch/loaded-with';
 import { recordBatchArtifact } from './batch/persist-batch';
 import { findBatchRow, findRecordBatch } from './batch/stored-batches';
+import { aboveText } from './documents/batch-report';
 import { createReloadingFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
 import { formKindOf, printableTemplate } from './documents/worksheet-form';
-import { knownForBatch, toldByOthers } from './editor/value-doubts';
+import { chargeNotice, knownForBatch, knownForRounds, toldByOthers } from './editor/value-doubts';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from './photo/draft';
 import type { WorksheetBuilderResult } from './worksheet/builder';
 import { resolveReloadWorksheetRevision } from './worksheet/revisions';
@@ -31,6 +33,7 @@ import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from './works
 export interface ExportPorts {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
   paper: WaysOut;
+  hearFirst: HearFirst;
   files: Pick<Files, 'cache'>;
   dialogs: Dialogs;
 }
@@ -50,7 +53,7 @@ function setupNames(document: LocalData, loadId: string, batch?: ReloadRecordBat
 }
 
 /** How forms, reports and tables leave the app. Each fails with the sentence that the user is to read. */
-export function createReloadingExports({ documents, paper, files, dialogs }: ExportPorts) {
+export function createReloadingExports({ documents, paper, hearFirst, files, dialogs }: ExportPorts) {
   const forms = createReloadingFiles(paper);
 
   function requireBatch(batchId: string): ReloadRecordBatch {
@@ -71,6 +74,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
       primerName: row?.primer,
       publishedMaxGrains: published?.mostGrains,
       bulletWeightGrains,
+      chargeNotice: row && chargeNotice(row, documents.latest()),
       toldByOthers: row && listed(toldByOthers(row, documents.latest())),
     };
   }
@@ -115,6 +119,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     },
 
     async exportBatchReport(batchId: string, share: boolean): Promise<void> {
+      await hearFirst();
       const generatedAt = nowIso();
       const batch = requireBatch(batchId);
       const context = { ...contextOf(batch), generatedAt };
@@ -130,6 +135,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     },
 
     async exportBatchSpreadsheet(batchId: string): Promise<void> {
+      await hearFirst();
       const batch = requireBatch(batchId);
       const context = { ...contextOf(batch), exportedAt: nowIso() };
       const kept = await paper.keepFile({
@@ -147,7 +153,12 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     },
 
     async exportPhotoTable(draft: ReloadPhotoDraft, format: 'xlsx' | 'pdf'): Promise<void> {
-      const rows = rowsForReloadPhotoDraft(draft);
+      await hearFirst();
+      const { published } = knownForRounds({ loadId: draft.loadId }, documents.latest());
+      const rows = rowsForReloadPhotoDraft(draft).map((row) => {
+        const above = aboveText(row.powderChargeGrains, published?.mostGrains);
+        return above ? { ...row, rowWarning: [above, row.rowWarning].filter(Boolean).join('. ') } : row;
+      });
       const options = {
         ...setupNames(documents.latest(), draft.loadId),
         title: 'TallowVane photo-extracted reloading table',

@@ -1,4 +1,5 @@
 import type { Core } from '../core/core';
+import { createOtherPhones } from '../core/other-phones';
 import type { SessionState } from '../core/session';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createWaysOut } from '../paper/ways-out';
@@ -15,6 +16,7 @@ export function createReloading(core: Core) {
     documents,
     request,
     paper,
+    hearFirst: core.subject(createOtherPhones).hearFirst,
     unsavedForms,
   });
   session.onAccountChange(book.reset);

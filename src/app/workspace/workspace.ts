@@ -10,6 +10,7 @@ import { shotOfRecord } from '../../calibration/shots/save-result';
 import { shotSpokenOf } from '../../calibration/shots/spoken-result';
 import { isConfirmed } from '../../core/asking';
 import type { Core } from '../../core/core';
+import { createOtherPhones } from '../../core/other-phones';
 import { findItem } from '../../document/items/items';
 import { type PersonalItemKind, type PersonalItemRef, personalItemLabel } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
@@ -34,7 +35,8 @@ const NOTHING_OPEN: WorkspaceState = { editorTarget: null };
 export function createWorkspace(core: Core) {
   const { documents, session, navigation, request, alert, platform } = core;
   const { files, dialogs } = platform;
-  const { signInForm, serverRevision, hearOthers } = core.subject(createAccount);
+  const { signInForm, serverRevision } = core.subject(createAccount);
+  const { hearFirst } = core.subject(createOtherPhones);
   const state = createStore<WorkspaceState>(() => NOTHING_OPEN);
   session.onAccountChange(() => state.setState(NOTHING_OPEN));
 
@@ -56,9 +58,9 @@ export function createWorkspace(core: Core) {
   const cabinet = {
     ...actions,
     /** Another phone may have changed what is about to be deleted for good. */
-    confirmEmptyTrash: () => hearOthers().then(actions.confirmEmptyTrash),
+    confirmEmptyTrash: () => hearFirst().then(actions.confirmEmptyTrash),
     confirmPermanentDeletion: (target: PersonalItemRef) =>
-      hearOthers().then(() => actions.confirmPermanentDeletion(target)),
+      hearFirst().then(() => actions.confirmPermanentDeletion(target)),
   };
 
   return {

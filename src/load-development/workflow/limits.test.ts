@@ -3,6 +3,7 @@ import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
+import { withSameCharge } from '../model/plans/same-charge';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
@@ -10,6 +11,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertPlanStillPublished, limitsNotice } from './limits';
+import { chargesAbove } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
@@ -158,6 +160,53 @@ test.each([
   const named = { model: 'Fielding 147', weightGrains: 120 };
   expect(told({ ...of147, projectile: { ...of147.projectile, ...named } })).toContain('gives 41.2 gr');
 });
+
+test.each([
+  ['Harrier Tipped', {}, '40.5'],
+  ['harrier-tipped', {}, '40.5'],
+  ['143 Harrier Tipped', {}, '40.5'],
+  ['Harrier', {}, undefined],
+  ['Harrier', { customVariable: 'Bullets' }, '40.5'],
+  ['Harrier', { variable: 'brass' }, undefined],
+  ['Harrier Tipped 120', {}, undefined],
+  ['Fielding Match', { customVariable: 'Bullets' }, undefined],
+] as const)(
+  'beside %j at a point of a step %j, the bullet’s own maximum is told: %s',
+  (words, varied, most) => {
+    const step = ladder([words], {
+      variable: 'custom',
+      customVariable: 'Parts',
+      hasOwnCharges: true,
+      ...varied,
+    });
+    const [point] = step.testPoints;
+    const limits = { publishedStartCharge: null, publishedMaxCharge: null };
+    const withCharge = (grains: string) => ({
+      ...step,
+      testPoints: [{ ...point!, powder: { name: '', ...limits, charge: charge(grains) } }],
+    });
+    const harrier = createReadyPlan(undefined, { publishedMaxCharge: charge('40.5') });
+    const projectile = { ...harrier.profile.projectile, model: 'Harrier Tipped 143', weightGrains: 143 };
+    const told = (grains: string) => {
+      const { profile, plan, acknowledgement, ...ready } = createReadyPlan([step]);
+      const steps = [withSameCharge(withCharge(grains), ready.revision)];
+      const revision = { ...ready.revision, steps };
+      const snapshot = {
+        plans: [plan, { ...harrier.plan, rifleProjectileProfileId: 'of-143' }],
+        revisions: [revision, harrier.revision],
+        profiles: [profile, { ...profile, id: 'of-143', projectile }],
+      };
+      const place = { plan, revision, snapshot };
+      const blocker = planBlocker({ ...place, safetyAcknowledgement: acknowledgement });
+      return { blocker, warnings: Object.values(chargesAbove(place)) };
+    };
+    const { blocker, warnings } = told('42');
+    expect(warnings).toEqual(most ? [`ABOVE THE PUBLISHED ${most} gr`] : []);
+    expect(blocker).toMatch(most ? /Enter 40\.5 gr or less at that point/ : /^$/);
+    // What is published for a heavier bullet may begin below the plan’s own limits.
+    if (most) expect(told('39')).toEqual({ blocker: '', warnings: [] });
+  },
+);
 
 test('a lower maximum holds under a name that may be the same cartridge’s, until its owner says that it is another', () => {
   const { profile, plan, revision } = createReadyPlan();

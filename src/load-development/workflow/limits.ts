@@ -1,9 +1,9 @@
-import { weighedBullet } from '../../records/bullet-names';
+import { bulletWithWeight } from '../../records/bullet-names';
 import { otherMeaning } from '../../records/charge-doubts';
 import { sayerOf } from '../../records/known-charge';
 import { errorText } from '../../shared/error-text';
-import { bareName, capitalized } from '../../shared/words';
-import { heavierAt, namesBullet } from '../model/plans/other-bullets';
+import { capitalized } from '../../shared/words';
+import { heavierAt, limitsAt, namesBullet } from '../model/plans/other-bullets';
 import {
   limitsOfPowder,
   mostIn,
@@ -12,16 +12,21 @@ import {
   powderNamedAt,
   publishedIn,
 } from '../model/plans/plan-powders';
-import { variedText } from '../model/plans/point-words';
-import { isSamePowder, type Powder } from '../model/plans/powder';
+import { ownWords, variedText } from '../model/plans/point-words';
+import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
 import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
-import { developmentQuantityLabel, developmentQuantityNumber, grainsOf } from '../model/values/quantity';
+import {
+  type DevelopmentQuantity,
+  developmentQuantityLabel,
+  developmentQuantityNumber,
+  grainsOf,
+} from '../model/values/quantity';
 import { assertForBarrel } from './barrels';
-import { type PlanAtHand, profileOf, revisionsOf } from './plan-words';
+import { maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
 import { isForCartridgeOf, lowerElsewhere, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
@@ -78,10 +83,21 @@ function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | un
 export function latestLimits(place: RevisionAtHand) {
   const ofRecipe = limitsOfRecipe(place, place.revision);
   const ofNamed = new Map<string, LatestLimits | undefined>();
-  return (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined => {
+  const ofPowder = (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined => {
     if (!powderNamedAt(step, point)) return ofRecipe;
     if (!ofNamed.has(powder)) ofNamed.set(powder, limitsOfNamed(place, powder));
     return ofNamed.get(powder);
+  };
+  return (step: DevelopmentStep, round: RoundCharge): LatestLimits | undefined => {
+    const own = ofPowder(step, round);
+    const other = publishedForBullet(place, step, round);
+    if (other && (!own || grainsOf(other.maximum) < mostIn(own.safetyEnvelope))) {
+      const safetyEnvelope = { publishedStartCharge: null, publishedMaxCharge: other.maximum };
+      return { revisionNumber: own?.revisionNumber ?? 0, safetyEnvelope, lowerElsewhere: other.said };
+    }
+    return own && round.by === 'point'
+      ? { ...own, safetyEnvelope: limitsAt(step, round.point, own.safetyEnvelope) }
+      : own;
   };
 }
 
@@ -114,6 +130,21 @@ export function withLatestLimits<Content extends PowderPlan>(place: PlanAtHand, 
 
 export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
 
+/** What is published by now for the powders of a revision that said more, by powder. */
+export function lowerMaxima(place: RevisionAtHand): Readonly<Record<string, DevelopmentQuantity>> {
+  const { revision } = place;
+  return Object.fromEntries(
+    maximaIn(revision).flatMap(({ powder, maximum }) => {
+      const name = powderText(powder);
+      const latest = isSamePowder(powder, revision.fixedRecipe)
+        ? limitsOfRecipe(place, revision)
+        : limitsOfNamed(place, name);
+      const most = latest?.safetyEnvelope.publishedMaxCharge;
+      return most && grainsOf(most) < grainsOf(maximum) ? [[name, most]] : [];
+    }),
+  );
+}
+
 /** What is published by now for an accepted load. */
 function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoad) {
   const isNamed = place.revision.steps.some((step) =>
@@ -129,21 +160,31 @@ export function assertLoadStillPublished(place: RevisionAtHand, load: AcceptedLo
 }
 
 /** A step may compare bullets, and the plan's limits are those of its own. */
-function assertPublishedForBullet(
-  place: PlanAtHand,
-  step: DevelopmentStep,
-  { point, powder, charge }: RoundCharge,
-): void {
-  const bullet = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
-  const lower = lowestOf(place, named(powder), ({ said }, own) => {
-    const { bulletWeightGrains: grains } = said;
-    const isNoLighterThan = grains > own.projectile.weightGrains && grains <= bullet;
-    const isOther = bareName(said.bullet) !== bareName(own.projectile.model);
-    return (isNoLighterThan || (isOther && namesBullet(point, said.bullet))) && isForCartridgeOf(said, own);
+function publishedForBullet(place: PlanAtHand, step: DevelopmentStep, { point, powder }: RoundCharge) {
+  // Most points name nothing, and every page that tells of charges asks for each.
+  if (ownWords([point]).length === 0) return undefined;
+  const heaviest = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
+  return lowestOf(place, named(powder), ({ said }, own) => {
+    const { model: bullet, weightGrains: bulletWeightGrains } = own.projectile;
+    const isNoLighterThan =
+      said.bulletWeightGrains > bulletWeightGrains && said.bulletWeightGrains <= heaviest;
+    const isMeant = isNoLighterThan || namesBullet(step, point, said, { bullet, bulletWeightGrains });
+    return isMeant && isForCartridgeOf(said, own);
   });
+}
+
+function assertPublishedForBullet(place: PlanAtHand, step: DevelopmentStep, round: RoundCharge): void {
+  const { point, charge, by } = round;
+  const lower = publishedForBullet(place, step, round);
   if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
+  const heavier = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
+  const [most, bullet] = [developmentQuantityLabel(lower.maximum), bulletWithWeight(lower.said)];
+  const wayOn =
+    by === 'point'
+      ? `Enter ${most} or less at that point`
+      : 'Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet';
   throw new Error(
-    `${variedText(point)} in “${step.name}” may be ${bullet > 0 ? `a bullet of ${bullet} gr` : lower.said.bullet}, and gets ${developmentQuantityLabel(charge)}. ${capitalized(sayerOf(lower.said))} gives ${developmentQuantityLabel(lower.maximum)} as the most for this powder behind ${weighedBullet(lower.said)}. Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet; if it is no bullet, write it without the number.`,
+    `${variedText(point)} in “${step.name}” may be ${heavier > 0 ? `a bullet of ${heavier} gr` : bullet}, and gets ${developmentQuantityLabel(charge)}. ${capitalized(sayerOf(lower.said))} gives ${most} as the most for this powder behind ${bullet}. ${wayOn}; if it is no bullet, write it ${heavier > 0 ? 'without the number' : 'in other words'}.`,
   );
 }
 

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
-import { useCore } from '../../core/core-context';
+import { useCore, useSubject } from '../../core/core-context';
+import { createOtherPhones } from '../../core/other-phones';
 import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
@@ -9,6 +10,7 @@ import type { CalibratedBcG7 } from '../profile-file';
 /** A rifle and its load leave as a file, or arrive as one. */
 export function ProfileSettings({ calibratedBcG7 }: { calibratedBcG7: CalibratedBcG7 }) {
   const { documents, platform, askServer } = useCore();
+  const { hearFirst } = useSubject(createOtherPhones);
   return (
     <Section accent="blue" eyebrow="PORTABLE PROFILE" title="Export or import a personal copy">
       <Text style={textStyles.smallMuted}>
@@ -19,7 +21,7 @@ export function ProfileSettings({ calibratedBcG7 }: { calibratedBcG7: Calibrated
         <Button
           label="EXPORT ACTIVE PROFILE"
           onPress={() =>
-            exportPersonalProfile(documents.latest(), { ...platform, askServer, calibratedBcG7 })
+            exportPersonalProfile({ ...platform, documents, hearFirst, askServer, calibratedBcG7 })
           }
           style={buttonStyles.buttonGrow}
           variant="secondary"

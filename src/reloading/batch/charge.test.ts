@@ -96,7 +96,9 @@ test('a charge above the published maximum is told on every page, also before an
   const read = photographed({ ...begun(), powderChargeGrains: null }, 'unreviewed');
   const pages = (publishedMaxGrains: number) =>
     createReloadBatchReportHtml(read, { publishedMaxGrains }).split('class="names"').slice(1);
-  expect(pages(37.5).map((page) => page.startsWith('>ABOVE THE PUBLISHED 37.5 gr | '))).toEqual([true, true]);
+  expect(
+    pages(37.5).map((page) => page.startsWith('><b class="warning">ABOVE THE PUBLISHED 37.5 gr<')),
+  ).toEqual([true, true]);
   expect(pages(38).join()).not.toContain('ABOVE');
 });
 

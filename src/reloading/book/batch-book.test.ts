@@ -562,6 +562,14 @@ test('a report names the load that was loaded, as it is called by now, and the c
   expect(await files.readText(sent.at(-1)!)).toContain('| Tikka | ');
 });
 
+test('a report tells the charge that another phone has entered since the button was drawn', async () => {
+  const { book, documents, news, sent, files } = openBook([newBatch({ powderChargeGrains: 41 })]);
+  news.hear = async () =>
+    void documents.update((now) => withRecordBatch(now, newBatch({ powderChargeGrains: 39.5 })));
+  await book.exportBatchReport('reload-1', true);
+  expect(await files.readText(sent[0]!)).toContain('>39.5 gr</dd>');
+});
+
 test('printing a form makes its revision the current one', async () => {
   const { book, documents, sent } = openBook();
   await book.printWorksheet({ template: form, copies: 2 }, false);

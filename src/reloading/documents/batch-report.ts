@@ -28,6 +28,8 @@ export interface ReloadBatchReportContext {
   /** Published for the powder of the load, in grains, where a development plan says so. */
   publishedMaxGrains?: number;
   bulletWeightGrains?: number;
+  /** What the app says of its charge, as a sentence. */
+  chargeNotice?: string;
   /** What another phone's version of the batch says in place of this one. */
   toldByOthers?: string;
 }
@@ -73,11 +75,10 @@ export function createReloadBatchReportHtml(
 
 const CONTINUED_ROOM = { widthMm: 281, heightMm: 160 };
 
-/** The warnings stand on every page: each may be taken to the bench alone. */
 const reportHeader = (batch: ReloadRecordBatch, context: ReloadBatchReportContext) => ({
   kicker: 'TALLOWVANE / RELOADING RECORD',
+  warnings: chargeRemarks(batch, context),
   names: [
-    ...chargeRemarks(batch, context),
     automaticNumber(batch),
     context.rifleName?.trim() || 'Rifle not supplied',
     context.loadName?.trim() || 'Load not supplied',
@@ -87,22 +88,32 @@ const reportHeader = (batch: ReloadRecordBatch, context: ReloadBatchReportContex
 
 const summaryPage = (report: Report): string =>
   box('cards', identityCard(report), profileCard(report), evidenceCard(report.batch)) +
-  box('notes', bold('Batch notes'), box('text', notesText(report))) +
+  box('notes', bold('Batch notes'), noticeText(report), box('text', notesText(report))) +
   box('tables', valuesTable(report), statisticsTable(report.batch)) +
   provenance(report.batch);
 
-const notesText = ({ batch, long }: Report): string =>
-  escapeHtml(long.fit(orDash(batch.notes), { widthMm: 275, lines: 4 }, 'Batch notes'));
+const NOTES = { widthMm: 275, lines: 4 };
+
+/** The header only has room for a few words. */
+const noticeText = ({ context: { chargeNotice: notice }, long }: Report): string =>
+  notice
+    ? box('warning', escapeHtml(long.fit(notice, { ...NOTES, lines: NOTES.lines / 2 }, 'Powder charge')))
+    : '';
+
+const notesText = ({ batch, context: { chargeNotice: notice }, long }: Report): string =>
+  escapeHtml(
+    long.fit(orDash(batch.notes), { ...NOTES, lines: notice ? NOTES.lines / 2 : NOTES.lines }, 'Batch notes'),
+  );
 
 const card = (title: string, ...content: string[]): string =>
   box('card', element('h2', {}, title), ...content);
 
-const facts = ({ long }: Report, entries: [label: string, value: unknown][]): string =>
+const facts = ({ long }: Report, entries: [label: string, value: unknown, lines?: number][]): string =>
   element(
     'dl',
     {},
-    ...entries.map(([label, value]) => {
-      const text = long.fit(orDash(value), { widthMm: 48, lines: 2 }, label);
+    ...entries.map(([label, value, lines = 2]) => {
+      const text = long.fit(orDash(value), { widthMm: 48, lines }, label);
       return element('dt', {}, label) + element('dd', {}, escapeHtml(text));
     }),
   );
@@ -112,20 +123,24 @@ export function chargeRemarks(
   batch: ReloadRecordBatch,
   context: Pick<
     ReloadBatchReportContext,
-    'publishedMaxGrains' | 'bulletWeightGrains' | 'powderName' | 'toldByOthers'
+    'publishedMaxGrains' | 'bulletWeightGrains' | 'powderName' | 'chargeNotice' | 'toldByOthers'
   >,
 ): string[] {
-  const { toldByOthers: others } = context;
+  const { toldByOthers: others, chargeNotice: notice } = context;
+  const above = aboveMaximum(batch, context) || (notice ? 'CHECK THIS CHARGE BEFORE YOU LOAD OR FIRE' : '');
   const disputed = others ? `ANOTHER PHONE SAYS ${others}` : '';
-  return [aboveMaximum(batch, context), disputed, unreviewedText(batch)].filter(Boolean);
+  return [above, disputed, unreviewedText(batch)].filter(Boolean);
 }
+
+export const aboveText = (grains: number | null, most: number | undefined): string =>
+  most !== undefined && isAboveMaximum(grains ?? 0, most) ? `ABOVE THE PUBLISHED ${most} gr` : '';
 
 function aboveMaximum(
   batch: ReloadRecordBatch,
   { publishedMaxGrains: most, powderName: powder, ...context }: Parameters<typeof chargeRemarks>[1],
 ): string {
-  if (most === undefined) return '';
-  if (isAboveMaximum(greatestCharge(batch) ?? 0, most)) return `ABOVE THE PUBLISHED ${most} gr`;
+  const above = aboveText(greatestCharge(batch), most);
+  if (above || most === undefined) return above;
   const known = { ...context, powder, published: { mostGrains: most } };
   const written = writtenAbove([batch.lot, batch.notes], known);
   return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${most} gr` : '';
@@ -143,7 +158,7 @@ const identityCard = (report: Report): string => {
       ['Lot', batch.lot],
       ['Intended rounds', batch.intendedRoundCount],
       ['Measured rounds', batch.aggregate.measuredRoundCount],
-      ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' ')],
+      ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' '), 3],
       [
         'Powder',
         [context.powderName, context.primerName && `primer ${context.primerName}`].filter(Boolean).join(', '),

@@ -16,12 +16,19 @@ export interface ReloadBatchXlsxContext
 type Row = WorkbookSheet['rows'][number];
 
 /** Confirmed values in the first two sheets, every value with its evidence in the last. */
-export const batchSheets = (batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): WorkbookSheet[] => [
-  { name: 'Summary', rows: summary(batch, context) },
-  { name: 'Rounds', rows: rounds(batch) },
-  { name: 'Statistics', rows: statistics(batch) },
-  { name: 'Review audit', rows: audit(batch) },
-];
+export function batchSheets(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): WorkbookSheet[] {
+  /** Each sheet may be read alone. */
+  const warned = ([header = [], ...rows]: Row[]): Row[] => [
+    [...header, ...chargeRemarks(batch, context)],
+    ...rows,
+  ];
+  return [
+    { name: 'Summary', rows: summary(batch, context) },
+    { name: 'Rounds', rows: warned(rounds(batch)) },
+    { name: 'Statistics', rows: warned(statistics(batch)) },
+    { name: 'Review audit', rows: warned(audit(batch)) },
+  ];
+}
 
 export const exportTime = (
   { updatedAt }: ReloadRecordBatch,
@@ -62,6 +69,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['Exported', { time: exportTime(batch, context) }],
     ['Calculator effect', 'Record only - no calculator input is changed'],
     ['Batch notes', batch.notes],
+    ...(context.chargeNotice ? [['Powder charge warning', context.chargeNotice]] : []),
     [],
     ['Selected batch measurement', 'Unit', 'Confirmed value', 'Evidence status'],
     ...template.fields.map((field) => {

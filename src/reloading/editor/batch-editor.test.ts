@@ -266,6 +266,7 @@ test('a batch that two phones tell of differently says so beside either charge, 
   const told = (charge: string) => expect.stringContaining(`the other version says ${charge} gr.`);
   expect(kept(other as typeof copy)).toEqual([told('39.5'), told('41')]);
   expect(kept(copy)).toEqual(['', '']);
+  expect(kept({ ...copy, powder: 'Harrier 7' } as typeof copy)[0]).toContain('says 41 gr Harrier 7. Find');
   const measured = setManualReloadRoundValue(
     newBatch({ id: copy.id, powderChargeGrains: 41 }),
     { ...FIRST, fieldKey: 'coal' },

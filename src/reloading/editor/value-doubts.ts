@@ -20,7 +20,7 @@ import { median, roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
-import { listed } from '../../shared/words';
+import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -174,14 +174,16 @@ function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: HeldWithBat
  * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
  * or has another charge in the account of another phone.
  */
-export function batchNotice(row: ReloadBatchRow, document: HeldWithBatches): string {
+export const batchNotice = (row: ReloadBatchRow, document: HeldWithBatches): string =>
+  [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' ');
+
+/** The first of them alone. */
+export function chargeNotice(row: ReloadBatchRow, document: HeldWithBatches): string {
   const batch = recordBatchOf(row);
   const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
   const words = [row.lot, row.notes, ...(batch ? ownMeasurements(batch) : [])];
   const known = knownForRounds(row, document);
-  const above =
-    maximumNotice(grains ?? 0, known, words) || uncomparedNotice(grains ?? 0, known, row, document);
-  return [above, otherAccountNotice(row, document)].filter(Boolean).join(' ');
+  return maximumNotice(grains ?? 0, known, words) || uncomparedNotice(grains ?? 0, known, row, document);
 }
 
 /** What its load says until its owner has compared the two holds for its rounds as well. */
@@ -210,16 +212,32 @@ export function toldByOthers(row: ReloadBatchRow, document: Pick<LocalData, 'rel
     ({ copyOf }) => copyOf === originalId,
   );
   if (copies.length === 0) return [];
-  const chargeOf = (each: ReloadBatchRow) => {
-    const batch = recordBatchOf(each);
-    return `${(batch ? loadedChargeText(batch) : each.powderChargeGrains) || 'no'} gr`;
-  };
   const others = [findBatchRow(document, originalId), ...copies]
     .flatMap((each) => each ?? [])
     .filter((each) => each.id !== row.id && lifecycleOf(each).state !== 'trashed');
-  const charges = others.map(chargeOf).filter((charge) => charge !== chargeOf(row));
+  const charges = others.flatMap((other) => chargeToldBy(row, other) ?? []);
   return charges.length > 0 ? [...new Set(charges)] : others.flatMap((other) => toldByOther(row, other));
 }
+
+/** "42 gr", and "42 gr Kestrel N 150" where its powder is another one, too; nothing where both agree. */
+function chargeToldBy(...rows: [row: ReloadBatchRow, other: ReloadBatchRow]): string | undefined {
+  const [own, told] = rows.map((each) => {
+    const batch = recordBatchOf(each);
+    const charge = `${(batch ? loadedChargeText(batch) : each.powderChargeGrains) || 'no'} gr`;
+    return { charge, powder: textOf(each.powder), bullet: bulletText(each) };
+  }) as [Loaded, Loaded];
+  const isOther = (part: 'powder' | 'bullet') => bareName(own[part]) !== bareName(told[part]);
+  if (own.charge === told.charge && !isOther('powder') && !isOther('bullet')) return undefined;
+  return [
+    told.charge,
+    isOther('powder') && (told.powder || 'of no named powder'),
+    isOther('bullet') && `behind ${told.bullet || 'no named bullet'}`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+type Loaded = Record<'charge' | 'powder' | 'bullet', string>;
 
 const MOST_TOLD = 3;
 

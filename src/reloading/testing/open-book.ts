@@ -20,6 +20,8 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
   const shown: DialogRequest[] = [];
   const questions: Record<string, unknown>[] = [];
   const server: { read: Reader } = { read: () => ({}) };
+  /** What comes from other phones when the book asks for it. */
+  const news = { hear: async () => {} };
   const book = createBatchBook({
     documents,
     files,
@@ -28,6 +30,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     unsavedForms: memoryForms(),
     dialogs: { show: (request) => shown.push(request) },
     paper: createWaysOut(phone, 'reloading'),
+    hearFirst: () => news.hear(),
     sha256: async (bytes) => sha256Bytes(bytes),
     photos: {
       async pick() {
@@ -48,6 +51,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     files,
     questions,
     server,
+    news,
     sent,
     shown,
     refuseWrites,

@@ -2,6 +2,7 @@ import { element, escapeHtml } from '../../../paper/markup';
 import { PLOT_INK, plotted } from '../../../paper/plot';
 import { REPORT_COLORS } from '../../../paper/report-pages';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
+import type { ChargeWarnings } from '../../model/plans/round-charge';
 import { developmentQuantityNumber } from '../../model/values/quantity';
 import { twoDecimalText } from './report-page';
 
@@ -26,13 +27,21 @@ interface GraphPoint {
   setting: number;
   raw: number | null;
   curated: number | null;
+  isWarned: boolean;
 }
 
 /** All positions are exact: rounded ones would move a point off its line. */
 const exact = (position: number): string => String(position);
 
-/** The means over the test setting, with and without what the owner left out; a notice when there is nothing to join. */
-export function graph(analyses: readonly ToldPoint[], metric: keyof typeof OVERVIEWS): string {
+/**
+ * The means over the test setting, with and without what the owner left out; a notice when there is nothing to join. What is warned of
+ * stands out.
+ */
+export function graph(
+  analyses: readonly ToldPoint[],
+  metric: keyof typeof OVERVIEWS,
+  warnings: ChargeWarnings = {},
+): string {
   const overview = OVERVIEWS[metric];
   const measured = analyses.flatMap((point): GraphPoint[] => {
     const setting =
@@ -41,7 +50,7 @@ export function graph(analyses: readonly ToldPoint[], metric: keyof typeof OVERV
     const curated = point[overview.curated].mean;
     return setting === null || (raw === null && curated === null)
       ? []
-      : [{ label: point.label, setting, raw, curated }];
+      : [{ label: point.label, setting, raw, curated, isWarned: point.testPointId in warnings }];
   });
   // The line follows the ladder, in whichever order its points were planned.
   const points = measured.sort((a, b) => a.setting - b.setting);
@@ -88,7 +97,10 @@ export function graph(analyses: readonly ToldPoint[], metric: keyof typeof OVERV
     axis(PLOT.left, PLOT.top),
     series('raw', { stroke: RAW, 'stroke-dasharray': '8 5' }),
     series('curated', { stroke: '#087df0' }),
-    ...points.flatMap((point) => [dot(point, 'raw', 4, RAW), dot(point, 'curated', 5, REPORT_COLORS.teal)]),
+    ...points.flatMap((point) => [
+      dot(point, 'raw', 4, RAW),
+      dot(point, 'curated', 5, REPORT_COLORS[point.isWarned ? 'amber' : 'teal']),
+    ]),
     text('RAW (dashed) · CURATED (solid)', { x: 60, y: 48 }),
     text(`Test setting ${twoDecimalText(first)} to ${twoDecimalText(last)}`, {
       x: 385,

@@ -18,6 +18,7 @@ import { limitsText } from '../../model/plans/published-limits';
 import { roundCharges, roundName, stepChargeText } from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
+import { developmentQuantityLabel } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
 import {
   developmentReport,
@@ -43,6 +44,11 @@ function planParts(model: DevelopmentReportModel): Part[] {
   const published = publishedIn(model.revision);
   const others = otherPowders(model.revision);
   const powder = powderText(fixedRecipe);
+  /** Whoever plans the next charge at the bench reads it as the limit. */
+  const byNow = (name: string): string => {
+    const most = model.lowerMaxima?.[name];
+    return most ? ` · BY NOW ${developmentQuantityLabel(most)}` : '';
+  };
   const ofRecipe = powder && `, ${powder}`;
   const { userConfirmedResponsibilityAt: confirmedAt } = limits;
   return [
@@ -63,11 +69,14 @@ function planParts(model: DevelopmentReportModel): Part[] {
           `Start${ofRecipe}`,
           exactShown(limits.publishedStartCharge, limits.publishedStartChargeGrains, 'gr'),
         ],
-        [`Maximum${ofRecipe}`, exactShown(limits.publishedMaxCharge, limits.publishedMaxChargeGrains, 'gr')],
+        [
+          `Maximum${ofRecipe}`,
+          exactShown(limits.publishedMaxCharge, limits.publishedMaxChargeGrains, 'gr') + byNow(powder),
+        ],
         ['Responsibility confirmed', confirmedAt ? paperTime(confirmedAt) : 'NO'],
         ...others.map((name): [string, string] => [
           name,
-          limitsText(limitsOfPowder(published, named(name))) || 'NO LIMITS ENTERED',
+          (limitsText(limitsOfPowder(published, named(name))) || 'NO LIMITS ENTERED') + byNow(name),
         ]),
       ],
       'PUBLISHED DATA ENVELOPE ENTERED BY USER',

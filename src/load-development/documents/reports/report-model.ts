@@ -23,7 +23,12 @@ export interface DevelopmentReportModel extends Readonly<RevisionRecords> {
 }
 
 export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' | 'plan' | 'revision'> &
-  Partial<Pick<DevelopmentReportModel, 'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings'>> & {
+  Partial<
+    Pick<
+      DevelopmentReportModel,
+      'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings' | 'lowerMaxima'
+    >
+  > & {
     generatedAt?: Instant;
   };
 
@@ -31,7 +36,17 @@ const INPUTS = 'Report inputs cross a rifle/projectile, plan, or account boundar
 
 /** What the runs of a revision showed, or its forms for the range: every page is drawn from this alone. */
 export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<DevelopmentReportModel> {
-  const { reportKind, profile, plan, revision, analyses = [], aiAudits = [], generatedAt, warnings } = entry;
+  const {
+    reportKind,
+    profile,
+    plan,
+    revision,
+    analyses = [],
+    aiAudits = [],
+    generatedAt,
+    warnings,
+    lowerMaxima,
+  } = entry;
   const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
   const runs = requireRunsOfRevision(
     { ...given, analyses },
@@ -56,6 +71,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     analyses,
     aiAudits,
     ...(warnings && { warnings }),
+    ...(lowerMaxima && { lowerMaxima }),
     generatedAt: isoTime(generatedAt || null),
     legalNotice: LOAD_DEVELOPMENT_LEGAL_NOTICE,
     safetyNoticeVersion: LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,

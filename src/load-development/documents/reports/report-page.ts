@@ -12,10 +12,13 @@ import type { DevelopmentReportModel } from './report-model';
 import { BODY_MM, GRID_CELL_MM, LINE_HEIGHT, REPORT_STYLE, TEXT_PT } from './report-style';
 
 export const developmentReport = (model: DevelopmentReportModel, pages: readonly ReportPage[]): string => {
-  const { profile, plan, revision, generatedAt, reportFingerprint } = model;
+  const { profile, plan, revision, generatedAt, reportFingerprint, reportKind } = model;
+  // Results stay those of their own revision; a form is there to load by.
+  const isReplaced = reportKind === 'plan' && plan.activeRevisionId !== revision.id;
   return reportDocument({
     title: `TallowVane ${plan.title}`,
     kicker: 'TALLOWVANE / LOAD DEVELOPMENT',
+    warnings: isReplaced ? ['REPLACED BY NOW: LOAD BY THE PLAN’S CURRENT REVISION'] : [],
     names: `${profile.rifle.name} · ${projectileName(profile.projectile)}`,
     corner:
       element('b', {}, escapeHtml(plan.title)) +

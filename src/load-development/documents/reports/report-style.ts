@@ -21,6 +21,7 @@ export const REPORT_STYLE = `
   .kicker { font-size: 6pt }
   h1 { font-size: 17pt }
   .names { font-size: 8pt }
+  p.warning { font-size: 10pt; font-weight: bold }
   .corner { flex: 0 1 auto; max-width: 105mm }
   .corner b { display: -webkit-box; max-height: 10.6mm; font-size: 8pt; overflow: clip; -webkit-box-orient: vertical; -webkit-line-clamp: 3 }
   .body { height: ${BODY_HEIGHT_MM}mm; padding-top: ${BODY_TOP_MM}mm; overflow: hidden }

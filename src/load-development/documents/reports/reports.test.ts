@@ -4,9 +4,10 @@ import { A4_LANDSCAPE_POINTS } from '../../../paper/a4-landscape';
 import { startPress } from '../../../paper/testing/press';
 import { atOnce } from '../../../shared/in-turns';
 import { paperTime } from '../../../shared/times';
+import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
-import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
+import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf, velocities } from '../../model/testing/shot-step';
 import { createDevelopmentPlanHtml } from './plan-document';
 import { createDevelopmentReportModel, type ReportEntry } from './report-model';
@@ -176,6 +177,23 @@ test('each step has its own analysis in the report', async () => {
   expect(titlesOf(html).slice(1)).toEqual(
     [1, 2].flatMap((step) => pages.map((title) => `${title} · STEP ${step}`)),
   );
+});
+
+test('a form of a plan that another revision has replaced says so, and charts what is above a maximum by now', async () => {
+  const plan = { ...ready.plan, activeRevisionId: 'newer' };
+  const lowerMaxima = { 'Kestrel N 150': charge('41.2')! };
+  const form = createDevelopmentPlanHtml(reportOf({ ...ready, plan, lowerMaxima, reportKind: 'plan' }));
+  expect(form).toContain('REPLACED BY NOW');
+  expect(form).toContain('42.5 gr · BY NOW 41.2 gr');
+  const { results, ...run } = createRun(ready);
+  const runs = [{ ...run, results: results.map((result) => ({ ...result, ...velocities(2700, 2710) })) }];
+  const analyses = [runDevelopmentAnalysis({ ...ready, stepId: run.stepId, runs, dispositions: [] })];
+  const warnings = { 'point-2': 'ABOVE THE PUBLISHED 41.2 gr' };
+  const html = createDevelopmentResultsHtml(
+    reportOf({ ...ready, runs, analyses, warnings, reportKind: 'results' }),
+  );
+  expect(html.split('41.5 gr: ABOVE THE PUBLISHED 41.2 gr')).toHaveLength(3);
+  expect(await press.cutOff(html)).toEqual([]);
 });
 
 test('an audit stands on pages of its own, and goes on where it is long', async () => {

@@ -11,7 +11,7 @@ import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import { TAKEN_BACK } from '../../model/evidence/taken-back';
 import { labelText, ownWords, variedAt, variedText } from '../../model/plans/point-words';
-import { roundCharges, stepChargeText } from '../../model/plans/round-charge';
+import { ladderWarning, roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
   DevelopmentAiAudit,
   DevelopmentAnalysis,
@@ -263,6 +263,9 @@ function analysisPages(
 ): ReportPage[] {
   const { revision, runs, dispositions, warnings: ofCharges } = model;
   const points = toldPoints(analysis, runs, dispositions);
+  const step = revision.steps.find(({ id }) => id === analysis.stepId);
+  const warning = step ? ladderWarning(roundCharges(revision, step, ofCharges)) : '';
+  const above = warning && element('p', { class: 'warning' }, escapeHtml(warning));
   return [
     ...titled(
       ofStep('RAW + CURATED RESULTS', model, analysis),
@@ -280,8 +283,14 @@ function analysisPages(
         BODY_MM.height,
       ),
     ),
-    { title: ofStep('VELOCITY OVERVIEW', model, analysis), body: graph(points, 'velocity') },
-    { title: ofStep('GROUP-SIZE OVERVIEW', model, analysis), body: graph(points, 'group') },
+    {
+      title: ofStep('VELOCITY OVERVIEW', model, analysis),
+      body: above + graph(points, 'velocity', ofCharges),
+    },
+    {
+      title: ofStep('GROUP-SIZE OVERVIEW', model, analysis),
+      body: above + graph(points, 'group', ofCharges),
+    },
   ];
 }
 

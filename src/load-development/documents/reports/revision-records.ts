@@ -9,6 +9,7 @@ import type {
 } from '../../model/records/plan-types';
 import type { RevisionScope } from '../../model/records/record-scopes';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import type { DevelopmentQuantity } from '../../model/values/quantity';
 
 /** What the documents of one revision are made of. Runs of other revisions may be among them. */
 export interface RevisionRecords {
@@ -21,6 +22,8 @@ export interface RevisionRecords {
   analyses: readonly DevelopmentAnalysis[];
   /** Where there are any. */
   warnings?: ChargeWarnings;
+  /** What is published by now for the powders of which the revision says more, where there are any. */
+  lowerMaxima?: Readonly<Record<string, DevelopmentQuantity>>;
 }
 
 /** What is said of a record that belongs elsewhere. */

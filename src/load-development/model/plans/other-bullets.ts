@@ -1,6 +1,7 @@
+import { type Bullet, isNamedIn, isPartlyNamedIn } from '../../../records/bullet-names';
 import { weightsIn } from '../../../records/weights-in-words';
 import { bareName } from '../../../shared/words';
-import type { DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
+import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';
 
 // A plan belongs to one bullet, and a step of it may compare others all the same. A heavier one takes less powder.
@@ -56,11 +57,33 @@ export const mayBeHeavier = (
   heavierAt(step, point, ownGrains) > 0 ||
   (comparesBullets(step) && ownWords([point]).length > 0 && weightsAt(step, point, ownGrains).length === 0);
 
-/** Shorter names stand in other words, too. */
-const FEWEST_LETTERS = 4;
+/**
+ * Whether the owner's words at a point name this bullet and not the plan's own. Where a step compares bullets, a part of the name says
+ * so; elsewhere, cases and primers of the same maker do.
+ */
+export function namesBullet(
+  step: DevelopmentStep,
+  point: DevelopmentTestPoint,
+  bullet: Bullet,
+  own: Bullet,
+): boolean {
+  if (bareName(bullet.bullet) === bareName(own.bullet)) return false;
+  const weights = weightsAt(step, point, own.bulletWeightGrains);
+  const mayWeigh = weights.length === 0 || weights.includes(bullet.bulletWeightGrains);
+  return ownWords([point]).some((words) => {
+    if (isNamedIn(words, bullet)) return mayWeigh || bareName(words).includes(bareName(bullet.bullet));
+    const isPart = comparesBullets(step) && mayWeigh && isPartlyNamedIn(words, bullet);
+    return isPart && !isPartlyNamedIn(words, own);
+  });
+}
 
-/** Whether the owner's words at a point name this bullet. */
-export function namesBullet(point: DevelopmentTestPoint, bullet: string): boolean {
-  const name = bareName(bullet);
-  return name.length >= FEWEST_LETTERS && ownWords([point]).some((words) => bareName(words).includes(name));
+/** What a charge of a point's own is held to: for another bullet that it may name, less may be published from the start. */
+export function limitsAt<Limits extends ChargeLimits>(
+  { variable }: DevelopmentStep,
+  point: DevelopmentTestPoint,
+  limits: Limits,
+): Limits {
+  const words = COMPARED.includes(variable) ? ownWords([point]) : [];
+  const mayNameBullet = variable === 'custom' ? words.length > 0 : words.flatMap(numbersIn).length > 0;
+  return mayNameBullet ? { ...limits, publishedStartCharge: null } : limits;
 }

@@ -1,7 +1,10 @@
 import { powdersNamedIn } from '../../../records/powder-names';
+import { grouped } from '../../../shared/grouped';
 import { textOf } from '../../../shared/stored-values';
+import { listed } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
+import { limitsAt } from './other-bullets';
 import {
   exactCharge,
   limitsOfPowder,
@@ -72,7 +75,12 @@ export function roundCharges(
     if (!saysOwnCharges(step)) return { ...round, charge: ofRecipe, by: 'recipe' };
     const { charge } = pointPowder(step, point);
     const isNamed = name !== '' || powder === fixedRecipe;
-    return { ...round, charge: charge && isNamed ? exactCharge(charge) : null, by: 'point' };
+    return {
+      ...round,
+      limits: limitsAt(step, point, round.limits),
+      charge: charge && isNamed ? exactCharge(charge) : null,
+      by: 'point',
+    };
   });
 }
 
@@ -136,6 +144,14 @@ export function roundName(round: RoundCharge): string {
 /** All that tells the rounds in a box: "41.5 gr Kestrel N 150 · 20 thou". */
 export const boxText = (round: RoundCharge): string =>
   [loadedLine(round), variedBeside(round)].filter(Boolean).join(' · ');
+
+/** What is warned of along a ladder, for a chart of bare numbers: "42.6 gr and 43 gr: ABOVE THE PUBLISHED 41.2 gr". */
+export function ladderWarning(rounds: readonly RoundCharge[]): string {
+  const warned = rounds.filter(({ by, warning }) => by === 'value' && warning);
+  return [...grouped(warned, ({ warning }) => warning)]
+    .map(([warning, each]) => `${listed(each.map(({ point }) => variedText(point)))}: ${warning}`)
+    .join(' · ');
+}
 
 /** The powder of all rounds of a step, for a line above them; point by point where it differs. Nothing of a ladder. */
 export function stepChargeText(plan: PowderPlan, step: DevelopmentStep, warnings?: ChargeWarnings): string {

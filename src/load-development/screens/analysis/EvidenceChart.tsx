@@ -2,12 +2,13 @@ import { StyleSheet, Text, View } from 'react-native';
 import type { DocumentSettings } from '../../../document/local-data';
 import { measuredVelocityText } from '../../../shared/units';
 import { chartColors } from '../../../ui/chart-colors';
-import { LdSection } from '../../../ui/strong/panels';
+import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { outdoorColors as colors } from '../../../ui/theme';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { alongLadder } from '../../model/analysis/point-order';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
+import { ladderWarning, type RoundCharge } from '../../model/plans/round-charge';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { useChosenUnits } from '../chosen-units';
 
@@ -30,10 +31,12 @@ const MOST_LABELS = 8;
 /** What was measured along the ladder. The points that a candidate rests on stand out. */
 export function EvidenceChart({
   analysis: { candidates },
+  charges,
   points,
   powder,
 }: {
   analysis: DevelopmentAnalysis;
+  charges: readonly RoundCharge[];
   points: readonly ToldPoint[];
   /** In the rounds, where the ladder varies something else. */
   powder: string;
@@ -43,14 +46,24 @@ export function EvidenceChart({
   );
   if (measured.length === 0) return null;
   const ladder = alongLadder(points);
+  const warning = ladderWarning(charges);
+  const warnedIds = new Set(charges.flatMap((round) => (round.warning ? round.point.id : [])));
   const candidateIds = new Set(candidates.flatMap(({ testPointIds }) => testPointIds));
   return (
     <LdSection title="Along the ladder">
+      {warning !== '' && <LdNotice warning>{warning}</LdNotice>}
       {powder !== '' && <Text style={common.text}>{powder}</Text>}
       {measured.map(([measure, title, tell, color]) => (
         <View key={measure} style={styles.chart}>
           <Text style={common.accent}>{title}</Text>
-          <Chart candidateIds={candidateIds} color={color} measure={measure} points={ladder} tell={tell} />
+          <Chart
+            candidateIds={candidateIds}
+            color={color}
+            measure={measure}
+            points={ladder}
+            tell={tell}
+            warnedIds={warnedIds}
+          />
         </View>
       ))}
       <Text style={common.muted}>
@@ -68,9 +81,10 @@ interface ChartProps {
   tell: Tell;
   color: string;
   candidateIds: ReadonlySet<string>;
+  warnedIds: ReadonlySet<string>;
 }
 
-function Chart({ points, measure, tell, color, candidateIds }: ChartProps) {
+function Chart({ points, measure, tell, color, candidateIds, warnedIds }: ChartProps) {
   const units = useChosenUnits();
   const ends = points.flatMap((point) => [point[measure].minimum ?? [], point[measure].maximum ?? []].flat());
   const [least, most] = [Math.min(...ends), Math.max(...ends)];
@@ -94,7 +108,7 @@ function Chart({ points, measure, tell, color, candidateIds }: ChartProps) {
             <View style={[styles.field, candidateIds.has(point.testPointId) && styles.candidate]}>
               <Column color={color} heightOf={heightOf} summary={point[measure]} />
             </View>
-            <Text numberOfLines={1} style={styles.label}>
+            <Text numberOfLines={1} style={[styles.label, warnedIds.has(point.testPointId) && styles.warned]}>
               {i % everyNth === 0 ? `${point.value ?? point.label}` : ''}
             </Text>
           </View>
@@ -164,4 +178,5 @@ const styles = StyleSheet.create({
     width: DOT,
   },
   label: { ...common.muted, fontSize: 11, textAlign: 'center' },
+  warned: { color: common.warning.color, textDecorationLine: 'line-through' },
 });

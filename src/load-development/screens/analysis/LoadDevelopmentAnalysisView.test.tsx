@@ -96,6 +96,11 @@ test('shows what was found, what it rests on, and what was decided', () => {
   expect(places).toEqual([...places].sort((a, b) => a - b));
 });
 
+test('the chart of a ladder names the charges that are above the published maximum by now', () => {
+  open({ warnings: { 'point-2': 'ABOVE THE PUBLISHED 41.5 gr' } });
+  expect(screen.getByText('42 gr: ABOVE THE PUBLISHED 41.5 gr')).toBeTruthy();
+});
+
 test('a ladder of something else tells the powder in its rounds above its chart', () => {
   const tuned = withSameCharge(ladder(['1', '2'], { variable: 'custom', customVariable: 'Tuner' }));
   const { revision, ...rest } = shootStep(tuned, [[velocities(2700), velocities(2710)]]);

@@ -113,6 +113,7 @@ export function LoadDevelopmentAnalysisView({
         <>
           <EvidenceChart
             analysis={analysis}
+            charges={charges}
             points={points}
             powder={stepChargeText(revision, step, warnings)}
           />

@@ -18,7 +18,8 @@ import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { FixedRecipe } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
-import { useBench, useIsLocked } from '../bench-context';
+import { chargesAbove } from '../../workflow/loaded-boxes';
+import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
 import { RemarkNotices } from '../Remarks';
 import {
@@ -163,13 +164,17 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
 }
 
 const TestedPoint = ({ tested, recipe }: { tested: SelectedRecipeValues; recipe: FixedRecipe }) => {
+  const { plan, revision, snapshot } = usePlace();
   const told = toldLengths(tested, recipe);
+  const warnings = plan && revision ? chargesAbove({ plan, revision, snapshot }) : {};
+  const warning = tested.point && warnings[tested.point.id];
   return (
     <LdCard>
       <Text
         style={common.subheading}
       >{`SELECTED TEST POINT · ${tested.point ? labelText(tested.point.label, variedAt(tested.point)) : 'Not selected'}`}</Text>
       {tested.point && <Text style={common.text}>{variedText(tested.point)}</Text>}
+      {warning && <Text style={common.warning}>{warning}</Text>}
       {ROUND_LENGTHS.map(
         (length) =>
           told[length] !== '' && (

@@ -3,11 +3,16 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { outdoorColors as colors } from '../../../ui/theme';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityNumber, isSameUnit } from '../../model/values/quantity';
+import { lowerElsewhere } from '../../workflow/published-by-plans';
+import { usePlace } from '../bench-context';
 import { usePlanContent } from './plan-context';
 
 /** The ladder as it will be loaded: a value that was mistyped stands apart from the others, or outside the limits. */
 export function LadderStrip({ step: { testPoints, variable } }: { step: DevelopmentStep }) {
+  const { plan, snapshot } = usePlace();
   const limits = usePlanContent(({ safetyEnvelope }) => safetyEnvelope);
+  const recipe = usePlanContent(({ fixedRecipe }) => fixedRecipe);
+  const lower = plan && lowerElsewhere({ plan, snapshot }, recipe, limits.publishedMaxCharge);
   const quantities = testPoints.flatMap(({ quantity }) => quantity ?? []);
   const unit = quantities[0]?.unit ?? '';
   const numbersOf = (given: readonly (DevelopmentQuantity | null)[]) =>
@@ -19,7 +24,7 @@ export function LadderStrip({ step: { testPoints, variable } }: { step: Developm
   if (values.length < 2 || values.length < quantities.length) return null;
   const bounds =
     variable === 'powder_charge_grains'
-      ? numbersOf([limits.publishedStartCharge, limits.publishedMaxCharge])
+      ? numbersOf([limits.publishedStartCharge, lower?.maximum ?? limits.publishedMaxCharge])
       : [];
   const all = [...values, ...bounds];
   const [least, most] = [Math.min(...all), Math.max(...all)];

@@ -15,7 +15,13 @@ async function openSheets() {
   async function start() {
     const workbench = await phone.start();
     const paper = { keepFile: vi.fn(), outputOf: vi.fn() } as unknown as WaysOut;
-    const sheets = createRecordSheets({ workbench, unsaved, paper, settings: () => chosen });
+    const sheets = createRecordSheets({
+      workbench,
+      unsaved,
+      hearFirst: async () => {},
+      paper,
+      settings: () => chosen,
+    });
     workbench.subscribe(sheets.follow);
     sheets.follow();
     const history = () => manualResultHistory(workbench.getState().snapshot.evidence, phone.run);

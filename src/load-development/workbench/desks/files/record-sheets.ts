@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { HearFirst } from '../../../../core/other-phones';
 import type { UnsavedForms } from '../../../../core/unsaved-forms';
 import type { DocumentSettings } from '../../../../document/local-data';
 import type { WaysOut } from '../../../../paper/ways-out';
@@ -41,12 +42,13 @@ interface SheetPorts {
   workbench: Workbench;
   /** Keeps what is written when the app ends before it is saved. */
   unsaved: UnsavedForms;
+  hearFirst: HearFirst;
   paper: Pick<WaysOut, 'keepFile' | 'outputOf'>;
   settings: () => Pick<DocumentSettings, 'velocityUnit'>;
 }
 
 /** The sheet that is filled in by hand for the run that lies open. Every save adds a record; none is changed. */
-export function createRecordSheets({ workbench, unsaved, paper, settings }: SheetPorts) {
+export function createRecordSheets({ workbench, unsaved, hearFirst, paper, settings }: SheetPorts) {
   const store = createStore<SheetState>(() => EMPTY);
   const { getState, setState } = store;
   const formName = (runId: string) => `development-sheet.v1 ${runId}`;
@@ -84,7 +86,8 @@ export function createRecordSheets({ workbench, unsaved, paper, settings }: Shee
     if (isSaved && isSameContent(draft, attempt.payload)) put({ draft: null, attempt: null });
   }
 
-  function keepCsv(run: DevelopmentRun, { evidence, record }: SavedManualRecord) {
+  async function keepCsv(run: DevelopmentRun, { evidence, record }: SavedManualRecord) {
+    await hearFirst();
     const { plan, revision, snapshot } = requirePlace('plan', workbench.place());
     const names = pointNames(revision, chargesAbove({ plan, revision, snapshot }));
     return paper.keepFile({

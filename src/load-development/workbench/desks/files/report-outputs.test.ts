@@ -24,9 +24,11 @@ async function openResults() {
   const phone = printingPhone();
   const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
   const sha256 = async (bytes: Uint8Array) => sha256Bytes(bytes);
+  const news = { hear: async () => {} };
   const outputs = createReportOutputs({
     ...phone,
     workbench,
+    hearFirst: () => news.hear(),
     settings: createDefaultSettings,
     sha256,
     clock,
@@ -37,6 +39,7 @@ async function openResults() {
   const artifacts = () => workbench.getState().snapshot.artifacts;
   return {
     ...phone,
+    news,
     workbench,
     run,
     outputs,
@@ -77,6 +80,19 @@ test('results name the charges that are above the published maximum by now', asy
   expect(table).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
   expect(table).not.toContain('41 gr · ABOVE');
   expect(pages).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
+});
+
+test('no plan is handed out above a maximum that another phone has lowered since the button was drawn', async () => {
+  const { workbench, news, outputs, place, sent } = await openResults();
+  const pressedAt = place();
+  const { revision } = pressedAt;
+  news.hear = async () => {
+    workbench.goTo(planRoute(revision));
+    const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('41.2') };
+    await workbench.do.commitRevision({ safetyEnvelope }, 'Lower');
+  };
+  await expect(outputs.plan.save(pressedAt)).rejects.toThrow('exceeds the user-entered published maximum');
+  expect(sent).toEqual([]);
 });
 
 test('a plan’s exports tell of its analyses, whichever way leads there', async () => {

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { HearFirst } from '../../../../core/other-phones';
 import type { DocumentSettings } from '../../../../document/local-data';
 import { A4_LANDSCAPE_POINTS } from '../../../../paper/a4-landscape';
 import {
@@ -23,11 +24,18 @@ import type { RevisionRecords } from '../../../documents/reports/revision-record
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
-import { assertPlanStillPublished } from '../../../workflow/limits';
+import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
 import { chargesAbove } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
-import { analysesOfPlan, isAnalysisStale, type Places, runsOfRevision } from '../../place';
+import {
+  analysesOfPlan,
+  isAnalysisStale,
+  type Places,
+  placeAt,
+  requirePlace,
+  runsOfRevision,
+} from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from './retained-file';
@@ -41,8 +49,10 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   const runs = runsOfRevision(snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = chargesAbove(place);
+  const lower = lowerMaxima(place);
   return {
     ...(Object.keys(warnings).length > 0 && { warnings }),
+    ...(Object.keys(lower).length > 0 && { lowerMaxima: lower }),
     profile,
     plan,
     revision,
@@ -72,11 +82,12 @@ const TABLES = { views: 'raw_and_curated', nullPolicy: 'empty_not_zero' };
 
 interface ReportOutputPorts extends WaysOutPorts, Pick<Platform, 'sha256' | 'clock' | 'timers'> {
   workbench: Workbench;
+  hearFirst: HearFirst;
   settings: () => DocumentSettings;
 }
 
 /** Plans and results as files. Each has a folder of its own: what was recorded before stays as it was. */
-export function createReportOutputs({ workbench, settings, ...ports }: ReportOutputPorts) {
+export function createReportOutputs({ workbench, hearFirst, settings, ...ports }: ReportOutputPorts) {
   const { files, clock, timers } = ports;
   const waysOut = createWaysOut(ports, 'report');
 
@@ -93,6 +104,15 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
       return isLatest();
     }).finally(() => percent.setState(null, true));
     return isLatest() ? result : null;
+  }
+
+  /** What lies there once other phones are heard: whoever pressed the button saw what was known before. Null when it was called off. */
+  async function heardAt(place: PlanPlace): Promise<PlanPlace | null> {
+    const { isLatest } = makings.begin();
+    await hearFirst();
+    if (!isLatest()) return null;
+    const { snapshot } = workbench.getState();
+    return snapshot === place.snapshot ? place : requirePlace('plan', placeAt(place.route, snapshot));
   }
 
   const ownFolder = () => `${files.documents}load-development-reports/${createDevelopmentId('report')}/`;
@@ -159,15 +179,17 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
   /** Both ways give null when the document was called off. */
   const outputOf = (make: (place: PlanPlace) => Promise<Made | null>, shareTitle: string) => ({
     /** Kept and recorded here, and then put where the owner wants it. */
-    async save(place: PlanPlace): Promise<DocumentExport | null> {
-      const made = await make(place);
+    async save(pressedAt: PlanPlace): Promise<DocumentExport | null> {
+      const place = await heardAt(pressedAt);
+      const made = place && (await make(place));
       if (!made) return null;
       await record(place, made);
       return waysOut.exportToFiles(made.kept);
     },
     /** What couldn't be shared isn't recorded. */
-    async share(place: PlanPlace): Promise<KeptDocument | null> {
-      const made = await make(place);
+    async share(pressedAt: PlanPlace): Promise<KeptDocument | null> {
+      const place = await heardAt(pressedAt);
+      const made = place && (await make(place));
       if (!made) return null;
       await waysOut.share(made.kept, shareTitle);
       await record(place, made);
@@ -181,8 +203,9 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
   ) => ({
     ...outputOf((place) => keepReport(reportAt(place)), shareTitle),
     /** Leaves nothing behind but the paper; false when it was called off. */
-    async print(place: PlanPlace): Promise<boolean> {
-      const report = await made(reportAt(place));
+    async print(pressedAt: PlanPlace): Promise<boolean> {
+      const place = await heardAt(pressedAt);
+      const report = place && (await made(reportAt(place)));
       if (report) await waysOut.print(await keepPages(report, files.cache));
       return report !== null;
     },

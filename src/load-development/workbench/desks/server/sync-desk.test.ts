@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createDevelopmentSyncState } from '../../../../account/development-session/sync-state';
 import { LOOK_EVERY_MS } from '../../../../account/record-sync/last-heard';
-import { createLoadDevelopment } from '../../../load-development';
+import { createOtherPhones } from '../../../../core/other-phones';
 import { ownerPhone } from '../../../restore/testing/owner-phone';
 import { openWorkspace, writePlan } from '../../../restore/testing/used-phone';
 
@@ -95,10 +95,7 @@ test('a look at a server that knows the phone is one request', async () => {
 test.each([
   ['presses SYNC NOW', ({ account }: OwnerPhone) => account.syncNow()],
   ['opens a page', ({ core }: OwnerPhone) => core.navigation.goTo({ tab: 'records', recordTab: 'loads' })],
-  [
-    'prints targets',
-    ({ core }: OwnerPhone) => core.subject(createLoadDevelopment).getState()!.sync.hearFirst(),
-  ],
+  ['prints targets', ({ core }: OwnerPhone) => core.subject(createOtherPhones).hearFirst()],
 ])('whoever %s hears of a plan that another phone has made a moment ago', async (_, act) => {
   const first = await ownerPhone();
   await openWorkspace(first);

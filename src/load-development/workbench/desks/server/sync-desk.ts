@@ -65,9 +65,6 @@ const AT_REST: SyncDeskState = {
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
 
-/** Nobody who prints waits longer for a slow server. */
-const MOMENT_MS = 4000;
-
 /** Keeps the workbench and the server in step for as long as there is a connection. */
 export function createSyncDesk(ports: SyncPorts) {
   const { workbench, restore, timers, appState, clock, connection } = ports;
@@ -301,18 +298,6 @@ export function createSyncDesk(ports: SyncPorts) {
     },
 
     passNow,
-
-    /** What is about to leave for the range waits a moment for what others have just entered. Without a connection, it goes as it is. */
-    hearFirst: (): Promise<void> =>
-      new Promise((goOn) => {
-        const cancel = timers.after(MOMENT_MS, goOn);
-        passNow()
-          .catch(() => {})
-          .finally(() => {
-            cancel();
-            goOn();
-          });
-      }),
 
     /** Does what the owner chose, and shows it at once: the next touch would save the other version over it. */
     async resolve(request: LoadDevelopmentConflictResolutionRequest): Promise<void> {

@@ -1,3 +1,4 @@
+import type { HearFirst } from '../../../../core/other-phones';
 import type { Paper } from '../../../../paper/paper';
 import type { KeptPdf } from '../../../../paper/ways-out';
 import type { Platform } from '../../../../platform/platform';
@@ -14,10 +15,12 @@ import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
 import { chargesAbove } from '../../../workflow/loaded-boxes';
+import { resolveOfflinePlanTargetsReadiness } from '../../../workflow/readiness';
+import { placeAt, requirePlace } from '../../place';
+import { offlineTargetsRoute } from '../../route/route';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from '../files/retained-file';
-import type { SyncDesk } from '../server/sync-desk';
 
 /** What was printed last for the run: the next pack is a reprint of it. */
 export function lastPackOf(
@@ -31,7 +34,7 @@ export function lastPackOf(
 interface TargetPrintPorts extends Pick<Platform, 'files' | 'sha256'> {
   workbench: Workbench;
   paper: Paper;
-  hearFirst: SyncDesk['hearFirst'];
+  hearFirst: HearFirst;
 }
 
 /** Targets on paper. Each set is kept and recorded before any dialog opens: none reaches the range unknown. */
@@ -46,9 +49,23 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
     return plan && chargesAbove({ plan, revision, snapshot });
   }
 
+  /** Another phone may have planned other charges since the button was drawn. */
+  function assertStillPlanned({ revision, stepId }: OfflineSetEntry): void {
+    const { snapshot } = workbench.getState();
+    const place = requirePlace('step', placeAt(offlineTargetsRoute(revision, stepId), snapshot));
+    const safetyAcknowledgement = place.acknowledgement;
+    const { ready, message } = resolveOfflinePlanTargetsReadiness({
+      ...place,
+      safetyAcknowledgement,
+      stepId,
+    });
+    if (!ready) throw new Error(message);
+  }
+
   async function keepOfflineSet(entry: OfflineSetEntry): Promise<KeptPdf> {
     const { revision, stepId } = entry;
     await hearFirst();
+    assertStillPlanned(entry);
     const set = createOfflinePlanTargetSet({ ...entry, warnings: warningsFor(revision) });
     const pdf = await output.saveOfflinePlanTargetPdf(set);
     const file = { ...(await retained(pdf)), revision };
