@@ -1002,53 +1002,34 @@ test('each rifle has its own unfinished load, also one that an older release kep
 const howa = { ...tikka, id: 'r2', name: 'Howa', caliber: '.308 Winchester' };
 
 test.each([
-  [
-    'NO, LEAVE THEM EMPTY',
-    { name: '', charge: '', velocity: '', brass: '', notes: 'For 6.5 Creedmoor: COAL 71 mm' },
-  ],
-  [
-    'YES, KEEP THEM',
-    { name: 'Half, 43 gr', charge: '43', velocity: '2600', brass: 'Corvane', notes: 'COAL 71 mm' },
-  ],
+  ['NO, LEAVE THEM EMPTY', tikka.caliber, tikka.caliber],
+  ['NO, LEAVE THEM EMPTY', 'Unknown caliber', 'another rifle'],
+  ['YES, KEEP THEM', tikka.caliber, tikka.caliber],
 ])(
-  'nobody types into a load that waits for another rifle, and only its owner knows what holds for that: %s',
-  (answer, next) => {
-    const records = { rifles: [tikka, howa], activeRifleId: 'r1' };
+  'nobody types into a load that waits for another rifle, and only its owner knows what holds for that: %s, from %s',
+  (answer, caliber, made) => {
+    const records = { rifles: [{ ...tikka, caliber }, howa], activeRifleId: 'r1' };
     const { dialogs, update, latest } = openRecords(LoadRecords, records);
     screen.getByText('This load is for Tikka.');
-    const entries = {
-      'Load name': 'Half, 43 gr',
-      Bullet: 'Veld 175',
-      'Muzzle velocity': '2600',
-      Powder: 'Harrier',
-      Charge: '43',
-      Brass: 'Corvane',
-      Notes: 'COAL 71 mm',
-    };
+    const parts = { Bullet: 'Veld 175', Powder: 'Harrier' };
+    const found = { 'Load name': 'Half, 43 gr', 'Muzzle velocity': '2600', Charge: '43', Brass: 'Corvane' };
+    const entries = { ...parts, ...found, Notes: 'COAL 71 mm' };
     for (const [label, text] of Object.entries(entries)) type(label, text);
     act(() => update((document) => ({ ...document, activeRifleId: 'r2' })));
     expect(screen.queryByLabelText('Load name')).toBeNull();
 
     press('USE THESE ENTRIES FOR HOWA');
-    expect(dialogs.at(-1)?.message).toMatch(
-      /^You entered 43 gr of Harrier, a muzzle velocity of 2600\sfps and brass “Corvane” in a load for 6\.5 Creedmoor\./,
-    );
+    expect(dialogs.at(-1)?.message).toContain(`and brass “Corvane” in a load for ${made}. Howa has .308`);
     answerWith(dialogs, answer);
     expect(dialogs).toHaveLength(1);
     screen.getByText('Inherited from Howa');
-    const { name, charge, velocity, brass, notes } = next;
-    const texts = {
-      'Load name': name,
-      Charge: charge,
-      'Muzzle velocity': velocity,
-      Brass: brass,
-      Notes: notes,
-    };
-    for (const [label, text] of Object.entries(texts)) expect(field(label).value).toBe(text);
+    const isKept = answer === 'YES, KEEP THEM';
+    for (const [label, text] of Object.entries(found)) expect(field(label).value).toBe(isKept ? text : '');
+    expect(field('Notes').value).toBe(isKept ? 'COAL 71 mm' : `For ${made}: COAL 71 mm`);
     type('Load name', 'Howa’s');
     press('ADD LOAD');
     expect(latest().loads).toMatchObject([
-      { rifleId: 'r2', cartridge: '.308 Winchester', bullet: 'Veld 175', powderChargeGrains: Number(charge) },
+      { rifleId: 'r2', cartridge: howa.caliber, bullet: 'Veld 175', powderChargeGrains: isKept ? 43 : 0 },
     ]);
     // They aren't left with the other rifle, too.
     act(() => update((document) => ({ ...document, activeRifleId: 'r1' })));
