@@ -188,7 +188,8 @@ export function askForBarrel(
   const values = ownValues(form, rifle, settings);
   const [toEnter] = enteredValues(entries, values);
   const told = listed(values.map((value) => value.told));
-  const emptied = toEnter && `For ${rifle.caliber}, the app leaves out ${told}: enter what holds for that.`;
+  const emptied =
+    toEnter && `For ${rifle.caliber}, the app leaves out ${told}: enter what holds for that cartridge.`;
   const message = [
     `${rifle.name} has a barrel for ${rifle.caliber} now. You began this load for ${form.cartridge}, which its former barrel had.`,
     'In the wrong barrel, a load can burst the rifle.',
