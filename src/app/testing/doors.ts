@@ -123,7 +123,9 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
           phone.reads(saying('(This load is for |Retained draft: )', nameOf(ledger.get(owner)!)));
         const begun = phone.works.filter((work) => work.kind === 'load' && !work.isGuarded);
         const work = begun.find((each) => ledger.get(each.owner) && isTold(each));
-        if (!work || !(await follow(takeAlong))) return null;
+        if (!work) return null;
+        await phone.press(takeAlong);
+        if (!(await person.answer(work))) return null;
         // What had been begun for the rifle in use gave way.
         person.drop(...begun.filter(({ owner }) => owner === rifle));
         work.owner = rifle;

@@ -57,6 +57,8 @@ export const PUBLISHED: Readonly<Partial<Record<FormKind, { choose: RegExp; word
 export const SAME = /^SAME BULLET AND POWDER AS /;
 /** Says that a load is made for what its rifle has by now. */
 export const FOR_THIS_BARREL = /^IT IS MADE FOR /;
+/** Puts a corrected record into use in place of another one. */
+export const AND_USE = /^SAVE AND USE THIS /;
 /** What a value that looks like a slip is answered with. */
 export const DOUBT = /^Keep .* as /;
 /** Opens the fields of a rifle. */

@@ -2,13 +2,16 @@ import { join } from 'node:path';
 import type { LocalServer } from '../../../local-server/server';
 import type { World } from '../../account/record-sync/testing/world';
 import { isSameCartridge } from '../../records/same-cartridge';
-import { BY_HAND, DOUBT, FOR_THIS_BARREL, NAME, PUBLISHED, SAME, WORDS } from './form-words';
+import { AND_USE, BY_HAND, DOUBT, FOR_THIS_BARREL, NAME, PUBLISHED, SAME, WORDS } from './form-words';
 import { createLedger, type Entry, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { phoneInHand } from './phone-in-hand';
 
 const OWNER = { 'Email address': 'owner@example.com', Password: 'a long enough phrase' };
 
 const LONGEST_WAIT_MS = 60_000;
+
+/** What holds only for the cartridge that it was found out with. */
+const OF_CARTRIDGE = ['charge', 'velocity', 'brass'];
 
 /** What a person is at in one form. */
 export interface Work {
@@ -26,8 +29,10 @@ export interface Work {
   isRenamed?: boolean;
   /** The stored record whose form it was, also where a new one comes of it. */
   madeOf?: string;
-  /** What they said of a velocity or zero that a new record was to take along. */
-  isTheSame?: boolean;
+  /** The fields whose texts don't hold for a new record, as they have said. */
+  emptied?: readonly string[];
+  /** Of those, what they had typed: the form waits for what holds there. */
+  toEnter?: Texts;
   /** What a load's rifle had when they began the load, or said that it fits. */
   barrel?: string;
   /** They were asked for which barrel a load is. */
@@ -66,8 +71,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (faults.length > 0) throw new Error(faults.join('\n'));
   }
 
-  /** Writes down what was saved. On the way elsewhere nobody chooses a rifle or load. */
-  async function book(work: Work, isLeaving: boolean): Promise<void> {
+  /** Writes down what was saved, and whether that put it into use. */
+  async function book(work: Work, isUsed: boolean): Promise<void> {
     const { kind, id, typed, found, owner } = work;
     drop(work);
     const records = recordsIn(await phone.stored());
@@ -85,8 +90,10 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const notes = key === 'notes' ? [typed.notes, before?.texts.notes] : [];
       // What was noted on both phones stays.
       if (notes.length > 0 && notes.every((note) => note && text.includes(note))) return [key, text];
-      const isMeasured = key === 'velocity' || key === 'zero';
-      if (isMeasured && !(key in typed) && work.isTheSame === false) return [key, ''];
+      if (!(key in typed) && work.emptied?.includes(key)) return [key, ''];
+      // What was noted for another cartridge says so.
+      const isOfOther = key === 'notes' && known && work.emptied?.includes('charge');
+      if (isOfOther && /^For .+: /.test(text) && text.endsWith(known)) return [key, text];
       return [key, key in typed || text !== found[key] ? known : text];
     });
     const entry = {
@@ -112,7 +119,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       if (work.isRenamed) renameLoads(before, now);
     }
     if (kind === 'component' && before) renameBullet(nameOf(before), nameOf(entry));
-    if (isLeaving) return;
+    if (!isUsed) return;
     if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
     if (kind === 'rifle' && ledger.pair().rifle !== saved.id) ledger.choose({ rifle: saved.id, load: '' });
   }
@@ -138,6 +145,16 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     }
   }
 
+  /** Forgets what doesn't hold for the new record. Gives what they had typed of it. */
+  function giveUp(work: Work, keys: readonly string[]): Texts | undefined {
+    const isGivenUp = ([key]: [string, string]) => keys.includes(key);
+    const typed = Object.entries(work.typed);
+    const givenUp = typed.filter(isGivenUp);
+    work.emptied = [...(work.emptied ?? []), ...keys];
+    work.typed = Object.fromEntries(typed.filter((each) => !isGivenUp(each)));
+    return givenUp.length > 0 ? Object.fromEntries(givenUp) : undefined;
+  }
+
   /** Answers what is asked. False: the person stays with what they were at. */
   async function answer(work?: Work): Promise<boolean> {
     for (let asked = phone.question(); asked; asked = phone.question()) {
@@ -149,29 +166,26 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         await phone.answer(work?.id === null ? 'ANOTHER BULLET' : 'SAME BULLET');
       } else if (
         asked.title === 'The same for the new one?' ||
-        (work && /^Measured with /.test(asked.title))
+        (work && /^(Measured with|Worked up for) /.test(asked.title))
       ) {
-        const label = chance(0.5) ? 'YES, KEEP IT' : 'NO, LEAVE IT EMPTY';
+        const isKept = chance(0.5);
+        const label = asked.buttons!.at(isKept ? 1 : 0)!.label;
         tell(label);
-        if (work) {
-          work.isTheSame = label === 'YES, KEEP IT';
-          const { velocity: _, ...others } = work.typed;
-          if (!work.isTheSame) work.typed = others;
-        }
         await phone.answer(label);
+        const isOfCartridge = asked.title.startsWith('Worked up for');
+        if (work && !isKept) giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
       } else if (asked.title === 'For which cartridge?') {
         const isForNow = chance(0.5);
         const label = asked.buttons!.at(isForNow ? -2 : -1)!.label;
         tell(label);
+        await phone.answer(label);
         if (work) {
           work.isBarrelSaid = true;
           if (isForNow) {
             work.barrel = barrelOf(work);
-            // A velocity that was measured with the former barrel isn't that of a load for this one.
-            work.isTheSame = false;
+            work.toEnter = giveUp(work, OF_CARTRIDGE);
           }
         }
-        await phone.answer(label);
       } else if (asked.title === 'Replace what you had begun?') {
         tell('replaces what was begun');
         const isReplaced = ({ kind, owner, isGuarded }: Work) =>
@@ -194,12 +208,12 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         if (label === 'DISCARD CHANGES') drop(guarded);
         else {
           await answer(guarded);
-          if (phone.sees(DOUBT)) {
+          if (phone.sees(DOUBT) || guarded.toEnter) {
             // The form is still there, and asks beneath a field.
             await save(guarded);
             return false;
           }
-          await book(guarded, true);
+          await book(guarded, false);
         }
       } else {
         const label = asked.buttons?.at(-1)?.label ?? '';
@@ -251,15 +265,25 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   async function save(work: Work, button: string | RegExp = WORDS[work.kind].save): Promise<void> {
     await restoreRifleOf(work);
     tell(`saves the ${work.kind}`);
-    async function press(): Promise<void> {
+    const wantsUse = chance(0.5);
+    let isUsed = false;
+    async function pressSave(): Promise<void> {
       // What was begun over a stored record may be a new one by now.
-      const pressSave = () => phone.press(phone.sees(button) ? button : WORDS[work.kind].save);
-      await pressSave();
+      const plain = phone.sees(button) ? button : WORDS[work.kind].save;
+      const isChoice = phone.sees(AND_USE) && plain === WORDS[work.kind].save;
+      isUsed = !isChoice || wantsUse;
+      if (isChoice) tell(wantsUse ? 'to use it' : 'only');
+      await phone.press(isChoice && wantsUse ? AND_USE : plain);
       await answer(work);
-      while (phone.sees(DOUBT)) {
-        await phone.press(DOUBT);
+    }
+    async function press(): Promise<void> {
+      await pressSave();
+      while (phone.sees(DOUBT) || work.toEnter) {
+        const { toEnter } = work;
+        work.toEnter = undefined;
+        if (!toEnter) await phone.press(DOUBT);
+        else if (chance(0.5)) await type(work, toEnter);
         await pressSave();
-        await answer(work);
       }
     }
     if (chance(0.1)) {
@@ -269,15 +293,15 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       phone.fillStorage(false);
     }
     await press();
-    if (chance(0.2) && phone.sees(WORDS[work.kind].save)) await phone.press(WORDS[work.kind].save);
-    await answer(work);
+    if (chance(0.2) && phone.sees(WORDS[work.kind].save)) await pressSave();
     if (phone.reads(/ was deleted for good while /)) {
       tell('of what was deleted meanwhile');
       await phone.press('SAVE AS A NEW RECORD');
       await answer(work);
       work.id = null;
+      isUsed = true;
     }
-    await book(work, false);
+    await book(work, isUsed);
   }
 
   /** Says of the load in the form that it fits its rifle after all. */

@@ -1,6 +1,7 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { velocityText } from '../../shared/units';
+import { listed } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { inheritedRifleChambering } from '../chambering';
 import type { RifleProfile } from '../record-types';
@@ -28,15 +29,15 @@ export function pinnedRifle(
   return rifles.find(({ id }) => id === rifleId);
 }
 
+const isForAnother = ({ cartridge }: Pick<LoadForm, 'cartridge'>, rifle: RifleProfile): boolean =>
+  cartridge !== '' &&
+  !isSurelyFor(rifle.caliber)({ cartridge }) &&
+  !saidToBeOne(rifle, cartridge, rifle.caliber);
+
 /** Whether the load was made for another cartridge than its rifle has by now. */
 export function isOfFormerBarrel(form: Pick<LoadForm, 'rifleId' | 'cartridge'>, document: Rifles): boolean {
   const rifle = pinnedRifle(form, document);
-  return (
-    rifle !== undefined &&
-    form.cartridge !== '' &&
-    !isSurelyFor(rifle.caliber)(form) &&
-    !saidToBeOne(rifle, form.cartridge, rifle.caliber)
-  );
+  return rifle !== undefined && isForAnother(form, rifle);
 }
 
 /** What the load is for. */
@@ -54,71 +55,154 @@ export function rifleInDoubt(form: LoadForm, document: Rifles): RifleProfile | u
 
 export const forFormerBarrel = (form: LoadForm): LoadForm => ({ ...form, isForFormerBarrel: true });
 
-/** The same entries for a load of this rifle as it is now, without what was found out with another rifle or barrel. */
-export function settleForRifle(
-  { form, untouched, entered }: Entries,
-  rifle: RifleProfile,
-  ports: AskingPorts,
-  goOnWith: (form: LoadForm) => void,
-): void {
-  const goOn = (velocity: string) => goOnWith(loadForRifle(form, rifle, velocity));
-  // The stored load keeps what was measured for it.
-  if (form.velocity === untouched.velocity && !entered.has('velocity')) goOn('');
-  else settleVelocity(form, rifle, ports, goOn);
+const knownCartridge = ({ cartridge }: LoadForm): string | null => knownCaliber({ caliber: cartridge });
+const cartridgeNamed = (form: LoadForm): string => knownCartridge(form) ?? 'another rifle';
+
+/** A load that was begun before anybody knew its rifle's caliber fits that rifle, and maybe no other one. */
+const mayNotFit = (form: LoadForm, rifle: RifleProfile): boolean =>
+  isForAnother(form, rifle) || (form.rifleId !== rifle.id && knownCartridge(form) === null);
+
+/** A value that holds only for the barrel or cartridge that it was found out with. */
+interface OwnValue {
+  key: 'charge' | 'velocity' | 'brass';
+  told: string;
 }
 
-export function loadForRifle(form: LoadForm, { id, caliber }: RifleProfile, velocity: string): LoadForm {
+function ownValues(form: LoadForm, rifle: RifleProfile, settings: DocumentSettings): OwnValue[] {
+  const velocity = velocityText(readTypedNumber(form.velocity) ?? 0, settings);
+  const measured: OwnValue = { key: 'velocity', told: `a muzzle velocity of ${velocity}` };
+  const powder = [form.charge.trim(), 'gr', form.powder.trim() && `of ${form.powder.trim()}`];
+  const ofCartridge: OwnValue[] = [
+    { key: 'charge', told: powder.filter(Boolean).join(' ') },
+    measured,
+    { key: 'brass', told: `brass “${form.brass.trim()}”` },
+  ];
+  return (mayNotFit(form, rifle) ? ofCartridge : [measured]).filter(({ key }) => form[key].trim() !== '');
+}
+
+/** What the stored load has stays with that; of what was entered, only its owner knows for what that is. */
+const enteredValues = ({ form, untouched, entered }: Entries, values: readonly OwnValue[]): OwnValue[] =>
+  values.filter(({ key }) => entered.has(key) || form[key] !== untouched[key]);
+
+/** The same entries for a load of this rifle as it is now, without these. */
+function loadForRifle(form: LoadForm, rifle: RifleProfile, without: readonly OwnValue[] = []): LoadForm {
   const { cartridge: _, ...catalogReferences } = form.catalogReferences;
   return {
     ...form,
-    rifleId: id,
-    cartridge: caliber,
+    ...Object.fromEntries(without.map(({ key }) => [key, ''])),
+    rifleId: rifle.id,
+    cartridge: rifle.caliber,
     isForFormerBarrel: false,
-    velocity,
     catalogReferences,
     unshown: { acceptedLoadProvenance: undefined, muzzleVelocityTemperatureC: undefined },
   };
 }
 
-/** Only the shooter knows with which of the two a velocity was measured. */
-export function settleVelocity(
-  { velocity, rifleId }: LoadForm,
-  { id, name, caliber }: RifleProfile,
-  { dialogs, settings }: AskingPorts,
-  goOnWith: (velocity: string) => void,
-): void {
-  if (!velocity.trim()) {
-    goOnWith('');
-    return;
-  }
-  const [known, other] = id === rifleId ? [`its ${caliber} barrel`, 'barrel'] : [name, 'rifle'];
-  dialogs.show({
-    title: `Measured with ${known}?`,
-    message: `This load has a muzzle velocity of ${velocityText(readTypedNumber(velocity) ?? 0, settings)}. Measured with another ${other}, it would give wrong clicks.`,
-    dismissable: true,
-    buttons: [
-      { label: 'NO, LEAVE IT EMPTY', onPress: () => goOnWith('') },
-      { label: 'YES, KEEP IT', onPress: () => goOnWith(velocity) },
-    ],
-  });
+/** The same where nothing of it was found out for this rifle: also its words don't pass for that. */
+function loadLikeThat(form: LoadForm, rifle: RifleProfile, without: readonly OwnValue[]): LoadForm {
+  const next = loadForRifle(form, rifle, without);
+  if (!mayNotFit(form, rifle)) return next;
+  const isNamedByCharge = form.charge.trim() !== '' && form.name.includes(form.charge.trim());
+  return {
+    ...next,
+    name: isNamedByCharge ? '' : form.name,
+    notes: form.notes.trim() && `For ${cartridgeNamed(form)}: ${form.notes}`,
+  };
 }
 
-/** Asks for which barrel a new load is, and gives its entries as they follow from that. */
-export function askForBarrel(
+/** Gives a load's entries to this rifle as it is now, once their owner has said whether they hold there. */
+export function settleForRifle(
   entries: Entries,
   rifle: RifleProfile,
   ports: AskingPorts,
   goOnWith: (form: LoadForm) => void,
 ): void {
   const { form } = entries;
-  ports.dialogs.show({
+  const values = ownValues(form, rifle, ports.settings);
+  const inDoubt = enteredValues(entries, values);
+  const left = values.filter((value) => !inDoubt.includes(value));
+  askWhetherTheyHold(form, rifle, inDoubt, ports.dialogs, (doTheyHold) =>
+    goOnWith(doTheyHold ? loadForRifle(form, rifle, left) : loadLikeThat(form, rifle, values)),
+  );
+}
+
+/** Gives the stored load itself to another rifle for its cartridge. */
+export function giveToRifle(
+  form: LoadForm,
+  rifle: RifleProfile,
+  { dialogs, settings }: AskingPorts,
+  goOnWith: (form: LoadForm) => void,
+): void {
+  const values = ownValues(form, rifle, settings);
+  askWhetherTheyHold(form, rifle, values, dialogs, (doTheyHold) =>
+    goOnWith({ ...loadForRifle(form, rifle, doTheyHold ? [] : values), unshown: form.unshown }),
+  );
+}
+
+/** Only the shooter knows with which rifle a value was found out. */
+function askWhetherTheyHold(
+  form: LoadForm,
+  rifle: RifleProfile,
+  values: readonly OwnValue[],
+  dialogs: AskingPorts['dialogs'],
+  goOnWith: (doTheyHold: boolean) => void,
+): void {
+  const hasCharge = values.some(({ key }) => key === 'charge');
+  if (!hasCharge && !values.some(({ key }) => key === 'velocity')) {
+    goOnWith(false);
+    return;
+  }
+  const told = listed(values.map((value) => value.told));
+  const caliber = knownCaliber(rifle);
+  const [known, other] =
+    rifle.id === form.rifleId ? [`its ${rifle.caliber} barrel`, 'barrel'] : [rifle.name, 'rifle'];
+  dialogs.show({
+    ...(hasCharge
+      ? {
+          title: `Worked up for ${caliber ?? rifle.name}?`,
+          message: `You entered ${told} in a load for ${cartridgeNamed(form)}. ${caliber ? `${rifle.name} has ${caliber}` : `Nobody has said what ${rifle.name} has`}: a charge for another cartridge can burst it.`,
+        }
+      : {
+          title: `Measured with ${known}?`,
+          message: `This load has ${told}. Measured with another ${other}, it would give wrong clicks.`,
+        }),
+    dismissable: true,
+    buttons: [
+      { label: `NO, LEAVE ${values.length > 1 ? 'THEM' : 'IT'} EMPTY`, onPress: () => goOnWith(false) },
+      { label: `YES, KEEP ${values.length > 1 ? 'THEM' : 'IT'}`, onPress: () => goOnWith(true) },
+    ],
+  });
+}
+
+/**
+ * Asks for which barrel a new load is, and gives its entries as they follow from that, with the first that has to be
+ * entered anew.
+ */
+export function askForBarrel(
+  entries: Entries,
+  rifle: RifleProfile,
+  { dialogs, settings }: AskingPorts,
+  goOnWith: (form: LoadForm, toEnter?: keyof LoadForm) => void,
+): void {
+  const { form } = entries;
+  const values = ownValues(form, rifle, settings);
+  const [toEnter] = enteredValues(entries, values);
+  const told = listed(values.map((value) => value.told));
+  const emptied =
+    toEnter && `For ${rifle.caliber}, the app leaves out ${told}: enter what holds for that cartridge.`;
+  const message = [
+    `${rifle.name} has a barrel for ${rifle.caliber} now. You began this load for ${form.cartridge}, which its former barrel had.`,
+    'In the wrong barrel, a load can burst the rifle.',
+    emptied,
+  ];
+  dialogs.show({
     title: 'For which cartridge?',
-    message: `${rifle.name} has a barrel for ${rifle.caliber} now. What you are saving was begun as a load for ${form.cartridge}, which its former barrel had. In the wrong barrel, a load can burst the rifle.`,
+    message: message.filter(Boolean).join(' '),
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       {
         label: `FOR ${rifle.caliber.toUpperCase()}`,
-        onPress: () => settleForRifle(entries, rifle, ports, goOnWith),
+        onPress: () => goOnWith(loadLikeThat(form, rifle, values), toEnter?.key),
       },
       { label: `FOR ${form.cartridge.toUpperCase()}`, onPress: () => goOnWith(forFormerBarrel(form)) },
     ],

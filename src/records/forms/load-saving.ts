@@ -5,7 +5,7 @@ import { isSameContent } from '../../shared/same-content';
 import { nowIso } from '../../shared/times';
 import { velocityText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { activeRifle } from '../active-pair';
+import { activeLoad, activeRifle } from '../active-pair';
 import { normalizeChambering } from '../chambering';
 import { asCompared } from '../charge-doubts';
 import {
@@ -85,6 +85,13 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   refusal: loadRefusal,
   settle: (draft, document, { dialogs, calibratedBcG7 }, save) =>
     settleG7(draft, document, dialogs, calibratedBcG7, (form) => save({ form })),
+  usedInstead({ form, recordId }, document) {
+    const [rifle, load] = [activeRifle(document), activeLoad(document)];
+    if (!rifle || load?.id === recordId || isOfFormerBarrel(form, document)) return '';
+    const isOfAnother = rifle.id !== form.rifleId;
+    if (!load) return isOfAnother ? rifle.name : '';
+    return isOfAnother ? `${rifle.name} · ${load.name}` : load.name;
+  },
   find: (document, id) => document.loads.find((load) => load.id === id),
   change: loadChange,
 };

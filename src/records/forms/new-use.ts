@@ -9,19 +9,12 @@ type Chosen = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
 export interface NewUse {
   said: string;
   now: Chosen;
-  /** Those that were in use, for whoever only corrected something. */
-  before?: { name: string; pair: Chosen };
 }
-
-const chosenIn = ({ activeRifleId, activeLoadId }: Chosen): Chosen => ({ activeRifleId, activeLoadId });
 
 export const isSameUse = (one: Chosen, other: Chosen): boolean =>
   one.activeRifleId === other.activeRifleId && one.activeLoadId === other.activeLoadId;
 
-/**
- * Whoever only corrected a note would otherwise calculate for another rifle or load without knowing. Where none was in use
- * yet, nobody expects another one than the new record.
- */
+/** What is calculated for from now on. Where none was in use yet, nobody expects another one than the new record. */
 function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): string {
   const [rifle, load] = [activeRifle(now), activeLoad(now)];
   const [formerRifle, formerLoad] = [activeRifle(before), activeLoad(before)];
@@ -42,13 +35,6 @@ function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): strin
 
 export function newUseOf(wasStored: boolean, before: LocalData, now: LocalData): NewUse | undefined {
   const said = newlyUsed(wasStored, before, now);
-  if (said === '') return undefined;
-  const rifle = activeRifle(before);
-  const name = rifle?.id === activeRifle(now)?.id ? activeLoad(before)?.name : rifle?.name;
-  return {
-    said,
-    now: chosenIn(now),
-    // A load that no longer fits is still the chosen one: nothing would come back.
-    before: wasStored && name && !isSameUse(before, now) ? { name, pair: chosenIn(before) } : undefined,
-  };
+  const { activeRifleId, activeLoadId } = now;
+  return said ? { said, now: { activeRifleId, activeLoadId } } : undefined;
 }

@@ -9,6 +9,7 @@ import { distanceText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { fieldProblem } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { activeRifle } from '../active-pair';
 import { SCOPE_CLICK } from '../catalog/facts';
 import {
   attachComponents,
@@ -71,6 +72,10 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   refusal: rifleRefusal,
   settle: ({ form, recordId }, document, { dialogs }, save) =>
     settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, (change) => save({ change })),
+  usedInstead({ recordId }, document) {
+    const rifle = activeRifle(document);
+    return rifle && rifle.id !== recordId ? rifle.name : '';
+  },
   find: (document, id) => document.rifles.find((rifle) => rifle.id === id),
   change: rifleChange,
 };

@@ -5,13 +5,7 @@ import { FewAtFirst } from '../../ui/FewAtFirst';
 import { textStyles } from '../../ui/styles/text';
 import { activeRifle } from '../active-pair';
 import { linkedName } from '../former-records';
-import {
-  isOfFormerBarrel,
-  loadForRifle,
-  pinnedRifle,
-  settleForRifle,
-  settleVelocity,
-} from '../forms/barrel-of-load';
+import { giveToRifle, isOfFormerBarrel, pinnedRifle, settleForRifle } from '../forms/barrel-of-load';
 import type { LoadForm } from '../forms/load-form';
 import { loadSaving } from '../forms/load-saving';
 import { nameOfForm, PUT_AWAY, seenFrom } from '../forms/record-form';
@@ -49,7 +43,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
       return isOpen ? '' : `${load ? `“${load}”` : 'The load that you began'} is for ${owner}.`;
     }
     return isOpen
-      ? `This load is for ${name}. Solutions go on with ${inUse.name}${isOfFormerBarrel(form, document) ? '' : ' until you save it'}.`
+      ? `This load is for ${name}. Solutions go on with ${inUse.name}${isStored || isOfFormerBarrel(form, document) ? '' : ' until you save it'}.`
       : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}.`;
   }
   const begun = inUse && pinned && !isOpen && !isStored && load && `You had begun “${load}”.`;
@@ -60,11 +54,8 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
 
   /** Nobody else has any use for the load of a rifle that is gone: the stored one itself goes to the next. */
   function give(rifle: RifleProfile) {
-    if (!isStored) takeAlongFor(rifle);
-    else
-      settleVelocity(form, rifle, ports, (velocity) =>
-        take({ form: { ...loadForRifle(form, rifle, velocity), unshown: form.unshown } }),
-      );
+    if (isStored) giveToRifle(form, rifle, ports, (next) => take({ form: next }));
+    else takeAlongFor(rifle);
   }
   const isOrphan = !pinned && (isStored || !inUse);
   const heirs = document.rifles.filter(

@@ -1,0 +1,110 @@
+import { ask } from '../../core/asking';
+import type { PersonalRecord } from '../../document/items/kinds';
+import type { Dialogs } from '../../platform/dialogs';
+import { isSameContent } from '../../shared/same-content';
+import { isNamesake, settleMeasured } from '../forms/next-record';
+import { draftOf, nameOfForm, type RecordDraft, type RecordSaving } from '../forms/record-form';
+import type { RenamedPart } from '../renamed-part';
+import type { RecordScreenProps } from './record-screen';
+
+/** Whoever fills in another one over a stored record may mean the next. */
+export function askWhichIsMeant(
+  dialogs: Pick<Dialogs, 'show'>,
+  question: Record<'message' | 'cancel', string> &
+    Record<'add' | 'change', () => void> &
+    Partial<RenamedPart>,
+): void {
+  dialogs.show({
+    title: question.title ?? 'Change it, or add a new one?',
+    message: question.message,
+    buttons: [
+      { label: question.cancel, look: 'cancel' },
+      { label: question.other ?? 'ADD A NEW ONE', onPress: question.add },
+      { label: question.same ?? 'CHANGE IT', onPress: question.change },
+    ],
+  });
+}
+
+interface FormOnScreen<Form, Item extends PersonalRecord> {
+  draft: RecordDraft<Form>;
+  saving: RecordSaving<Form, Item>;
+  screen: Pick<RecordScreenProps, 'dialogs' | 'documents'>;
+  emptyForm(previous?: Form, begunFor?: string): Form;
+  /** The new record that was begun with this blank form, or the blank itself. */
+  begunAs(blank: Form): RecordDraft<Form>;
+  /** Shows a new record in place of the one on the screen. */
+  begin(draft: RecordDraft<Form>): void;
+  goTo(key: string): void;
+}
+
+/** The ways from the entries on the screen to a new record, each with what only their owner can tell of it. */
+export function waysToNew<Form extends object, Item extends PersonalRecord>({
+  draft,
+  saving,
+  screen: { dialogs, documents },
+  emptyForm,
+  begunAs,
+  begin,
+  goTo,
+}: FormOnScreen<Form, Item>) {
+  /** What only stands in these entries because of the stored record doesn't become a new one's unasked. */
+  const settle = (next: Form, goOnWith: (asNew: RecordDraft<Form>) => void) =>
+    settleMeasured(
+      { ...draft, form: next },
+      emptyForm(next),
+      saving,
+      { dialogs, document: documents.latest() },
+      goOnWith,
+    );
+
+  /** Goes on with these entries in the new record's form, where another one may wait. */
+  function beginWith(next: Form, then = () => {}) {
+    const blank = emptyForm(next, saving.begunFor?.(next));
+    const begun = begunAs(blank);
+    const goOn = () => {
+      begin({ ...draftOf(blank), form: next });
+      then();
+    };
+    if (isSameContent(begun.form, begun.untouched)) {
+      goOn();
+      return;
+    }
+    const name = nameOfForm(begun.form, saving);
+    ask(
+      dialogs,
+      {
+        title: 'Replace what you had begun?',
+        message: `${name ? `“${name}”` : 'Another new record'} waits there, not saved yet. Your entries would take its place.`,
+        confirm: 'REPLACE IT',
+        isDestructive: true,
+      },
+      goOn,
+    );
+  }
+
+  const askForOwnName = () =>
+    dialogs.show({
+      title: 'Give the new one its own name',
+      message: `“${nameOfForm(draft.untouched, saving)}” stays as it is, and your entries are a new record now. Change its name before you save it: you could not tell them apart.`,
+      buttons: [{ label: 'OK', onPress: () => goTo(saving.identity[0]) }],
+    });
+
+  return {
+    beginWith,
+    takeAlong: (next: Form) => settle(next, ({ form }) => beginWith(form)),
+
+    /** Stores a new record, or begins it with an answer that has to be drawn and judged before it is saved. */
+    save(store: (asNew: RecordDraft<Form>) => void, saveOnceDrawn: () => void): void {
+      const question = saving.questionOfNew?.(draft, documents.latest(), { dialogs });
+      const isMadeAgain = draft.outcome?.saved === false;
+      const goOnWith = (next: Form, toEnter?: string) =>
+        settle(next, (asNew) => {
+          if (!isMadeAgain && isNamesake(draft, saving)) beginWith(asNew.form, askForOwnName);
+          else if (question) beginWith(asNew.form, toEnter ? () => goTo(toEnter) : saveOnceDrawn);
+          else store(asNew);
+        });
+      if (question) question(goOnWith);
+      else goOnWith(draft.form);
+    },
+  };
+}
