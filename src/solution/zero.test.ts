@@ -58,16 +58,20 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     edit: (change: Partial<RifleProfile>) => {
       shooter.rifle = { ...shooter.rifle, ...change };
     },
+    /** Gives what is said once the result is saved. */
     shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0') {
       shooter.load = load;
-      shooter.enterResult(shooter.fire(distanceM), {
+      const { notice } = shooter.enterResult(shooter.fire(distanceM), {
         impactVertical: sidedTextOf(impactVertical),
         impactHorizontal: sidedTextOf(impactHorizontal),
       });
+      return notice!.message;
     },
     sent: () => recordWith(MATCH),
     calibrate: () => shooter.calibrate(),
+    /** Presses CHECK and gives that answer; tells what was asked. */
     answer(load: typeof MATCH, label: string) {
+      let asked = '';
       let document = recordWith(load);
       const documents = {
         latest: () => document,
@@ -76,11 +80,14 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
         },
       };
       const dialogs = {
-        show: ({ buttons = [] }: { buttons?: { label: string; onPress?(): void }[] }) =>
-          buttons.find((button) => button.label === label)!.onPress?.(),
+        show({ message, buttons }: { message: string; buttons: { label: string; onPress?(): void }[] }) {
+          asked = message;
+          buttons.find((button) => button.label === label)!.onPress?.();
+        },
       };
       checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
       ({ zeroings } = document);
+      return asked;
     },
   };
 }
@@ -103,6 +110,18 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });
+
+test.each([
+  ['-4', '1.2'],
+  ['-1.2', '3'],
+])(
+  'a result %s cm high and %s cm right names the clicks to zero the scope as the check of the zero does',
+  (high, right) => {
+    const { shoot, answer } = withTwoLoads({ windSpeedKmh: 10, windFromClock: 9 });
+    const [afterSaving] = /To zero the scope .*/.exec(shoot(MATCH, 100, high, right))!;
+    expect(answer(MATCH, 'LATER')).toContain(afterSaving);
+  },
+);
 
 test('a miss at the zero is told no longer once the load went farther away where its clicks alone have it', () => {
   const { besideClicks, shoot } = withTwoLoads();

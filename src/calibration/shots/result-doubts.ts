@@ -1,10 +1,10 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { turretText } from '../../ballistics/dial-text';
 import { roundTo } from '../../shared/numbers';
 import type { TargetPageSpec } from '../../targets/page-specs';
 import type { Doubt } from '../../ui/form/fields';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ActualDial } from './actual-dial';
-import { turretText } from './shot-texts';
 
 /** What a result can't be, or hardly is, beside the shot that it belongs to. */
 export interface SeenShot {
