@@ -16,6 +16,7 @@ import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSettled } from '../ledger/shot-results';
+import { canBeMistake } from '../shots/mistake';
 import {
   deadCentreQuestion,
   type EntryBlock,
@@ -169,7 +170,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
         {blocks.map((block) => (
           <Block key={fieldsIn(block.lines)[0]?.key} {...block} />
         ))}
-        {shot && !correctedId && (
+        {shot && canBeMistake(ledger, shot) && (
           <Button label="RECORDED BY MISTAKE" onPress={() => recordMistake(shot, goOn)} variant="ghost" />
         )}
       </ResultSection>

@@ -8,9 +8,9 @@ import {
 import type { Notice, Question } from '../../core/asking';
 import { madeAt } from '../../shared/ids';
 import { inWords } from '../../shared/words';
-import { shotOfRow } from '../ledger/ledger-lookup';
 import { firedAt, isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
+import { shotOfRow } from '../ledger/standing-shots';
 import { conditionsText } from './shot-texts';
 
 /** Whether nothing has happened on a Range Day today: it may have been forgotten, and catches what is shot now. */

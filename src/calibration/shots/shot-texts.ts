@@ -137,8 +137,8 @@ export function resultReadback(
   return `${fired}: ${result}.${use}${next}`;
 }
 
-/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." Of both turrets: "On 25 December, 0 hit 10 cm right at 100 m." */
-export function missText({ shot, observation }: ShotResult, isOfBoth = false): string {
+/** "32 UP hit 19.4 cm high". Of both turrets: "0 hit 10 cm right". */
+export function hitText({ shot, observation }: ShotResult, isOfBoth = false): string {
   const { centre } = observation.group;
   const { elevation, wind } = observation.observedCorrection ?? {};
   const { elevationClicks, windClicks } = shot.actualInitialDial;
@@ -147,9 +147,12 @@ export function missText({ shot, observation }: ShotResult, isOfBoth = false): s
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
   const [fired, right] = [dial(elevationClicks, windClicks), dial(elevation?.clicks, wind?.clicks)];
   const seen = fired === right ? 'was right' : `missed, ${right} was right`;
-  const result = hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen;
-  return `On ${dayText(firedAt(shot))}, ${fired} ${result} at ${shot.target.distanceM} m.`;
+  return `${fired} ${hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen}`;
 }
+
+/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
+export const missText = (result: ShotResult, isOfBoth = false): string =>
+  `On ${dayText(firedAt(result.shot))}, ${hitText(result, isOfBoth)} at ${result.shot.target.distanceM} m.`;
 
 /** The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. */
 export const learnedText = (miss: RepeatedMiss): string =>
