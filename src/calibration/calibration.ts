@@ -12,7 +12,10 @@ import { decisionQuestion } from './proposals/decision-questions';
 import { decideProposal, type ProposalAction } from './proposals/review';
 import { fitDayIdOf } from './proposals/workflow';
 import { createRangeDayActions } from './range-day/actions';
+import type { RangeDayPlanRow } from './range-day/draft';
 import { createSheetOutput } from './range-day/sheet-output';
+import type { Outing } from './range-day/start';
+import { missBeforeFit } from './shots/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/mistake';
 import { overturnedZero } from './shots/overturned-zero';
 import { putAwayRefusal } from './shots/put-away';
@@ -20,6 +23,7 @@ import type { ResultEntries } from './shots/result-entries';
 import { createResultRequests } from './shots/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/save-result';
 import { turretTests } from './shots/turret-tests';
+import { withWordOnZero } from './shots/zero-of-load';
 
 const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   ...document,
@@ -52,10 +56,40 @@ export function createCalibration(core: Core) {
     fit.reset();
   });
 
+  const days = createRangeDayActions({ documents, dialogs, navigation, steps, sheet });
+
   return {
     sheet,
     fit,
-    ...createRangeDayActions({ documents, dialogs, navigation, steps, sheet }),
+    ...days,
+
+    /** `then` follows once the day has started; until then the plan stays as it was drafted. */
+    startPlannedRangeDay(rows: readonly RangeDayPlanRow[], outing: Outing, then: () => void): void {
+      const { rifle, load } = outing;
+      const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+      const start = () => days.startPlannedRangeDay(rows, outing) && then();
+      const isFitted = rows.some(({ evidenceRole }) => evidenceRole !== 'record_only');
+      const miss = isFitted ? missBeforeFit(documents.latest(), pair) : null;
+      if (!miss) {
+        start();
+        return;
+      }
+      dialogs.show({
+        ...miss,
+        dismissable: true,
+        buttons: [
+          { label: 'NOT YET', look: 'cancel' },
+          {
+            label: 'SCALES READ 0 THERE',
+            onPress() {
+              documents.update((now) => withWordOnZero(now, pair, true));
+              start();
+            },
+          },
+          { label: 'START, ZERO IT AT THE RANGE', onPress: start },
+        ],
+      });
+    },
 
     /** True once the result is stored; otherwise the entries are still needed. */
     savePendingObservation(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {

@@ -78,6 +78,32 @@ test('a plan is mended until it can start, and leads to its first distance', () 
   expect(core.documents.latest().environment.targetDistanceM).toBe(300);
 });
 
+test('a load that misses at the zero is zeroed before a day that learns from it starts, and other days just start', () => {
+  const { core, elsewhere, lastDialog, answer, time } = openPage();
+  const start = () => {
+    time.pass(1000);
+    press('START + FREEZE RANGE DAY');
+  };
+  elsewhere(({ fire, enterResult }) => enterResult(fire(100), { impactVertical: '-4' }));
+  press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
+  start();
+  expect(lastDialog()).toMatchObject({
+    title: 'Match load misses at the zero',
+    message: expect.stringMatching(/0 hit 4 cm low at 100 m\..*\n\nTo zero the scope .* turn it to [56] UP/),
+  });
+  answer('NOT YET');
+  expect(core.documents.latest().calibration.rangeDays).toEqual([]);
+  start();
+  answer('SCALES READ 0 THERE');
+  expect(lastDialog()?.title).toBe('Range Day started');
+  elsewhere(({ completeDay, fire, enterResult }) => {
+    completeDay();
+    enterResult(fire(100), { impactVertical: '-4' });
+  });
+  start();
+  expect(lastDialog()?.title).toBe('Range Day started');
+});
+
 test('a result is entered only as numbers, and makes room for the next shot', async () => {
   const { core, lastDialog, elsewhere } = openPage();
   elsewhere(({ startDay, fire }) => {
