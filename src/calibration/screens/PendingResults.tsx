@@ -104,6 +104,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     ...entries,
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
+    solved: shot?.snapshot.calculation,
     paper: sheet && getTargetPageSpec(sheet.paperSize),
     about: shot && { load: shot.snapshot.load, title: '' },
     publishedCharges,
