@@ -12,6 +12,7 @@ import {
   type CalibratedBcG7,
   calibrationNote,
   chargeNotices,
+  type MissAtZero,
   personalProfileCopy,
   personalProfileExport,
   profileFileName,
@@ -24,14 +25,20 @@ const TOO_MUCH = {
   isCancelFirst: true,
 };
 
+/** What other subjects know of the sender's rifle and load. */
+export interface ToldOfProfile {
+  calibratedBcG7: CalibratedBcG7;
+  missAtZero: MissAtZero;
+}
+
 /** Writes the active rifle and load into a file and hands it to another app. */
 export async function exportPersonalProfile(
   document: LocalData,
-  { dialogs, calibratedBcG7, ...ports }: WaysOutPorts & { dialogs: Dialogs; calibratedBcG7: CalibratedBcG7 },
+  { dialogs, calibratedBcG7, missAtZero, ...ports }: WaysOutPorts & ToldOfProfile & { dialogs: Dialogs },
 ): Promise<void> {
   const waysOut = createWaysOut(ports, 'profile');
   try {
-    const profile = personalProfileExport(document, calibratedBcG7);
+    const profile = personalProfileExport(document, calibratedBcG7, missAtZero);
     const { rifle, load, equipment: reloadingEquipment } = profile;
     const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment });
     const message = notices.join('\n\n');

@@ -158,6 +158,7 @@ describe('on the way out and in', () => {
       ...printingPhone(),
       shown,
       calibratedBcG7: uncalibrated,
+      missAtZero: () => '',
       dialogs: { show: (request: DialogRequest) => void shown.push(request) },
     };
   }

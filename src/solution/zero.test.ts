@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
-import { zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
+import { missAtZero, zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -266,10 +266,16 @@ test('a calibration confirms no zero', () => {
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
-test('nobody who gets a rifle and load in a file knows whether its scope is zeroed with that', () => {
-  const { sent } = withTwoLoads({}, [MATCH]);
-  const file = JSON.stringify(personalProfileExport(sent(), () => null));
-  const document = personalProfileCopy(file).addTo(createDefaultData());
+test('whoever gets a rifle and load in a file hears of its miss at the zero, and knows nothing of their own', () => {
+  const { sent, shoot } = withTwoLoads({}, [MATCH]);
+  const copied = () =>
+    personalProfileCopy(JSON.stringify(personalProfileExport(sent(), () => null, missAtZero)));
+  expect(copied().summary).not.toContain('zero');
+  shoot(MATCH, 100, '-4');
+  expect(copied().summary).toMatch(
+    /misses at the zero\. On 1 May.*, 0 hit 4 cm low at 100 m\. Zero your scope/,
+  );
+  const document = copied().addTo(createDefaultData());
   const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
   const solution = calculateBallistics(rifle!, load!, document.environment);
   expect(zeroText(document, solution)).toBe('The 100 m zero is not confirmed with Match load (imported).');

@@ -3,11 +3,10 @@ import { useCore } from '../../core/core-context';
 import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
-import { exportPersonalProfile, importPersonalProfile } from '../profile-actions';
-import type { CalibratedBcG7 } from '../profile-file';
+import { exportPersonalProfile, importPersonalProfile, type ToldOfProfile } from '../profile-actions';
 
 /** A rifle and its load leave as a file, or arrive as one. */
-export function ProfileSettings({ calibratedBcG7 }: { calibratedBcG7: CalibratedBcG7 }) {
+export function ProfileSettings(told: ToldOfProfile) {
   const { documents, platform, askServer } = useCore();
   return (
     <Section accent="blue" eyebrow="PORTABLE PROFILE" title="Export or import a personal copy">
@@ -18,9 +17,7 @@ export function ProfileSettings({ calibratedBcG7 }: { calibratedBcG7: Calibrated
       <View style={buttonStyles.buttonRow}>
         <Button
           label="EXPORT ACTIVE PROFILE"
-          onPress={() =>
-            exportPersonalProfile(documents.latest(), { ...platform, askServer, calibratedBcG7 })
-          }
+          onPress={() => exportPersonalProfile(documents.latest(), { ...platform, askServer, ...told })}
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />
