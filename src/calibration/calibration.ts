@@ -38,7 +38,7 @@ const withWayBack = (saved: Attempt<SavedResult>, onCorrect: () => void): Attemp
         ...saved,
         notice: {
           ...saved.notice,
-          buttons: [{ label: 'CORRECT RESULT', onPress: onCorrect }, { label: 'OK' }],
+          buttons: [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }],
         },
       };
 
@@ -79,6 +79,8 @@ export function createCalibration(core: Core) {
         dismissable: true,
         buttons: [
           { label: 'NOT YET', look: 'cancel' },
+          // Pressed out of habit, the main button must say nothing of the zero.
+          { label: 'START, ZERO IT AT THE RANGE', onPress: start },
           {
             label: 'SCALES READ 0 THERE',
             onPress() {
@@ -86,7 +88,6 @@ export function createCalibration(core: Core) {
               start();
             },
           },
-          { label: 'START, ZERO IT AT THE RANGE', onPress: start },
         ],
       });
     },

@@ -136,7 +136,8 @@ function settlePlan(
       ...miss,
       dismissable: true,
       buttons: [
-        { label: 'CANCEL', look: 'cancel' },
+        // Pressed out of habit, the main button must say nothing of the zero.
+        { label: 'CANCEL' },
         { label: 'SCALES READ 0 THERE', onPress: () => goOn({ ...settled, isZeroed: true }) },
         { label: 'NOT ZEROED: RECORD ONLY', onPress: isBesidePlan },
       ],
@@ -200,6 +201,8 @@ function firedSolution(
   const { calibratedRifle: rifle, calibratedLoad: load, baselineProfileVersionId } = firingContext(document);
   const freshness =
     solution && assessSolutionFreshness(solution, rifle, load, environment, baselineProfileVersionId);
+  // The shot counts from that zero, so it comes after it.
+  const zeroed = isZeroed && solution ? withWordOnZero(document, solution, true) : document;
   const fired = fireSolution(calibration, {
     solution,
     rifle,
@@ -216,7 +219,6 @@ function firedSolution(
   const environmentProvenance = air
     ? applyManualEnvironmentEdit(environment, document.environmentProvenance, air).provenance
     : document.environmentProvenance;
-  const zeroed = isZeroed && solution ? withWordOnZero(document, solution, true) : document;
   const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };
   const shotEventId = fired.ledger.shotEvents.at(-1)?.id ?? '';
   return {
