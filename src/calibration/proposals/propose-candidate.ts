@@ -5,11 +5,10 @@ import { makeId } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
 import { replaceCalibrationRangeDay } from '../ledger/ledger';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
-import { effectiveResult } from '../ledger/shot-results';
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import { calibrationRangeDayStatus, freezeCalibrationCandidate, rangeDayInUse } from '../range-day/lifecycle';
 import { selectCalibrationFitterEvidence } from '../range-day/results';
-import { hitText } from '../shots/shot-texts';
+import { hitLines } from './fit-help';
 import { type G7FitResult, g7FitSteps } from './g7-fit';
 import { proposeCalibration } from './propose';
 
@@ -36,13 +35,9 @@ function changeText({ baseBcG7, fittedBcG7, confidenceInterval: { low, high } }:
 
 /** The last look at what was entered: a day freezes one candidate, and a slip that is found later takes another day. */
 export function freezeQuestion(ledger: CalibrationLedger, fit: G7FitResult): Question {
-  const hits = fit.evidence.flatMap((link) => {
-    const result = effectiveResult(ledger, link);
-    return result ? `${result.shot.target.distanceM} m: ${hitText(result)}` : [];
-  });
   return {
     title: 'Freeze this candidate?',
-    message: `${changeText(fit)}\n\n${hits.join('\n')}\n\nIf one of these is wrong, correct it now: once frozen, the candidate stays as it is.`,
+    message: `${changeText(fit)}\n\n${hitLines(ledger, fit.evidence)}\n\nIf one of these is wrong, correct it now: once frozen, the candidate stays as it is.`,
     confirm: 'FREEZE IT',
     cancel: 'LOOK AGAIN',
   };
