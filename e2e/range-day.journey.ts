@@ -77,6 +77,7 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await press(phone, 'OK');
   await press(phone, 'PROPOSE + FREEZE CANDIDATE');
   await press(phone, 'IT HIT THERE');
+  await press(phone, 'FREEZE IT');
   const [, fitted] = /→ (\S+)/.exec(await phone.getByText(/^G7 0\.3000 → /).innerText()) ?? [];
   expect(Number(fitted)).toBeCloseTo(SHOOTER.load.bcG7, 3);
   await press(phone, 'OK');

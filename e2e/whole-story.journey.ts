@@ -65,6 +65,7 @@ async function calibrate(page: Page) {
   }
   await press(page, 'PROPOSE + FREEZE CANDIDATE');
   await press(page, 'IT HIT THERE');
+  await press(page, 'FREEZE IT');
   await page.getByText(/^G7 0\.3090 → 0\.2/).waitFor();
   await press(page, 'OK');
   await enterResult(page, SHOOTER, 500, await fire(page, 500));

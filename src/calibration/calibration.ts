@@ -1,6 +1,8 @@
 import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
+import type { Attempt } from '../core/steps';
+import type { LocalData } from '../document/local-data';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
@@ -10,19 +12,42 @@ import { decisionQuestion } from './proposals/decision-questions';
 import { decideProposal, type ProposalAction } from './proposals/review';
 import { fitDayIdOf } from './proposals/workflow';
 import { createRangeDayActions } from './range-day/actions';
+import type { RangeDayPlanRow } from './range-day/draft';
 import { createSheetOutput } from './range-day/sheet-output';
+import type { Outing } from './range-day/start';
+import { missBeforeFit } from './shots/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/mistake';
 import { overturnedZero } from './shots/overturned-zero';
 import { putAwayRefusal } from './shots/put-away';
 import type { ResultEntries } from './shots/result-entries';
-import { saveShotResult, withSavedResult } from './shots/save-result';
+import { createResultRequests } from './shots/result-requests';
+import { type SavedResult, saveShotResult, withSavedResult } from './shots/save-result';
 import { turretTests } from './shots/turret-tests';
+import { withWordOnZero } from './shots/zero-of-load';
+
+const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
+  ...document,
+  dopeRecords: withSavedResult(document.dopeRecords, saved),
+});
+
+/** Whoever reads there that it went to the wrong side corrects it at once. */
+const withWayBack = (saved: Attempt<SavedResult>, onCorrect: () => void): Attempt<SavedResult> =>
+  saved.refusal || !saved.notice
+    ? saved
+    : {
+        ...saved,
+        notice: {
+          ...saved.notice,
+          buttons: [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }],
+        },
+      };
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
 export function createCalibration(core: Core) {
   const { documents, session, navigation, platform } = core;
   const { clock, timers } = platform;
   const dialogs = dialogsInChosenUnits(core);
+  const { enterResult } = core.subject(createResultRequests);
   const steps = createLedgerSteps({ documents, dialogs, clock });
   const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs, timers });
   const fit = createCandidateFit({ documents, steps, dialogs, timers, monotonicMs: clock.monotonicMs });
@@ -31,18 +56,52 @@ export function createCalibration(core: Core) {
     fit.reset();
   });
 
+  const days = createRangeDayActions({ documents, dialogs, navigation, steps, sheet });
+
   return {
     sheet,
     fit,
-    ...createRangeDayActions({ documents, dialogs, navigation, steps, sheet }),
+    ...days,
+
+    /** `then` follows once the day has started; until then the plan stays as it was drafted. */
+    startPlannedRangeDay(rows: readonly RangeDayPlanRow[], outing: Outing, then: () => void): void {
+      const { rifle, load } = outing;
+      const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+      const start = () => days.startPlannedRangeDay(rows, outing) && then();
+      const isFitted = rows.some(({ evidenceRole }) => evidenceRole !== 'record_only');
+      const miss = isFitted ? missBeforeFit(documents.latest(), pair) : null;
+      if (!miss) {
+        start();
+        return;
+      }
+      dialogs.show({
+        ...miss,
+        dismissable: true,
+        buttons: [
+          { label: 'NOT YET', look: 'cancel' },
+          // Pressed out of habit, the main button must say nothing of the zero.
+          { label: 'START, ZERO IT AT THE RANGE', onPress: start },
+          {
+            label: 'SCALES READ 0 THERE',
+            onPress() {
+              documents.update((now) => withWordOnZero(now, pair, true));
+              start();
+            },
+          },
+        ],
+      });
+    },
 
     /** True once the result is stored; otherwise the entries are still needed. */
     savePendingObservation(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
       const before = documents.latest();
       const saved = steps.takeTapByTap(
         (ledger, { at }) =>
-          saveShotResult(ledger, shotEventId, entries, at, correctedId, turretTests(documents.latest())),
-        (document, saved) => ({ ...document, dopeRecords: withSavedResult(document.dopeRecords, saved) }),
+          withWayBack(
+            saveShotResult(ledger, shotEventId, entries, at, correctedId, turretTests(documents.latest())),
+            () => enterResult(shotEventId),
+          ),
+        withResult,
       );
       const question = saved && overturnedZero(before, documents.latest(), shotEventId);
       if (question) ask(dialogs, question, () => documents.update(question.withYes));
@@ -51,8 +110,8 @@ export function createCalibration(core: Core) {
 
     /** For a shot that was never fired as recorded; `then` follows once that is stored. */
     recordMistake: (shot: UsedSolutionShotEvent, then?: () => void) =>
-      ask(dialogs, mistakeQuestion(shot), () => {
-        if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at))) then?.();
+      ask(dialogs, mistakeQuestion(documents.latest().calibration, shot), () => {
+        if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at), withResult)) then?.();
       }),
 
     /** For a calibration that made up for a wrong value in the records: it ends with that value. */

@@ -12,6 +12,7 @@ import {
   type CalibratedBcG7,
   calibrationNote,
   chargeNotices,
+  type MissAtZero,
   personalProfileCopy,
   personalProfileExport,
   profileFileName,
@@ -24,11 +25,16 @@ const TOO_MUCH = {
   isCancelFirst: true,
 };
 
-interface ProfileExportPorts extends WaysOutPorts {
+/** What other subjects know of the sender's rifle and load. */
+export interface ToldOfProfile {
+  calibratedBcG7: CalibratedBcG7;
+  missAtZero: MissAtZero;
+}
+
+interface ProfileExportPorts extends WaysOutPorts, ToldOfProfile {
   documents: Pick<DocumentStore, 'latest'>;
   hearFirst: HearFirst;
   dialogs: Dialogs;
-  calibratedBcG7: CalibratedBcG7;
 }
 
 /** Writes the active rifle and load into a file and hands it to another app. */
@@ -37,12 +43,13 @@ export async function exportPersonalProfile({
   hearFirst,
   dialogs,
   calibratedBcG7,
+  missAtZero,
   ...ports
 }: ProfileExportPorts): Promise<void> {
   const waysOut = createWaysOut(ports, 'profile');
   try {
     await hearFirst();
-    const profile = personalProfileExport(documents.latest(), calibratedBcG7);
+    const profile = personalProfileExport(documents.latest(), calibratedBcG7, missAtZero);
     const { rifle, load, equipment: reloadingEquipment } = profile;
     const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment });
     const message = notices.join('\n\n');

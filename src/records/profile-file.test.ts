@@ -159,6 +159,7 @@ describe('on the way out and in', () => {
       shown,
       hearFirst: async () => {},
       calibratedBcG7: uncalibrated,
+      missAtZero: () => '',
       dialogs: { show: (request: DialogRequest) => void shown.push(request) },
     };
   }

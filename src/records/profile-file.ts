@@ -34,7 +34,12 @@ export interface PersonalProfileExport {
   otherOwners?: Record<string, string>;
   /** What the sender's solutions use in place of the load's own coefficient, to be told: the calibration stays there. */
   calibratedBcG7?: number;
+  /** How the sender's load misses at the zero, to be told: whether the scope that it goes to is zeroed with it, nobody knows. */
+  missAtZero?: string;
 }
+
+/** Tells how a load misses where its rifle is zeroed; empty for one that isn't known to. */
+export type MissAtZero = (document: LocalData, rifle: RifleProfile, load: LoadProfile) => string;
 
 /** Gives the coefficient that solutions use in place of the load's own; null while they use its own. */
 export type CalibratedBcG7 = (document: LocalData, load: LoadProfile) => number | null;
@@ -43,6 +48,7 @@ export type CalibratedBcG7 = (document: LocalData, load: LoadProfile) => number 
 export function personalProfileExport(
   document: LocalData,
   calibratedBcG7: CalibratedBcG7,
+  missAtZero: MissAtZero = () => '',
 ): PersonalProfileExport {
   const rifle = activeRifle(document);
   const load = activeLoad(document);
@@ -79,6 +85,7 @@ export function personalProfileExport(
     equipmentSettings: settings,
     otherOwners: Object.fromEntries(named.map(({ id, name }) => [id, name])),
     calibratedBcG7: calibratedBcG7(document, load) ?? undefined,
+    missAtZero: missAtZero(document, rifle, load) || undefined,
   };
 }
 
@@ -215,7 +222,13 @@ export function personalProfileCopy(
     equipmentSettings: settings.copies.filter(({ equipmentId }) => equipmentId),
     dopeRecords: dope.copies,
   } as unknown as LocalData;
-  const notes = [calibrationNote('The sender’s', file), ...chargeNotices(added, publishedCharges)];
+  const miss = textOf(file.missAtZero);
+  const notes = [
+    miss &&
+      `The sender’s load misses at the zero. ${miss} Zero your scope with it before you use its clicks.`,
+    calibrationNote('The sender’s', file),
+    ...chargeNotices(added, publishedCharges),
+  ];
   return {
     summary: [...counts, ...notes.filter(Boolean).flatMap((note) => ['', note])].join('\n'),
     addTo: (document) => ({

@@ -1,4 +1,4 @@
-import { dialText } from '../calibration/shots/shot-texts';
+import { howToZero } from '../ballistics/missing-at-zero';
 import {
   loadNameIn,
   withWordOnZero,
@@ -41,6 +41,5 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
   if (zero.state !== 'misses') {
     return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.`;
   }
-  const { elevation, wind } = zero.result.missingClicks;
-  return `To zero the scope: with ${dialText(elevation, wind)} dialled it hits at ${zeroDistanceM} m. Leave the turrets there, and set their scales to 0.\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
+  return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultEnvironment } from '../ballistics/environment/environment';
 import { applyManualEnvironmentEdit, unmeasuredAir } from '../ballistics/environment/provenance';
 import { calculateBallistics } from '../ballistics/firing-solution';
+import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
@@ -59,6 +60,12 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
     enterAir,
     openRangeDay,
     latest: documents.latest,
+    /** A group at the zero, beside the Range Day. */
+    shootZero(impactVertical: string, impactHorizontal = '0') {
+      shooter.ledger = document.calibration;
+      shooter.enterResult(shooter.fire(100), { impactVertical, impactHorizontal });
+      document = { ...document, calibration: shooter.ledger };
+    },
     titles: () => shown.map(({ title }) => title),
     fire(distanceM: number) {
       vi.setSystemTime(Date.now() + 60_000);
@@ -160,5 +167,26 @@ test('a forgotten angle of yesterday is asked about, too', () => {
   expect(range.message()).toMatch(/^24 °C · 900 hPa · 25° up\. That is of \d+ \w+, and/);
   range.answer('IT WAS');
   range.fire(400);
+  expect(range.titles()).toEqual([SAVED]);
+});
+
+test('no shot is fitted that misses by what its load is known to miss at the zero', () => {
+  const range = atTheRange();
+  range.shootZero('-4');
+  range.fire(300);
+  expect(range.titles()).toEqual(['Match load misses at the zero']);
+  range.answer('NOT ZEROED: RECORD ONLY');
+  range.fire(300);
+  range.answer('SCALES READ 0 THERE');
+  range.fire(400);
+  expect(range.titles()).toEqual([SAVED]);
+  expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit', 'calibration_fit']);
+  expect(zeroQuestion(range.latest(), range.latest().calibration.rangeDays[0]!)).toBeNull();
+});
+
+test('what the load misses sideways at the zero keeps no shot from being fitted', () => {
+  const range = atTheRange();
+  range.shootZero('0', '+10');
+  range.fire(300);
   expect(range.titles()).toEqual([SAVED]);
 });

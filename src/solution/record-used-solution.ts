@@ -3,9 +3,15 @@ import { applyManualEnvironmentEdit } from '../ballistics/environment/provenance
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfNextStep } from '../calibration/ledger/ledger-time';
 import { parseActualDialClicks } from '../calibration/shots/actual-dial';
-import { airQuestion, isLeftOpen, leftOpenNotice } from '../calibration/shots/before-it-counts';
+import {
+  airQuestion,
+  isLeftOpen,
+  leftOpenNotice,
+  missBeforeFit,
+} from '../calibration/shots/before-it-counts';
 import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shots/fire';
 import { shotOfSolution } from '../calibration/shots/mistake';
+import { withWordOnZero } from '../calibration/shots/zero-of-load';
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
@@ -40,6 +46,8 @@ interface Settled {
   isBesidePlan?: boolean;
   /** The air that nobody had measured is right. */
   air?: Partial<Environment>;
+  /** The scope was zeroed with this load before the shot. */
+  isZeroed?: boolean;
 }
 
 /** Keeps the saved solution as the one that was fired, once everything doubtful about it is settled. */
@@ -93,7 +101,7 @@ function settlePlan(
   const planned = solution && load && plannedShot(calibration, solution, load);
   const { day, row, changed } = planned || {};
   const isBlindTooEarly = !!planned && isSealed(planned, load);
-  if (!day || !row || (changed?.length && !isBlindTooEarly)) {
+  if (!solution || !day || !row || (changed?.length && !isBlindTooEarly)) {
     goOn({});
     return;
   }
@@ -115,8 +123,25 @@ function settlePlan(
     }
     const question =
       row.evidenceRole === 'record_only' ? null : airQuestion({ environment, provenance }, row);
-    if (question) ask(dialogs, question, () => goOn({ air: question.air }), enterAir);
-    else goOn({});
+    if (question) ask(dialogs, question, () => settleZero({ air: question.air }), enterAir);
+    else settleZero({});
+  };
+  const settleZero = (settled: Settled) => {
+    const miss = row.evidenceRole !== 'record_only' && missBeforeFit(document, solution);
+    if (!miss) {
+      goOn(settled);
+      return;
+    }
+    dialogs.show({
+      ...miss,
+      dismissable: true,
+      buttons: [
+        // Pressed out of habit, the main button must say nothing of the zero.
+        { label: 'CANCEL' },
+        { label: 'SCALES READ 0 THERE', onPress: () => goOn({ ...settled, isZeroed: true }) },
+        { label: 'NOT ZEROED: RECORD ONLY', onPress: isBesidePlan },
+      ],
+    });
   };
   if (!isLeftOpen(calibration, day)) {
     settleAir();
@@ -161,7 +186,7 @@ function firedSolution(
   document: LocalData,
   { targetInUse, enterResult }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult'>,
   { elevation: elevationDial, wind: windDial }: DialTexts,
-  { isBesidePlan, air }: Settled,
+  { isBesidePlan, air, isZeroed }: Settled,
 ): Attempt<Step> {
   const { lastSolution: solution, environment, calibration } = document;
   if (solution && shotOfSolution(calibration, solution)) {
@@ -176,6 +201,8 @@ function firedSolution(
   const { calibratedRifle: rifle, calibratedLoad: load, baselineProfileVersionId } = firingContext(document);
   const freshness =
     solution && assessSolutionFreshness(solution, rifle, load, environment, baselineProfileVersionId);
+  // The shot counts from that zero, so it comes after it.
+  const zeroed = isZeroed && solution ? withWordOnZero(document, solution, true) : document;
   const fired = fireSolution(calibration, {
     solution,
     rifle,
@@ -192,7 +219,7 @@ function firedSolution(
   const environmentProvenance = air
     ? applyManualEnvironmentEdit(environment, document.environmentProvenance, air).provenance
     : document.environmentProvenance;
-  const next = { ...document, calibration: fired.ledger, environmentProvenance };
+  const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };
   const shotEventId = fired.ledger.shotEvents.at(-1)?.id ?? '';
   return {
     document:

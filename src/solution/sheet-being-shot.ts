@@ -1,8 +1,8 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { isSameDistance } from '../calibration/ledger/distances';
-import { lastShotAtSheet } from '../calibration/ledger/ledger-lookup';
 import { firedAt, isOfToday } from '../calibration/ledger/ledger-time';
 import type { RangeDayRow } from '../calibration/ledger/ledger-types';
+import { lastShotAtSheet } from '../calibration/ledger/standing-shots';
 import { pairWarning } from '../calibration/range-day/pair-warning';
 import { plannedShot } from '../calibration/shots/fire';
 import type { LocalData } from '../document/local-data';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
-import { zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
+import { missAtZero, zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -58,16 +58,20 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     edit: (change: Partial<RifleProfile>) => {
       shooter.rifle = { ...shooter.rifle, ...change };
     },
+    /** Gives what is said once the result is saved. */
     shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0') {
       shooter.load = load;
-      shooter.enterResult(shooter.fire(distanceM), {
+      const { notice } = shooter.enterResult(shooter.fire(distanceM), {
         impactVertical: sidedTextOf(impactVertical),
         impactHorizontal: sidedTextOf(impactHorizontal),
       });
+      return notice!.message;
     },
     sent: () => recordWith(MATCH),
     calibrate: () => shooter.calibrate(),
+    /** Presses CHECK and gives that answer; tells what was asked. */
     answer(load: typeof MATCH, label: string) {
+      let asked = '';
       let document = recordWith(load);
       const documents = {
         latest: () => document,
@@ -76,11 +80,14 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
         },
       };
       const dialogs = {
-        show: ({ buttons = [] }: { buttons?: { label: string; onPress?(): void }[] }) =>
-          buttons.find((button) => button.label === label)!.onPress?.(),
+        show({ message, buttons }: { message: string; buttons: { label: string; onPress?(): void }[] }) {
+          asked = message;
+          buttons.find((button) => button.label === label)!.onPress?.();
+        },
       };
       checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
       ({ zeroings } = document);
+      return asked;
     },
   };
 }
@@ -103,6 +110,18 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });
+
+test.each([
+  ['-4', '1.2'],
+  ['-1.2', '3'],
+])(
+  'a result %s cm high and %s cm right names the clicks to zero the scope as the check of the zero does',
+  (high, right) => {
+    const { shoot, answer } = withTwoLoads({ windSpeedKmh: 10, windFromClock: 9 });
+    const [afterSaving] = /To zero the scope .*/.exec(shoot(MATCH, 100, high, right))!;
+    expect(answer(MATCH, 'LATER')).toContain(afterSaving);
+  },
+);
 
 test('a miss at the zero is told no longer once the load went farther away where its clicks alone have it', () => {
   const { besideClicks, shoot } = withTwoLoads();
@@ -247,10 +266,16 @@ test('a calibration confirms no zero', () => {
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
-test('nobody who gets a rifle and load in a file knows whether its scope is zeroed with that', () => {
-  const { sent } = withTwoLoads({}, [MATCH]);
-  const file = JSON.stringify(personalProfileExport(sent(), () => null));
-  const document = personalProfileCopy(file).addTo(createDefaultData());
+test('whoever gets a rifle and load in a file hears of its miss at the zero, and knows nothing of their own', () => {
+  const { sent, shoot } = withTwoLoads({}, [MATCH]);
+  const copied = () =>
+    personalProfileCopy(JSON.stringify(personalProfileExport(sent(), () => null, missAtZero)));
+  expect(copied().summary).not.toContain('zero');
+  shoot(MATCH, 100, '-4');
+  expect(copied().summary).toMatch(
+    /misses at the zero\. On 1 May.*, 0 hit 4 cm low at 100 m\. Zero your scope/,
+  );
+  const document = copied().addTo(createDefaultData());
   const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
   const solution = calculateBallistics(rifle!, load!, document.environment);
   expect(zeroText(document, solution)).toBe('The 100 m zero is not confirmed with Match load (imported).');

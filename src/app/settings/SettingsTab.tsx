@@ -4,6 +4,7 @@ import { ConnectionSettings } from '../../account/screens/ConnectionSettings';
 import { ServerAiSettings } from '../../account/screens/ServerAiSettings';
 import { UpdateSettings } from '../../account/updates/UpdateSettings';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
+import { missAtZero } from '../../calibration/shots/zero-of-load';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
 import { PageIntro } from '../../ui/PageIntro';
 import { UnitSettings } from './UnitSettings';
@@ -20,7 +21,7 @@ export function SettingsTab() {
       <ConnectionSettings />
       <UpdateSettings />
       <ServerAiSettings />
-      <ProfileSettings calibratedBcG7={calibratedBcG7} />
+      <ProfileSettings calibratedBcG7={calibratedBcG7} missAtZero={missAtZero} />
       <InvitationSettings />
       <AccountSettings />
     </>

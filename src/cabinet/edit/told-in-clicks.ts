@@ -1,5 +1,5 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
-import { turretText } from '../../calibration/shots/shot-texts';
+import { turretText } from '../../ballistics/dial-text';
 import type { RifleProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
 import { readTypedNumber } from '../../ui/form/typed-number';

@@ -7,10 +7,6 @@ export function isSameDistance(a: unknown, b: unknown): boolean {
   return typeof a === 'number' && typeof b === 'number' && Math.abs(a - b) <= 0.000001;
 }
 
-/** Near enough to miss alike. */
-export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
-  Math.abs(distanceM - otherM) <= 0.05 * otherM;
-
 export function countDistances(distancesM: readonly number[]): number {
   return new Set(distancesM.map((distanceM) => distanceM.toFixed(6))).size;
 }

@@ -11,12 +11,6 @@ import type {
 
 // A ledger of years is searched at every display, so each list is sorted out only once.
 const shotsById = remembered((shots: readonly UsedSolutionShotEvent[]) => byId(shots));
-const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
-  grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),
-);
-const shotsBySheet = remembered((shots: readonly UsedSolutionShotEvent[]) =>
-  grouped(shots, ({ targetId }) => targetId),
-);
 const observationsByShot = remembered((observations: readonly DopeObservation[]) =>
   grouped(observations, ({ shotEventId }) => shotEventId),
 );
@@ -24,26 +18,6 @@ const observationsByShot = remembered((observations: readonly DopeObservation[])
 export function findShot({ shotEvents }: CalibrationLedger, id: string): UsedSolutionShotEvent | undefined {
   return shotsById(shotEvents).get(id);
 }
-
-/** The shot that fills a planned row. */
-export function shotOfRow(
-  { shotEvents }: CalibrationLedger,
-  rowId: string,
-): UsedSolutionShotEvent | undefined {
-  return shotsByRow(shotEvents).get(rowId)?.[0];
-}
-
-export function lastShotAtSheet(
-  { shotEvents }: CalibrationLedger,
-  targetId: string,
-): UsedSolutionShotEvent | undefined {
-  return shotsBySheet(shotEvents).get(targetId)?.at(-1);
-}
-
-/** Whether a sheet was planned for a shot that has been fired: no other one goes at it. */
-export const isPlannedSheetDone = (ledger: CalibrationLedger, targetId: string): boolean =>
-  lastShotAtSheet(ledger, targetId) !== undefined &&
-  ledger.rangeDays.some(({ rows }) => rows.some((row) => row.targetId === targetId));
 
 /** Every result entered for a shot, superseded ones included. */
 export function observationsOf(

@@ -1,5 +1,5 @@
 import type { Notice } from '../../core/asking';
-import type { Attempt } from '../../core/steps';
+import type { Attempt, Step } from '../../core/steps';
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
 import { checkedLedger } from './ledger';
@@ -25,7 +25,7 @@ export const nextActor = (document: LocalData): Actor => ({
 /** What a step leaves to store, and what is said once it is stored. */
 export interface LedgerStep {
   ledger: CalibrationLedger;
-  notice?: Notice;
+  notice?: Step['notice'];
 }
 
 /** Takes a step. The ledger never forgets, so all its rules are tested before anybody hears of a success. */

@@ -8,7 +8,7 @@ import type { LedgerSteps } from '../ledger/ledger-steps';
 import { rangeDayInUse } from '../range-day/lifecycle';
 import { putAwayRefusal, toldLedger } from '../shots/put-away';
 import { strayResultQuestion } from '../shots/stray-results';
-import { fitRangeDaySteps, freezeFittedCandidate } from './propose-candidate';
+import { fitRangeDaySteps, freezeFittedCandidate, freezeQuestion } from './propose-candidate';
 import { zeroQuestion } from './zero-before-fit';
 
 interface FitPorts extends SlicePorts {
@@ -50,6 +50,10 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
       state.setState({ progress: null });
       // Where the shots say that the rifle isn't zeroed, nobody's word holds against them.
       if (ofZero && !fitted.refusal) documents.update(ofZero.withYes);
+      if (!fitted.refusal) {
+        const ofFreeze = freezeQuestion(calibration, fitted.fit);
+        if (!((await isConfirmed(dialogs, ofFreeze)) && isLatest())) return;
+      }
       steps.take((ledger, actor) =>
         fitted.refusal ? fitted : freezeFittedCandidate(ledger, fitted.fit, actor),
       );

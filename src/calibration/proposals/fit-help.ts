@@ -4,7 +4,21 @@ import type {
   CalibrationProfileValues,
   CalibrationRangeDay,
 } from '../ledger/ledger-types';
+import { effectiveResult } from '../ledger/shot-results';
 import { listRangeDayResultRows } from '../range-day/results';
+import { hitText } from '../shots/shot-texts';
+
+/** What was entered for each of these results, a line each: "300 m: 13 UP hit 3.5 cm high". */
+export const hitLines = (
+  ledger: CalibrationLedger,
+  evidence: readonly { shotEventId: string; observationId: string }[],
+): string =>
+  evidence
+    .flatMap((link) => {
+      const result = effectiveResult(ledger, link);
+      return result ? `${result.shot.target.distanceM} m: ${hitText(result)}` : [];
+    })
+    .join('\n');
 
 /** What makes a refused fit possible: what the running day still offers, else what the next plan should. */
 export function whatWouldHelp(

@@ -12,7 +12,7 @@ import type {
   TrajectoryComparison,
 } from '../ledger/ledger-types';
 import { buildFitData, type FitPoint, HIGHEST_G7, LOWEST_G7 } from './fit-data';
-import { whatWouldHelp } from './fit-help';
+import { hitLines, whatWouldHelp } from './fit-help';
 import { bestBc, type Evaluation, evaluator, sum } from './g7-search';
 import { criticalT } from './student-t';
 
@@ -65,8 +65,19 @@ export function* g7FitSteps(
   options: G7FitOptions = {},
 ): Generator<number, G7FitResult, void> {
   const { points, baseProfile, baseBcG7 } = buildFitData(day, ledger);
+  // One result on the wrong side is refused like a bad plan, and mended at once.
   const refusal = (reason: string) =>
-    new Error(`${reason} ${whatWouldHelp(ledger, day, baseProfile.values)}`);
+    new Error(
+      [
+        reason,
+        hitLines(
+          ledger,
+          points.map(({ link }) => link),
+        ),
+        'If one of these was mistyped, press CORRECT RESULT at its distance, and propose again.',
+        whatWouldHelp(ledger, day, baseProfile.values),
+      ].join('\n\n'),
+    );
   const [lower, upper] = searchInterval(baseBcG7, options);
   const evaluate = evaluator(points, lower, upper);
 

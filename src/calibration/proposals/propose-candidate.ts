@@ -1,4 +1,4 @@
-import type { Notice } from '../../core/asking';
+import type { Notice, Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
@@ -8,6 +8,7 @@ import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-ty
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import { calibrationRangeDayStatus, freezeCalibrationCandidate, rangeDayInUse } from '../range-day/lifecycle';
 import { selectCalibrationFitterEvidence } from '../range-day/results';
+import { hitLines } from './fit-help';
 import { type G7FitResult, g7FitSteps } from './g7-fit';
 import { proposeCalibration } from './propose';
 
@@ -25,6 +26,21 @@ export function* fitRangeDaySteps(
   } catch (error) {
     return { refusal: { title: FAILURE.title, message: errorText(error, FAILURE.message) } };
   }
+}
+
+function changeText({ baseBcG7, fittedBcG7, confidenceInterval: { low, high } }: G7FitResult): string {
+  const [before, after, ...between] = [baseBcG7, fittedBcG7, low, high].map((bcG7) => bcG7.toFixed(4));
+  return `G7 ${before} → ${after} (95% CI ${between.join('–')}).`;
+}
+
+/** The last look at what was entered: a day freezes one candidate, and a slip that is found later takes another day. */
+export function freezeQuestion(ledger: CalibrationLedger, fit: G7FitResult): Question {
+  return {
+    title: 'Freeze this candidate?',
+    message: `${changeText(fit)}\n\n${hitLines(ledger, fit.evidence)}\n\nIf one of these is wrong, correct it now: once frozen, the candidate stays as it is.`,
+    confirm: 'FREEZE IT',
+    cancel: 'LOOK AGAIN',
+  };
 }
 
 /** Stores the proposal and freezes its candidate on the Range Day in use: both together or not at all. */
@@ -70,17 +86,11 @@ export function freezeFittedCandidate(
       proposalId,
       candidateFingerprint,
     });
-    const [before, after, low, high] = [
-      baseBcG7,
-      fittedBcG7,
-      confidenceInterval.low,
-      confidenceInterval.high,
-    ].map((bcG7) => bcG7.toFixed(4));
     return {
       ledger: replaceCalibrationRangeDay(proposed, day, frozen),
       notice: {
         title: 'Candidate frozen before blind validation',
-        message: `G7 ${before} → ${after} (95% CI ${low}–${high}). Now fire and record the sealed blind row.`,
+        message: `${changeText(fit)} Now fire and record the sealed blind row.`,
       },
     };
   });

@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
-import { shotOfRow } from '../ledger/ledger-lookup';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
+import { shotOfRow } from '../ledger/standing-shots';
 import { loadNameIn, withWordOnZero, zeroedAt, zeroOfLoad, zeroText } from '../shots/zero-of-load';
 
 interface ZeroQuestion extends Question {

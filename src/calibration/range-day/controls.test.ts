@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
+import { findShot } from '../ledger/ledger-lookup';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
+import { effectiveObservationForShot } from '../ledger/shot-results';
+import { canBeMistake, saveMistake } from '../shots/mistake';
+import { FIRST_ENTRIES } from '../shots/result-entries';
+import { saveShotResult } from '../shots/save-result';
 import { createShooter, taken } from '../testing/outing';
 import { nextPlannedDistance, rangeDayView } from './controls';
 import { offerRangeDayReplacement, replaceRangeDay } from './replace';
@@ -60,6 +65,40 @@ test('a row that was not inspected is done, and trains nothing', () => {
     ['500 m · BLIND HOLDOUT', 'awaiting_solution'],
   ]);
   expect(propose).toEqual({ isEnabled: false });
+});
+
+test('a fit row whose shot was recorded by mistake is shot again, and the day goes on to its end', () => {
+  const shooter = createShooter();
+  shooter.startDay();
+  const takeBack = (id: string) => shooter.take(saveMistake(shooter.ledger, id, shooter.now()));
+  const wrong = shooter.fire(300);
+  shooter.enterResult(wrong, { impactVertical: '+90' });
+  takeBack(wrong.id);
+  expect(nextPlannedDistance(shooter.ledger)).toEqual({ targetDistanceM: 300 });
+  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  // Whoever thinks better of it finds the row with the shot that took its place.
+  shooter.take(
+    saveShotResult(
+      shooter.ledger,
+      wrong.id,
+      FIRST_ENTRIES,
+      shooter.now(),
+      effectiveObservationForShot(shooter.ledger, wrong.id)!.id,
+    ),
+  );
+  shooter.propose();
+  const fitted = shooter.card().proposal.evidence.map(({ shotEventId }) => shotEventId);
+  expect(fitted).not.toContain(wrong.id);
+  expect(canBeMistake(shooter.ledger, findShot(shooter.ledger, fitted[0]!)!)).toBe(false);
+
+  takeBack(shooter.fire(500).id);
+  const blind = shooter.fire(500);
+  expect(blind.evidenceRole).toBe('blind_holdout');
+  shooter.enterResult(blind);
+  expect(canBeMistake(shooter.ledger, blind)).toBe(false);
+  shooter.completeDay();
+  for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+  expect(shooter.calculate(500).load.bcG7).toBeCloseTo(shooter.trueBcG7, 3);
 });
 
 test('the next distance follows the plan', () => {

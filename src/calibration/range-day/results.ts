@@ -1,4 +1,3 @@
-import { shotOfRow } from '../ledger/ledger-lookup';
 import type {
   CalibrationEvidenceLink,
   CalibrationLedger,
@@ -7,6 +6,7 @@ import type {
   RangeDayRow,
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
+import { shotOfRow } from '../ledger/standing-shots';
 
 export type RangeDayRowState = 'awaiting_solution' | 'pending_observation' | 'not_inspected' | 'recorded';
 

@@ -10,7 +10,7 @@ import { createPrintableTarget, type PrintableTarget } from '../../targets/calib
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
-import { isPlannedSheetDone } from '../ledger/ledger-lookup';
+import { isPlannedSheetDone } from '../ledger/standing-shots';
 import { isSheetOfAnother, labelsOfSheet, type SheetDistance } from './target-labels';
 
 interface SheetState {

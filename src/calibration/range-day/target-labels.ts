@@ -9,7 +9,7 @@ import {
   type PrintableTarget,
   type PrintableTargetContext,
 } from '../../targets/calibration/printable-target';
-import { lastShotAtSheet } from '../ledger/ledger-lookup';
+import { lastShotAtSheet } from '../ledger/standing-shots';
 
 export const plannedDistanceLabel = (
   distanceM: number,

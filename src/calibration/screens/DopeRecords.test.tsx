@@ -7,6 +7,7 @@ import { createSheetRequests } from '../../targets/sheet-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
+import { rangeDayView } from '../range-day/controls';
 import { createResultRequests } from '../shots/result-requests';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
@@ -77,6 +78,32 @@ test('a plan is mended until it can start, and leads to its first distance', () 
   expect(core.documents.latest().environment.targetDistanceM).toBe(300);
 });
 
+test('a load that misses at the zero is zeroed before a day that learns from it starts, and other days just start', () => {
+  const { core, elsewhere, lastDialog, answer, time } = openPage();
+  const start = () => {
+    time.pass(1000);
+    press('START + FREEZE RANGE DAY');
+  };
+  elsewhere(({ fire, enterResult }) => enterResult(fire(100), { impactVertical: '-4' }));
+  press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
+  start();
+  expect(lastDialog()).toMatchObject({
+    title: 'Match load misses at the zero',
+    message: expect.stringMatching(/0 hit 4 cm low at 100 m\..*\n\nTo zero the scope .* turn it to [56] UP/),
+  });
+  answer('NOT YET');
+  expect(core.documents.latest().calibration.rangeDays).toEqual([]);
+  start();
+  answer('SCALES READ 0 THERE');
+  expect(lastDialog()?.title).toBe('Range Day started');
+  elsewhere(({ completeDay, fire, enterResult }) => {
+    completeDay();
+    enterResult(fire(100), { impactVertical: '-4' });
+  });
+  start();
+  expect(lastDialog()?.title).toBe('Range Day started');
+});
+
 test('a result is entered only as numbers, and makes room for the next shot', async () => {
   const { core, lastDialog, elsewhere } = openPage();
   elsewhere(({ startDay, fire }) => {
@@ -134,6 +161,31 @@ test('a slip is corrected in the history, too, where a single shot stands', () =
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 25 }]);
   expect(screen.getAllByRole('button', { name: /^CORRECT RESULT, / })).toHaveLength(1);
+});
+
+test('a result on the wrong side is corrected where it is read back, and a shot of another distance gives its row back', () => {
+  const { core, elsewhere, answer, time } = openPage();
+  const row = () => rangeDayView(core.documents.latest().calibration)?.rows[0];
+  elsewhere(({ startDay, fire }) => {
+    startDay();
+    fire(300);
+  });
+  type('Impact vertical', '+6');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  answer('CORRECT RESULT');
+  time.pass(1000);
+  type('Impact vertical', '-6');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  screen.getByText('19 UP hit 6 cm low');
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: -6 }]);
+
+  answer('CORRECT RESULT');
+  press('RECORDED BY MISTAKE');
+  answer('RECORDED BY MISTAKE');
+  expect(row()).toMatchObject({ state: 'awaiting_solution', entry: null });
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ trashedAt: expect.any(String) }]);
+  const again = elsewhere(({ fire }) => fire(300));
+  expect(row()).toMatchObject({ state: 'pending_observation', shotEventId: again.id });
 });
 
 test('clicks to the centre are saved only with their direction', () => {
@@ -400,6 +452,8 @@ test.each([
     vi.setSystemTime(startedMs);
     press('PROPOSE + FREEZE CANDIDATE');
     answer('IT HIT THERE');
+    await vi.waitFor(() => expect(lastDialog()?.title).toBe('Freeze this candidate?'));
+    answer('FREEZE IT');
     await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
     elsewhere(({ fire, enterResult }) => enterResult(fire(500)));
     press('COMPLETE RANGE DAY');
@@ -536,6 +590,8 @@ test('a result that its owner has put away is fitted only once that is settled',
   keep(records);
   press('PROPOSE + FREEZE CANDIDATE');
   answer('IT HIT THERE');
+  await vi.waitFor(() => expect(lastDialog()?.message).toMatch(/300 m: 19 UP hit .*\n400 m: .* hit /));
+  answer('FREEZE IT');
   await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
 });
 

@@ -16,6 +16,7 @@ import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSettled } from '../ledger/shot-results';
+import { canBeMistake } from '../shots/mistake';
 import {
   deadCentreQuestion,
   type EntryBlock,
@@ -103,6 +104,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     ...entries,
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
+    solved: shot?.snapshot.calculation,
     paper: sheet && getTargetPageSpec(sheet.paperSize),
     about: shot && { load: shot.snapshot.load, title: '' },
     publishedCharges,
@@ -169,7 +171,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
         {blocks.map((block) => (
           <Block key={fieldsIn(block.lines)[0]?.key} {...block} />
         ))}
-        {shot && !correctedId && (
+        {shot && canBeMistake(ledger, shot) && (
           <Button label="RECORDED BY MISTAKE" onPress={() => recordMistake(shot, goOn)} variant="ghost" />
         )}
       </ResultSection>

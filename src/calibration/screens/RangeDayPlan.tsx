@@ -55,11 +55,12 @@ export const RangeDayPlan = memo(function RangeDayPlan({
       )}
       <RangeDayPlannerView
         defaultDistanceM={document.environment.targetDistanceM}
-        onStart={(rows) => {
-          const isStarted = startPlannedRangeDay(rows, outing);
-          if (isStarted) onStarted();
-          return isStarted;
-        }}
+        onStart={(rows, then) =>
+          startPlannedRangeDay(rows, outing, () => {
+            then();
+            onStarted();
+          })
+        }
         paperSize={outing.paperSize}
         settings={document.settings}
       />

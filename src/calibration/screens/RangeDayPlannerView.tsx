@@ -37,8 +37,8 @@ interface RangeDayPlannerViewProps {
   /** The paper that the targets will be printed on. */
   paperSize: TargetPaperSize;
   disabled?: boolean;
-  /** True once the day has started. */
-  onStart: (rows: readonly RangeDayPlanRow[]) => boolean;
+  /** `then` follows once the day has started. */
+  onStart: (rows: readonly RangeDayPlanRow[], then: () => void) => void;
 }
 
 const FORM = 'range-day-plan';
@@ -104,7 +104,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
       <Button
         disabled={disabled || !validation.valid}
         label="START + FREEZE RANGE DAY"
-        onPress={() => validation.valid && onStart(validation.rows) && unsavedForms.keep(FORM, null)}
+        onPress={() => validation.valid && onStart(validation.rows, () => unsavedForms.keep(FORM, null))}
       />
     </View>
   );

@@ -13,10 +13,13 @@ import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
+import { effectiveResult } from '../ledger/shot-results';
 import { nextPlannedDistance, type PlannedRowView, type RangeDayView } from '../range-day/controls';
 import { pairWarning } from '../range-day/pair-warning';
+import { isInspected } from '../range-day/results';
 import type { Outing } from '../range-day/start';
 import { isLeftOpen } from '../shots/before-it-counts';
+import { hitText } from '../shots/shot-texts';
 import { RANGE_DAY_POLICY } from './RangeDayPlan';
 import { calibrationStyles as own } from './styles';
 
@@ -100,10 +103,27 @@ interface PlannedRowProps extends PlannedRowView, Pick<RunningRangeDayProps, 'on
 }
 
 function PlannedRow(props: PlannedRowProps) {
-  const { row, entry, shotEventId, title, detail, isDisputed, isPrintingDue, onPrint, onEnterResult } = props;
+  const {
+    row,
+    entry,
+    shotEventId,
+    observationId,
+    title,
+    detail,
+    isDisputed,
+    isPrintingDue,
+    onPrint,
+    onEnterResult,
+  } = props;
   const { targetActionBusy } = useStore(useSubject(createCalibration).sheet);
   const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && targetActionBusy;
   const distanceUnit = useDocument(({ settings }) => settings.distanceUnit);
+  // Beside the others, a slip shows while it can be corrected.
+  const hit = useDocument(({ calibration }) => {
+    const result =
+      shotEventId && observationId && effectiveResult(calibration, { shotEventId, observationId });
+    return result && isInspected(result.observation) ? hitText(result, true) : null;
+  });
   const [opened, setOpened] = useState<boolean | null>(null);
   const isOpen = opened ?? isPrintingDue;
   return (
@@ -117,6 +137,7 @@ function PlannedRow(props: PlannedRowProps) {
           style={own.plannedRowCopy}
         >
           <Text style={textStyles.cardTitle}>{title}</Text>
+          {hit && <Text style={textStyles.cardBody}>{hit}</Text>}
           <Text numberOfLines={isOpen ? undefined : 1} style={textStyles.cardMeta}>
             {distanceUnit === 'm' ? '' : `${distanceText(row.distanceM, { distanceUnit })} · `}
             {detail}

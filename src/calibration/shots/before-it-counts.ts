@@ -5,13 +5,17 @@ import {
   type TracedEnvironment,
   unmeasuredAir,
 } from '../../ballistics/environment/provenance';
+import { howToZero } from '../../ballistics/missing-at-zero';
 import type { Notice, Question } from '../../core/asking';
+import type { LocalData } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { inWords } from '../../shared/words';
-import { shotOfRow } from '../ledger/ledger-lookup';
 import { firedAt, isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
-import { conditionsText } from './shot-texts';
+import { shotOfRow } from '../ledger/standing-shots';
+import { conditionsText, missText } from './shot-texts';
+import type { ZeroedPair } from './sighting';
+import { loadNameIn, zeroOfLoad } from './zero-of-load';
 
 /** Whether nothing has happened on a Range Day today: it may have been forgotten, and catches what is shot now. */
 export const isLeftOpen = (ledger: CalibrationLedger, { events, rows }: CalibrationRangeDay): boolean =>
@@ -55,5 +59,18 @@ export function airQuestion(
     confirm: 'IT WAS',
     cancel: 'CHANGE IT',
     air: { temperatureC, pressureHpa, shotAngleDeg },
+  };
+}
+
+/**
+ * What is known to be wrong with the zero before shots are fitted that count from it: with few distances, one angle
+ * everywhere looks like another coefficient. Sideways nothing is fitted.
+ */
+export function missBeforeFit(document: LocalData, pair: ZeroedPair): Notice | null {
+  const zero = zeroOfLoad(document, pair);
+  if (zero?.state !== 'misses' || zero.result.missingClicks.elevation === 0) return null;
+  return {
+    title: `${loadNameIn(document, pair)} misses at the zero`,
+    message: `${missText(zero.result, true)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.\n\n${howToZero(zero.result.missingClicks)}`,
   };
 }

@@ -1,4 +1,5 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { dialText } from '../../ballistics/dial-text';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
 import { remembered, rememberedFor } from '../../shared/remembered';
@@ -8,7 +9,7 @@ import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet'
 import { findShot } from '../ledger/ledger-lookup';
 import { contradictedResults } from '../ledger/shot-results';
 import { dopeRecordId } from './save-result';
-import { clicksFirst, dialText, formerZeroText, impactText, type ListCard, type Turret } from './shot-texts';
+import { clicksFirst, formerZeroText, impactText, type ListCard, type Turret } from './shot-texts';
 import { turretTests } from './turret-tests';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */

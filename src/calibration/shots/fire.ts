@@ -7,13 +7,13 @@ import { recordFingerprint } from '../../shared/record-integrity';
 import { numberOr } from '../../shared/stored-values';
 import { inWords, listed } from '../../shared/words';
 import { isSameDistance } from '../ledger/distances';
-import { shotOfRow } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationProfileVersion,
   CalibrationRangeDay,
   RangeDayRow,
 } from '../ledger/ledger-types';
+import { shotOfRow } from '../ledger/standing-shots';
 import { attempt, type LedgerStep } from '../ledger/step';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
 import { changedSincePlan } from '../range-day/changed-since-plan';

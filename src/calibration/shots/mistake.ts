@@ -2,16 +2,12 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import type { Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { effectiveObservationForShot } from '../ledger/shot-results';
+import { effectiveObservationForShot, isSettled } from '../ledger/shot-results';
+import { isMistake, MISTAKE_NOTE } from '../ledger/standing-shots';
+import { begunRangeDays } from '../range-day/lifecycle';
+import { isInspected } from '../range-day/results';
 import { FIRST_ENTRIES } from './result-entries';
 import { type SavedResult, saveShotResult } from './save-result';
-
-const MISTAKE_NOTE = 'recorded by mistake';
-
-function isMistake(ledger: CalibrationLedger, shotEventId: string): boolean {
-  const result = effectiveObservationForShot(ledger, shotEventId);
-  return result?.rawEvidence.method === 'not_inspected' && result.notes === MISTAKE_NOTE;
-}
 
 /** The shot that a solution was recorded for, unless that was a mistake. */
 export function shotOfSolution(
@@ -26,10 +22,28 @@ export function shotOfSolution(
   return ledger.shotEvents.findLast(isRecorded) ?? null;
 }
 
-export function mistakeQuestion({ target, rangeDayRowId }: UsedSolutionShotEvent): Question {
+/**
+ * Whether somebody may still say so: nobody shoots a blind row again because of what it showed, and a candidate goes on
+ * resting on its results.
+ */
+export function canBeMistake(
+  ledger: CalibrationLedger,
+  { id, evidenceRole }: UsedSolutionShotEvent,
+): boolean {
+  const result = effectiveObservationForShot(ledger, id);
+  if (!result) return true;
+  const isSeenBlind = evidenceRole === 'blind_holdout' && isInspected(result);
+  return !isMistake(ledger, id) && !isSettled(ledger, result.id) && !isSeenBlind;
+}
+
+export function mistakeQuestion(
+  ledger: CalibrationLedger,
+  { id, target, rangeDayRowId }: UsedSolutionShotEvent,
+): Question {
+  const isOpenAgain = begunRangeDays(ledger).some(({ rows }) => rows.some((row) => row.id === rangeDayRowId));
   const facts = [
-    `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and no longer waits for a result.`,
-    rangeDayRowId && 'Its row of the Range Day can’t be shot again.',
+    `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and ${effectiveObservationForShot(ledger, id) ? 'its result no longer counts' : 'no longer waits for a result'}.`,
+    isOpenAgain && 'Its row of the Range Day can be shot again.',
   ];
   return {
     title: 'Recorded by mistake?',
@@ -45,6 +59,7 @@ export function saveMistake(
   observedAt: string,
 ): Attempt<SavedResult> {
   const entries = { ...FIRST_ENTRIES, inspectionState: 'not_inspected' as const, notes: MISTAKE_NOTE };
-  const saved = saveShotResult(ledger, shotEventId, entries, observedAt);
+  const corrected = effectiveObservationForShot(ledger, shotEventId);
+  const saved = saveShotResult(ledger, shotEventId, entries, observedAt, corrected?.id);
   return saved.refusal ? saved : { ...saved, notice: undefined };
 }

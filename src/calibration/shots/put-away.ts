@@ -2,7 +2,7 @@ import type { Notice } from '../../core/asking';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
-import { observationsOf, shotOfRow } from '../ledger/ledger-lookup';
+import { observationsOf } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationRangeDay,
@@ -10,6 +10,7 @@ import type {
   RangeDayRow,
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
+import { shotOfRow } from '../ledger/standing-shots';
 import { dopeRecordId } from './save-result';
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords'>;

@@ -1,14 +1,13 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
-import { isNearlyAt } from '../ledger/distances';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOtherVelocity } from '../profiles/calibrated-values';
 import { isSameRound } from './same-round';
 import { elevationInWindOf } from './slope-shot';
-import { LEAST_MISS_MOA } from './zero-results';
 
 /** A result beside which a solution would miss again. */
 export interface RepeatedMiss extends ShotResult {

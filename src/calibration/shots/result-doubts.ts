@@ -1,10 +1,11 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { turretText } from '../../ballistics/dial-text';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { roundTo } from '../../shared/numbers';
 import type { TargetPageSpec } from '../../targets/page-specs';
 import type { Doubt } from '../../ui/form/fields';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ActualDial } from './actual-dial';
-import { turretText } from './shot-texts';
 
 /** What a result can't be, or hardly is, beside the shot that it belongs to. */
 export interface SeenShot {
@@ -12,6 +13,8 @@ export interface SeenShot {
   paper?: TargetPageSpec;
   /** The turrets that it was fired with. */
   fired?: Pick<UsedSolutionShotEvent['actualInitialDial'], keyof ActualDial | 'clickUnit' | 'clickValue'>;
+  /** What they were to be. */
+  solved?: Pick<BallisticSolution, 'distanceM' | 'elevationRadSigned' | 'windageRadSigned'>;
 }
 
 /** Nobody measures a hit beside the paper that it is measured on. */
@@ -29,6 +32,29 @@ export function offPaperDoubt(
 
 /** A group is seldom farther from the centre. */
 const FAR_MOA = 3;
+
+/** Who turned other clicks than the solution's sees them on the target, and the wind may have been another one, too. */
+export function farHitDoubt(
+  cm: number,
+  { fired, solved }: SeenShot,
+  turret: keyof typeof TURRETS,
+): Doubt | undefined {
+  if (!fired || !solved) return undefined;
+  const click = clickRadians(fired);
+  const dialledRad = fired[turret] * click;
+  const explainedRad =
+    turret === 'elevationClicks'
+      ? Math.abs(dialledRad - solved.elevationRadSigned)
+      : Math.abs(dialledRad) + 2 * Math.abs(solved.windageRadSigned);
+  const offRad = (size: number) => Math.atan(size / 100 / solved.distanceM);
+  const isFar = (size: number) => offRad(size) > FAR_MOA * RADIANS_PER_MOA + explainedRad;
+  if (!isFar(cm)) return undefined;
+  const isMillimetres = !isFar(cm / 10);
+  return {
+    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it right?'}`,
+    instead: isMillimetres ? String(roundTo(cm / 10, 2)) : undefined,
+  };
+}
 
 const TURRETS = { elevationClicks: ['UP', 'DOWN'], windClicks: ['RIGHT', 'LEFT'] } as const;
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { clickRadians } from '../../ballistics/angles';
 import { getTargetPageSpec } from '../../targets/page-specs';
 import { type FormField, fieldsIn } from '../../ui/form/fields';
 import type { SeenShot } from './result-doubts';
@@ -50,4 +51,18 @@ test('a small final dial on a turret of tenths may be the clicks that it was tur
   const doubt = doubtAt('finalElevationDial', { method: 'dialled', finalElevationDial: '5' }, { fired });
   expect(doubt?.instead).toBeUndefined();
   expect(doubt?.message).toMatch(/Is it 49 UP or 50 UP in all\?$/);
+});
+
+test.each<[distanceM: number, typed: string, dialled: number, meant: string | undefined]>([
+  [300, '-60', 30, '-6'],
+  [100, '-60', 0, '-6'],
+  [100, '-8', 0, undefined],
+  [900, '-60', 90, undefined],
+  // Nobody had dialled: it went as low as the solution would have it.
+  [300, '-60', 0, undefined],
+])('at %i m, %s cm with %i clicks may mean %s', (distanceM, impactVertical, elevationClicks, meant) => {
+  const fired = { ...FIRED, elevationClicks };
+  const solvedClicks = { 100: 0, 300: 30, 900: 90 }[distanceM]!;
+  const solved = { distanceM, elevationRadSigned: solvedClicks * clickRadians(FIRED), windageRadSigned: 0 };
+  expect(doubtAt('impactVertical', { impactVertical }, { fired, solved })?.instead).toBe(meant);
 });

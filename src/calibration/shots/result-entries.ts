@@ -21,7 +21,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import type { ObservedEvidence } from './observed-evidence';
-import { finalDialDoubt, offPaperDoubt, type SeenShot } from './result-doubts';
+import { farHitDoubt, finalDialDoubt, offPaperDoubt, type SeenShot } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
 export interface ResultEntries {
@@ -150,6 +150,9 @@ function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
   const doubtAlong = (side: 'heightMm' | 'widthMm') => (size: number, seen: SeenResult) =>
     doubtOf(measure, size) ??
     (unit === 'cm' ? offPaperDoubt(size, seen, side) : undefined) ??
+    (unit === 'cm'
+      ? farHitDoubt(size, seen, side === 'heightMm' ? 'elevationClicks' : 'windClicks')
+      : undefined) ??
     (mayBeInches ? inchesDoubt(size) : undefined);
   const vertical = {
     ...numberField('impactVertical', 'Impact vertical', look),

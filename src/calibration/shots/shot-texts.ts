@@ -1,4 +1,5 @@
 import { clickRadians } from '../../ballistics/angles';
+import { dialText, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
@@ -8,7 +9,6 @@ import { dayText, localTimeText } from '../../shared/times';
 import { angleBeside, distanceBeside, withChosenUnits } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
-import { isNearlyAt } from '../ledger/distances';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
 import type {
@@ -63,12 +63,6 @@ export function conditionsText({ temperatureC, pressureHpa, shotAngleDeg }: Envi
   return `${roundTo(temperatureC, 1)} °C · ${roundTo(pressureHpa, 1)} hPa${angle}`;
 }
 
-/** One turret in the words of the solution: "8 DOWN". */
-export function turretText(clicks: number, positive: string, negative: string): string {
-  const size = roundTo(Math.abs(clicks), 1);
-  return size === 0 ? '0' : `${size} ${clicks > 0 ? positive : negative}`;
-}
-
 /** Where a group was, in words that no sign can turn round: "6 cm LOW / 2 cm RIGHT". */
 export function impactText(verticalCm: number, horizontalCm: number): string {
   const told = (cm: number, positive: string, negative: string) => {
@@ -78,10 +72,6 @@ export function impactText(verticalCm: number, horizontalCm: number): string {
   const sides = [told(verticalCm, 'HIGH', 'LOW'), told(horizontalCm, 'RIGHT', 'LEFT')].flat();
   return sides.join(' / ') || 'dead centre';
 }
-
-/** Both turrets: "81 UP / 12 RIGHT". */
-export const dialText = (elevationClicks: number, windClicks: number): string =>
-  `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
 
 export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'> &
   Partial<Pick<RifleProfile, 'zeroDistanceM'>>;
@@ -144,27 +134,11 @@ export function resultReadback(
   // Whoever saw it hit elsewhere expects other clicks the next time.
   const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
   const next = isOff ? ` Your next clicks are calculated as before${learning}.` : '';
-  return `${fired}: ${result}.${use}${next}${zeroingText(shot, observedCorrection)}`;
+  return `${fired}: ${result}.${use}${next}`;
 }
 
-/** A group that is centred with clicks dialled zeroes the scope only once its scales read 0 there. The wind's clicks are none of the zero. */
-function zeroingText(
-  { target, snapshot }: UsedSolutionShotEvent,
-  correction: DopeObservation['observedCorrection'],
-): string {
-  const { inputs, elevationRadSigned, windageRadSigned } = snapshot.calculation;
-  if (!correction || !isNearlyAt(target.distanceM, inputs.zeroDistanceM)) return '';
-  const missing = (neededRad: number, solvedRad: number) =>
-    Math.round((neededRad - solvedRad) / clickRadians(inputs));
-  const elevation = missing(correction.elevation.radians, elevationRadSigned);
-  const wind = missing(correction.wind.radians, windageRadSigned);
-  return elevation || wind
-    ? `\n\nTo zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`
-    : '';
-}
-
-/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." Of both turrets: "On 25 December, 0 hit 10 cm right at 100 m." */
-export function missText({ shot, observation }: ShotResult, isOfBoth = false): string {
+/** "32 UP hit 19.4 cm high". Of both turrets: "0 hit 10 cm right". */
+export function hitText({ shot, observation }: ShotResult, isOfBoth = false): string {
   const { centre } = observation.group;
   const { elevation, wind } = observation.observedCorrection ?? {};
   const { elevationClicks, windClicks } = shot.actualInitialDial;
@@ -173,9 +147,12 @@ export function missText({ shot, observation }: ShotResult, isOfBoth = false): s
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
   const [fired, right] = [dial(elevationClicks, windClicks), dial(elevation?.clicks, wind?.clicks)];
   const seen = fired === right ? 'was right' : `missed, ${right} was right`;
-  const result = hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen;
-  return `On ${dayText(firedAt(shot))}, ${fired} ${result} at ${shot.target.distanceM} m.`;
+  return `${fired} ${hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen}`;
 }
+
+/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
+export const missText = (result: ShotResult, isOfBoth = false): string =>
+  `On ${dayText(firedAt(result.shot))}, ${hitText(result, isOfBoth)} at ${result.shot.target.distanceM} m.`;
 
 /** The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. */
 export const learnedText = (miss: RepeatedMiss): string =>

@@ -11,7 +11,7 @@ import {
 import { nowIso } from '../../shared/times';
 import { isSameDistance } from '../ledger/distances';
 import { check, type Rule } from '../ledger/integrity-rule';
-import { findShot, shotOfRow } from '../ledger/ledger-lookup';
+import { findShot } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationProfileVersion,
@@ -21,6 +21,7 @@ import type {
   UsedSolutionShotEvent,
   UsedSolutionSnapshot,
 } from '../ledger/ledger-types';
+import { shotOfRow } from '../ledger/standing-shots';
 import { assertFitsLockedRow, requireLockedRow } from '../range-day/locked-row';
 
 export interface UsedSolutionInput {

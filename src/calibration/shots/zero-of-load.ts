@@ -1,7 +1,7 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/load-words';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { withChosenUnits } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { firedAt, timeOfNextStep } from '../ledger/ledger-time';
@@ -69,6 +69,12 @@ export function zeroText(document: LocalData, solution: ZeroedPair): string {
       ? `${missText(zero.result, true)} Zeroed since?`
       : `The ${solution.inputs.zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}.`;
   return withChosenUnits(text, document.settings);
+}
+
+/** How a load misses at its rifle's zero; empty where that isn't known. */
+export function missAtZero(document: LocalData, rifle: RifleProfile, load: LoadProfile): string {
+  const zero = zeroOfLoad(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
+  return zero?.state === 'misses' ? missText(zero.result, true) : '';
 }
 
 export const loadNameIn = (

@@ -1,22 +1,15 @@
-import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { clickRadians } from '../../ballistics/angles';
+import { type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
 import { remembered } from '../../shared/remembered';
-import { isNearlyAt } from '../ledger/distances';
-import type { CalibrationLedger } from '../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameSighting, mountedOn, type Sighting } from './sighting';
 import { elevationInWindOf } from './slope-shot';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
-  /**
-   * Whole clicks that the load needs there beyond the solution's, and so at every distance. Up and right are positive, 0 is
-   * a hit.
-   */
-  missingClicks: Readonly<Record<'elevation' | 'wind', number>>;
+  missingClicks: MissingClicks;
 }
-
-/** Of a group, less is as likely the shooter's. */
-export const LEAST_MISS_MOA = 0.5;
 
 /** The results at this zero of a rifle, with any load; the latest last. */
 export const zeroResults = (
@@ -30,25 +23,26 @@ export const zeroResults = (
       isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting),
   );
 
+/** The last result at the zero with the load of this shot, while the rifle was as it was then. */
+export const lastZeroResult = (
+  ledger: CalibrationLedger,
+  { snapshot: { rifle, load, calculation } }: UsedSolutionShotEvent,
+): ZeroResult | undefined =>
+  zeroResults(ledger, rifle.id, { ...calculation.inputs, ...mountedOn(rifle) }).findLast(
+    ({ shot }) => shot.snapshot.load.id === load.id,
+  );
+
 const resultsAtZero = remembered((ledger: CalibrationLedger) =>
   ledger.shotEvents
     .flatMap((shot): ZeroResult[] => {
-      const { elevationRadSigned, windageRadSigned, inputs } = shot.snapshot.calculation;
-      // Farther away, a miss also tells of the load's flight.
-      if (!isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM)) return [];
       const observation = effectiveObservationForShot(ledger, shot.id);
       if (!observation?.observedCorrection) return [];
       const { elevation, wind } = observation.observedCorrection;
-      const missing = (missingRad: number, explainedRad = 0) => {
-        const isHit = Math.abs(missingRad) <= Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, explainedRad);
-        return isHit ? 0 : Math.round(missingRad / clickRadians(inputs));
-      };
-      const missingClicks = {
-        elevation: missing(elevation.radians - elevationRadSigned),
-        // There may have been no wind at all, or twice as much.
-        wind: missing(wind.radians - windageRadSigned, Math.abs(windageRadSigned)),
-      };
-      return [{ shot, observation, missingClicks }];
+      const missingClicks = missingAtZero(shot.snapshot.calculation, {
+        elevation: elevation.radians,
+        wind: wind.radians,
+      });
+      return missingClicks ? [{ shot, observation, missingClicks }] : [];
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
 );

@@ -4,11 +4,10 @@ import { createOtherPhones } from '../../core/other-phones';
 import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
-import { exportPersonalProfile, importPersonalProfile } from '../profile-actions';
-import type { CalibratedBcG7 } from '../profile-file';
+import { exportPersonalProfile, importPersonalProfile, type ToldOfProfile } from '../profile-actions';
 
 /** A rifle and its load leave as a file, or arrive as one. */
-export function ProfileSettings({ calibratedBcG7 }: { calibratedBcG7: CalibratedBcG7 }) {
+export function ProfileSettings(told: ToldOfProfile) {
   const { documents, platform, askServer } = useCore();
   const { hearFirst } = useSubject(createOtherPhones);
   return (
@@ -20,9 +19,7 @@ export function ProfileSettings({ calibratedBcG7 }: { calibratedBcG7: Calibrated
       <View style={buttonStyles.buttonRow}>
         <Button
           label="EXPORT ACTIVE PROFILE"
-          onPress={() =>
-            exportPersonalProfile({ ...platform, documents, hearFirst, askServer, calibratedBcG7 })
-          }
+          onPress={() => exportPersonalProfile({ ...platform, documents, hearFirst, askServer, ...told })}
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />

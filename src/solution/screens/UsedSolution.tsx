@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { dialText } from '../../ballistics/dial-text';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { createCalibration } from '../../calibration/calibration';
 import { isSameDistance } from '../../calibration/ledger/distances';
@@ -7,7 +8,7 @@ import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-type
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
 import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
-import { dialText, firedAtText } from '../../calibration/shots/shot-texts';
+import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { distanceText } from '../../shared/units';

@@ -1,3 +1,4 @@
+import type { missingAtZero } from '../../ballistics/missing-at-zero';
 import type { ClickUnit } from '../../records/record-types';
 
 /** What the photo of a target needs of the shot that was fired at it. */
@@ -9,8 +10,9 @@ export interface PhotographedShot {
   evidenceRole: string;
   target: { distanceM: number };
   snapshot: {
-    rifle: { id: string; name: string; clickUnit: ClickUnit; clickValue: number; zeroDistanceM?: number };
+    rifle: { id: string; name: string; clickUnit: ClickUnit; clickValue: number };
     load: { id: string; name: string };
+    calculation: Parameters<typeof missingAtZero>[0];
   };
   actualInitialDial: { elevationClicks: number; windClicks: number; scopeTrackingScale: number };
 }

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { createDefaultEnvironment } from '../../ballistics/environment/environment';
+import { calculateBallistics } from '../../ballistics/firing-solution';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { TargetPhotoGroup } from './evidence/group';
-import type { PhotographedShot } from './photographed-shot';
 import { measuredTexts } from './review-texts';
+import { shot } from './testing/photographed-sheet';
 
 const GROUP = {
   source: 'marked_shots',
@@ -13,22 +16,28 @@ const GROUP = {
     horizontalRightMm: -10,
     verticalAngle: { moa: 0 },
     horizontalAngle: { moa: -0.3 },
-    correctionClicks: { roundedVertical: 0, roundedHorizontal: 1 },
+    correctionClicks: { vertical: 0, horizontal: 1, roundedVertical: 0, roundedHorizontal: 1 },
   },
 } as unknown as TargetPhotoGroup;
 
 test.each([
-  [
-    100,
-    'To zero the scope with this load, turn it to 5 clicks UP · 2 clicks LEFT, and set the turrets’ scales to 0 there.',
-  ],
+  [100, 'To zero the scope with this load, turn it to 5 UP / 0 and set the turrets’ scales to 0 there.'],
   [300, undefined],
-])('a photo of a group at %i m says how to zero the scope at 100 m: %s', (distanceM, text) => {
-  const shot = {
-    target: { distanceM },
-    snapshot: { rifle: { zeroDistanceM: 100 } },
-    actualInitialDial: { elevationClicks: 5, windClicks: -3 },
-  } as PhotographedShot;
-  const measured = { target: undefined, marks: {} as never, group: GROUP, shot };
-  expect(measuredTexts(measured, createDefaultData().settings).lines[3]).toBe(text);
-});
+])(
+  'a photo of a group at %i m says how to zero the scope at 100 m, without the wind: %s',
+  (distanceM, text) => {
+    const calculation = calculateBallistics(exampleRifle, exampleLoad, {
+      ...createDefaultEnvironment(),
+      targetDistanceM: distanceM,
+      windSpeedKmh: 20,
+      windFromClock: 3,
+    });
+    const photographed = {
+      ...shot,
+      snapshot: { ...shot.snapshot, calculation },
+      actualInitialDial: { ...shot.actualInitialDial, elevationClicks: 5, windClicks: 2 },
+    };
+    const measured = { target: undefined, marks: {} as never, group: GROUP, shot: photographed };
+    expect(measuredTexts(measured, createDefaultData().settings).lines[3]).toBe(text);
+  },
+);

@@ -1,3 +1,4 @@
+import { howToZero, missingAtZero } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -71,19 +72,19 @@ function trackingTexts({ target, marks, group, shot }: Measured & { target: Targ
 const dialled = (up: number, right: number) =>
   `${clicks(up, 'UP', 'DOWN')} · ${clicks(right, 'RIGHT', 'LEFT')}`;
 
-/** Clicks that stay on the scale at the zero are missing in every solution. */
 function zeroingLines(
   shot: PhotographedShot | undefined,
-  { roundedVertical, roundedHorizontal }: CorrectionClicks,
+  { vertical, horizontal }: CorrectionClicks,
 ): string[] {
-  if (!shot || shot.target.distanceM !== shot.snapshot.rifle.zeroDistanceM) return [];
+  if (!shot) return [];
   const { elevationClicks, windClicks } = shot.actualInitialDial;
-  const [up, right] = [elevationClicks + roundedVertical, windClicks + roundedHorizontal];
-  return up || right
-    ? [
-        `To zero the scope with this load, turn it to ${dialled(up, right)}, and set the turrets’ scales to 0 there.`,
-      ]
-    : [];
+  const clickRad = effectiveClickRadians(conditionsOf(shot).clickSettings);
+  const missing = missingAtZero(shot.snapshot.calculation, {
+    elevation: (elevationClicks + vertical) * clickRad,
+    wind: (windClicks + horizontal) * clickRad,
+  });
+  const text = missing && howToZero(missing);
+  return text ? [text] : [];
 }
 
 function groupTexts(

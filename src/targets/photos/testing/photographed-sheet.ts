@@ -1,3 +1,6 @@
+import { createDefaultEnvironment } from '../../../ballistics/environment/environment';
+import { calculateBallistics } from '../../../ballistics/firing-solution';
+import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import type { PrintableTargetMode } from '../../calibration/printable-target';
 import { type EvidenceUse, finalizeTargetPhotoEvidence } from '../evidence/evidence';
 import type { ShotConditions } from '../evidence/view-model';
@@ -24,6 +27,10 @@ export const shot: PhotographedShot = {
   snapshot: {
     rifle: { id: 'rifle-1', name: 'Range rifle', clickUnit: 'moa', clickValue: 0.25 },
     load: { id: 'load-1', name: 'Match load' },
+    calculation: calculateBallistics(exampleRifle, exampleLoad, {
+      ...createDefaultEnvironment(),
+      targetDistanceM: 100,
+    }),
   },
   actualInitialDial: { elevationClicks: 0, windClicks: 0, scopeTrackingScale: 1 },
 };

@@ -1,0 +1,47 @@
+import { clickRadians, RADIANS_PER_MOA } from './angles';
+import { dialText } from './dial-text';
+import type { BallisticSolution } from './firing-solution-types';
+
+/** Whole clicks; up and right are positive. */
+export type MissingClicks = Readonly<Record<'elevation' | 'wind', number>>;
+
+/** Of a group, less is as likely the shooter's. */
+export const LEAST_MISS_MOA = 0.5;
+
+/** Near enough to miss alike. */
+export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
+  Math.abs(distanceM - otherM) <= 0.05 * otherM;
+
+/**
+ * What a load that was shot at the zero needs there beyond its solution's clicks, and so at every distance; 0 is a hit. Null
+ * farther away, where a miss also tells of the load's flight.
+ */
+export function missingAtZero(
+  {
+    distanceM,
+    elevationRadSigned,
+    windageRadSigned,
+    inputs,
+  }: Pick<BallisticSolution, 'distanceM' | 'elevationRadSigned' | 'windageRadSigned' | 'inputs'>,
+  centredRad: Readonly<Record<'elevation' | 'wind', number>>,
+): MissingClicks | null {
+  if (!isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
+  const missing = (missingRad: number, explainedRad = 0) => {
+    const isHit = Math.abs(missingRad) <= Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, explainedRad);
+    return isHit ? 0 : Math.round(missingRad / clickRadians(inputs));
+  };
+  return {
+    elevation: missing(centredRad.elevation - elevationRadSigned),
+    // There may have been no wind at all, or twice as much.
+    wind: missing(centredRad.wind - windageRadSigned, Math.abs(windageRadSigned)),
+  };
+}
+
+/**
+ * How the scope is zeroed with a load that misses there; empty where it hits. Clicks that stay on the scale at the zero are
+ * missing in every solution.
+ */
+export const howToZero = ({ elevation, wind }: MissingClicks): string =>
+  elevation || wind
+    ? `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`
+    : '';

@@ -1,0 +1,44 @@
+import { grouped } from '../../shared/grouped';
+import { remembered } from '../../shared/remembered';
+import { observationsOf } from './ledger-lookup';
+import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from './ledger-types';
+import { effectiveObservationForShot } from './shot-results';
+
+/** What the result says of a shot that was never fired as it was recorded: the history forgets nothing. */
+export const MISTAKE_NOTE = 'recorded by mistake';
+
+const saysMistake = ({ rawEvidence, notes }: DopeObservation): boolean =>
+  rawEvidence.method === 'not_inspected' && notes === MISTAKE_NOTE;
+
+export function isMistake(ledger: CalibrationLedger, shotEventId: string): boolean {
+  const result = effectiveObservationForShot(ledger, shotEventId);
+  return result !== null && saysMistake(result);
+}
+
+const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
+  grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),
+);
+const shotsBySheet = remembered((shots: readonly UsedSolutionShotEvent[]) =>
+  grouped(shots, ({ targetId }) => targetId),
+);
+
+/** The shot that fills a planned row. After a mistake the row was open, and whoever shot it then did so for good. */
+export function shotOfRow(ledger: CalibrationLedger, rowId: string): UsedSolutionShotEvent | undefined {
+  const standing = (shotsByRow(ledger.shotEvents).get(rowId) ?? []).filter(
+    ({ id }) => !isMistake(ledger, id),
+  );
+  return standing.find(({ id }) => !observationsOf(ledger, id).some(saysMistake)) ?? standing[0];
+}
+
+export const lastShotAtSheet = (
+  ledger: CalibrationLedger,
+  targetId: string,
+): UsedSolutionShotEvent | undefined =>
+  shotsBySheet(ledger.shotEvents)
+    .get(targetId)
+    ?.findLast(({ id }) => !isMistake(ledger, id));
+
+/** Whether a sheet was planned for a shot that has been fired: no other one goes at it. */
+export const isPlannedSheetDone = (ledger: CalibrationLedger, targetId: string): boolean =>
+  lastShotAtSheet(ledger, targetId) !== undefined &&
+  ledger.rangeDays.some(({ rows }) => rows.some((row) => row.targetId === targetId));
