@@ -63,13 +63,19 @@ export function formerVelocityDoubt(
 /** So little is only another way to measure or round it, and no velocity tells the two apart. */
 const SAME_BARREL_MM = 5;
 
-/** Velocities that were measured with another length of barrel. What was made for a former barrel rests on that one. */
+type Barrel = Pick<RifleProfile, 'caliber' | 'barrelLengthMm'>;
+
+/**
+ * Velocities that were measured with another length of barrel. What was made for a former barrel rests on that one, and
+ * whether a rifle with another cartridge has another barrel isn't said before it is saved.
+ */
 export function formerBarrelDoubt(
-  barrelLengthMm: number,
-  stored: Pick<RifleProfile, 'id' | 'caliber' | 'barrelLengthMm'> | undefined,
+  { caliber, barrelLengthMm }: Barrel,
+  stored: (Barrel & Pick<RifleProfile, 'id'>) | undefined,
   loads: readonly LoadProfile[],
 ): Doubt | undefined {
   if (!stored?.barrelLengthMm || barrelLengthMm <= 0) return undefined;
+  if (!isSameCartridge(caliber, stored.caliber)) return undefined;
   if (Math.abs(barrelLengthMm - stored.barrelLengthMm) < SAME_BARREL_MM) return undefined;
   const measured = loads.filter(
     (load) =>

@@ -90,7 +90,7 @@ export const besideFormerLoad =
 /** A barrel's length, beside the velocities that were measured with it. */
 export const besideVelocities: DoubtAmong = (value, rifle, { rifles, loads }) =>
   formerBarrelDoubt(
-    numberOr(value, 0),
+    { caliber: textOf(rifle.caliber), barrelLengthMm: numberOr(value, 0) },
     rifles.find(({ id }) => id === rifle.id),
     loads,
   );

@@ -9,10 +9,12 @@ import type {
   CatalogReferences,
   ClickUnit,
   ComponentAttachment,
+  ComponentRecord,
   LoadProfile,
   RifleProfile,
 } from '../record-types';
 import {
+  clickOfPart,
   clickText,
   manualScopeAdjustment,
   matchingManualClickChoice,
@@ -37,6 +39,7 @@ interface KnownOfRifle extends Record<'caliber' | 'barrel' | 'scope', string> {
   /** As it is stored. */
   stored?: RifleProfile;
   loads: readonly LoadProfile[];
+  components: readonly ComponentRecord[];
 }
 
 export const RIFLE_SETUP = [
@@ -45,8 +48,9 @@ export const RIFLE_SETUP = [
   text('caliber', 'Caliber', { missing: 'Enter the caliber.' }),
   line('barrelLengthMm', {
     ...measure('barrel', 'Barrel length', 'mm'),
-    doubt: (value: number | undefined, { stored, loads }: KnownOfRifle) =>
-      doubtOf('barrelLengthMm', value ?? 0) ?? formerBarrelDoubt(value ?? 0, stored, loads),
+    doubt: (barrelLengthMm = 0, { stored, loads, caliber }: KnownOfRifle) =>
+      doubtOf('barrelLengthMm', barrelLengthMm) ??
+      formerBarrelDoubt({ caliber, barrelLengthMm }, stored, loads),
   }),
   line(
     'twistInches',
@@ -79,8 +83,8 @@ export const RIFLE_SETUP = [
 /** What a rifle's texts are judged beside. */
 export interface SeenRifle extends RifleForm, SeenWords, KnownOfRifle {}
 
-/** A click that stayed when its scope was changed for another one. */
-function formerClickDoubt(scope: string, { stored, ...form }: SeenRifle): Doubt | undefined {
+/** A click that stayed when its scope was changed for another one, of which nobody has entered it. */
+function formerClickDoubt(scope: string, { stored, components, ...form }: SeenRifle): Doubt | undefined {
   const [before, now] = [stored?.scope ?? '', scope].map(bareName) as [string, string];
   const isNamedMoreFully = before.includes(now) || now.includes(before);
   const isKept =
@@ -88,11 +92,12 @@ function formerClickDoubt(scope: string, { stored, ...form }: SeenRifle): Doubt 
     form.scopeAdjustmentSource === 'manual' &&
     Number(form.manualClickValue) === stored.clickValue &&
     form.manualClickUnit === stored.clickUnit;
-  return isKept && !isNamedMoreFully && stored.clickValue > 0
-    ? {
-        message: `${clickText(stored.clickUnit, stored.clickValue)} was the click of ${stored.scope}. Is it right for this scope, too?`,
-      }
-    : undefined;
+  if (!isKept || isNamedMoreFully || stored.clickValue <= 0) return undefined;
+  const click = clickText(stored.clickUnit, stored.clickValue);
+  const isItsOwn = components.some((part) => part.name === scope.trim() && clickOfPart(part) === click);
+  return isItsOwn
+    ? undefined
+    : { message: `${click} was the click of ${stored.scope}. Is it right for this scope, too?` };
 }
 
 /** A published click is told by what the scope is. */

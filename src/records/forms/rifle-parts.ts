@@ -8,7 +8,7 @@ import { catalogFactNumber, catalogFactText, SCOPE_CLICK } from '../catalog/fact
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
-import { catalogAdjustmentFromReference, clickText } from '../scope-click';
+import { catalogAdjustmentFromReference, clickOfPart, clickText } from '../scope-click';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
@@ -193,7 +193,7 @@ function nameOwnScope(
   if (textOf(membersOf(form.replaced.scope?.own).scope) === name) return { form: returnToManualScope(form) };
   const named = enterRifleText(form, 'scope', name);
   const click = values.find(({ fieldKey }) => fieldKey === SCOPE_CLICK.fieldKey);
-  const [entered, before] = [enteredForNext(form), click ? clickText(textOf(click.unit), click.value) : ''];
+  const [entered, before] = [enteredForNext(form), clickOfPart({ values })];
   if (entered && before && entered !== before) {
     return {
       form: withChosenScope(form, named.form),
@@ -203,7 +203,7 @@ function nameOwnScope(
   const others = rifles
     .filter((rifle) => isPersonalItemVisible(rifle) && rifle.scope === name && rifle.clickValue > 0)
     .map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
-  const clicks = new Set(click ? [clickText(textOf(click.unit), click.value), ...others] : []);
+  const clicks = new Set(click ? [before, ...others] : []);
   if (clicks.size > 1) {
     const open = { ...named.form, manualClickChoice: '', manualClickValue: '' };
     return {
