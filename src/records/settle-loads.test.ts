@@ -106,6 +106,6 @@ test('nobody is asked about loads in Trash, and no former answer lets them into 
 test('another length of barrel is asked about once it is known that the loads go on', () => {
   const document = recordOf('8x57 IS');
   saved(document, '8x57 JS', ['ANOTHER BARREL'], 700);
-  const { after } = saved(document, '8x57 JS', ['SAME CARTRIDGE', 'SAVE CHANGES'], 700);
+  const { after } = saved(document, '8x57 JS', ['SAME CARTRIDGE', 'IT IS RIGHT'], 700);
   expect(cartridges(after)).toEqual(['8x57 JS', '8x57 JS', '.22 LR']);
 });

@@ -49,7 +49,7 @@ export const settleLoads = (
     else
       ask(
         dialogs,
-        { title: 'Another barrel length?', message, cancel: 'KEEP EDITING', confirm: 'SAVE CHANGES' },
+        { title: 'Another barrel length?', message, cancel: 'KEEP EDITING', confirm: 'IT IS RIGHT' },
         () => save(settled),
       );
   });
@@ -155,8 +155,8 @@ function askForCartridge(dialogs: Dialogs, doubt: InDoubt, answer: (said: Said) 
     dialogs,
     'Another barrel?',
     `${has}, and “${caliber}” is another cartridge. What was made for the former barrel stays as it is.`,
-    ...(canBeFor(caliber, loads) ? [slip] : []),
     other,
+    ...(canBeFor(caliber, loads) ? [slip] : []),
   );
 }
 

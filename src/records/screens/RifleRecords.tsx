@@ -153,7 +153,7 @@ export function RifleRecords(screen: RecordScreenProps) {
           >
             <MissingNote form={recordForm.form} />
             <FormFields lines={[RIFLE_NAME, RIFLE_SETUP]} />
-            <CartridgeAnswer document={document} documents={screen.documents} recordForm={recordForm} />
+            <CartridgeAnswer {...screen} rifleId={recordForm.draft.recordId} />
             <ChoiceRow
               choices={TWIST_CHOICES}
               label="Twist direction"

@@ -145,8 +145,9 @@ test('a load goes along with its rifle’s corrected cartridge, or waits for the
     loads: [{ cartridge: '6.5 Creedmore' }],
   });
   press('THEY ARE TWO CARTRIDGES');
+  answerWith(dialogs, 'TWO CARTRIDGES');
   expect(latest().loads).toMatchObject([{ cartridge: '6.5 Creed-moor' }]);
-  expect(screen.queryByText(/mean the same cartridge/)).toBeNull();
+  expect(screen.queryByText(/counts as made for/)).toBeNull();
 });
 
 test.each<[string, Partial<LoadProfile>, string]>([
