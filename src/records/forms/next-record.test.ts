@@ -28,7 +28,7 @@ test('a load may be completed or renamed, but the next one doesn’t take its pl
   expect(isOther({ name: 'Match 2', charge: '41.9' })).toBe(true);
 });
 
-test('a rifle that was just saved may get another scope, with what is measured anew for that', () => {
+test('a rifle that was just saved may get another scope or barrel, with what is measured anew for that', () => {
   const typed = {
     ...emptyRifleForm(),
     ...{ name: 'Tikka', caliber: '308', scope: 'Ridge 10x', sight: '45', zero: '100', notes: 'old' },
@@ -39,6 +39,8 @@ test('a rifle that was just saved may get another scope, with what is measured a
     'moa',
   );
   expect(isOtherRecord(withEntries(saved, scoped), rifleSaving)).toBe(false);
+  const barrelled = { ...saved.form, caliber: '6.5x55', barrel: '600', zero: '200' };
+  expect(isOtherRecord(withEntries(saved, barrelled), rifleSaving)).toBe(false);
   expect(isOtherRecord(withEntries(saved, { ...scoped, make: 'Sauer', notes: 'new' }), rifleSaving)).toBe(
     true,
   );
