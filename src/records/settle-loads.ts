@@ -131,7 +131,7 @@ const askWhetherBack = (
   show(
     dialogs,
     'Back to the former cartridge?',
-    `${counted(loads.length, 'load')} of this rifle had “${caliber}” before “${former}”. For which of them is it made?`,
+    `Before it had “${former}”, this rifle had ${counted(loads.length, 'load')} for “${caliber}”. For which of the two was that made?`,
     { label: `FOR ${former.toUpperCase()}`, onPress: () => answer(false) },
     { label: `FOR ${caliber.toUpperCase()}`, onPress: () => answer(true) },
   );

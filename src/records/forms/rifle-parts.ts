@@ -18,6 +18,7 @@ import {
   enterCustomManualClickIncrement,
   enterRifleText,
   returnToManualScope,
+  SCOPE_ROLES,
   withChosenScope,
   withPublishedClick,
 } from './rifle-scope';
@@ -128,16 +129,14 @@ function withBarrel(form: RifleForm, { publishedFacts }: CatalogReference): Rifl
   };
 }
 
-/** The old scope's reticle and turret don't fit the new one. */
+/** The old scope goes, and its reticle and turret don't fit the new one. */
 function withNewScope(form: RifleForm, scope: CatalogReference): RifleForm {
   const { reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
   return {
     ...form,
     scope: scope.canonicalName || form.scope,
     catalogReferences: { ...catalogReferences, scope },
-    componentAttachments: form.componentAttachments.filter(
-      ({ role }) => role !== 'reticle' && role !== 'turret',
-    ),
+    componentAttachments: form.componentAttachments.filter(({ role }) => !SCOPE_ROLES.includes(role)),
   };
 }
 

@@ -62,9 +62,13 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   remeasured: { scope: ['sightHeight', 'zero'], [BARREL]: ['zero'] },
   ofAnother: rifleOfAnother,
   measured: measuredOn,
-  judgedBeside: ({ form, recordId }, { publishedCharges, rifles, loads, components }): SeenRifle => ({
+  judgedBeside: (
+    { form, recordId },
+    { publishedCharges, rifles, loads, components },
+    mayBeNext = false,
+  ): SeenRifle => ({
     ...form,
-    loads,
+    loads: mayBeNext ? [] : loads,
     components,
     stored: rifles.find(({ id }) => id === recordId),
     about: ABOUT.rifle({ ...form, id: recordId }),

@@ -145,12 +145,13 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   }, [unsavedForms, saving, newName, editName, begunName, isStored, isChanged, draft, recordId]);
 
   const missing = missingFacts(facts ?? [], draft.form);
+  const mayBeNext = isOtherRecord(draft, saving) && !isMeant(draft, saving);
   const form = useForm({
     name: kind,
     lines: saving.lines,
     texts: draft.form,
     known: draft.untouched,
-    subject: saving.judgedBeside?.(draft, documents.latest()),
+    subject: saving.judgedBeside?.(draft, documents.latest(), mayBeNext),
     knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, documents.latest()),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
@@ -318,7 +319,9 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       add: () => saveAsNew(then),
       change() {
         keepMeant();
-        goOn();
+        // What rests on the stored record couldn't be judged before.
+        if (question) goOn();
+        else setAnswered({ then });
       },
     });
   }
