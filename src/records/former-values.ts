@@ -3,8 +3,9 @@ import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { powderKinship } from './powder-names';
-import type { LoadProfile, RifleProfile } from './record-types';
+import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
+import { clickOfPart, clickText } from './scope-click';
 
 // Values that stayed in a record when what they were measured with was changed.
 
@@ -58,6 +59,24 @@ export function formerVelocityDoubt(
   const charge = [powderChargeGrains && `${powderChargeGrains} gr`, powder.trim()].filter(Boolean).join(' ');
   const before = isOtherWeight(load, stored) ? `${charge} behind ${weighedBullet(stored)}` : charge;
   return { message: `${velocityFps} fps was the velocity with ${before}. Is it right for this load?` };
+}
+
+type Clicked = Pick<RifleProfile, 'scope' | 'clickUnit' | 'clickValue'>;
+
+/** A click that stayed when its scope was changed for another one, of which nobody has entered it. */
+export function formerClickDoubt(
+  { scope, clickUnit, clickValue }: Clicked,
+  stored: Clicked | undefined,
+  parts: readonly ComponentRecord[],
+): Doubt | undefined {
+  const [before, now] = [stored?.scope ?? '', scope].map(bareName) as [string, string];
+  const isNamedMoreFully = before.includes(now) || now.includes(before);
+  const isKept = clickValue > 0 && clickValue === stored?.clickValue && clickUnit === stored.clickUnit;
+  if (!isKept || isNamedMoreFully) return undefined;
+  const click = clickText(clickUnit, clickValue);
+  return parts.some((part) => part.name === scope.trim() && clickOfPart(part) === click)
+    ? undefined
+    : { message: `${click} was the click of ${stored.scope}. Is it right for this scope, too?` };
 }
 
 /** So little is only another way to measure or round it, and no velocity tells the two apart. */

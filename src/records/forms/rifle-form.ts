@@ -1,7 +1,6 @@
-import { bareName } from '../../shared/words';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { formerBarrelDoubt } from '../former-values';
+import { formerBarrelDoubt, formerClickDoubt } from '../former-values';
 import { doubtOf, plausible, SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../plausible';
 import { clickDoubt, scopeUnitDoubt } from '../plausible-click';
 import { twistDoubt } from '../plausible-spin';
@@ -14,8 +13,6 @@ import type {
   RifleProfile,
 } from '../record-types';
 import {
-  clickOfPart,
-  clickText,
   manualScopeAdjustment,
   matchingManualClickChoice,
   type ScopeSetup,
@@ -83,22 +80,19 @@ export const RIFLE_SETUP = [
 /** What a rifle's texts are judged beside. */
 export interface SeenRifle extends RifleForm, SeenWords, KnownOfRifle {}
 
-/** A click that stayed when its scope was changed for another one, of which nobody has entered it. */
-function formerClickDoubt(scope: string, { stored, components, ...form }: SeenRifle): Doubt | undefined {
-  const [before, now] = [stored?.scope ?? '', scope].map(bareName) as [string, string];
-  const isNamedMoreFully = before.includes(now) || now.includes(before);
-  const isKept =
-    stored &&
-    form.scopeAdjustmentSource === 'manual' &&
-    Number(form.manualClickValue) === stored.clickValue &&
-    form.manualClickUnit === stored.clickUnit;
-  if (!isKept || isNamedMoreFully || stored.clickValue <= 0) return undefined;
-  const click = clickText(stored.clickUnit, stored.clickValue);
-  const isItsOwn = components.some((part) => part.name === scope.trim() && clickOfPart(part) === click);
-  return isItsOwn
-    ? undefined
-    : { message: `${click} was the click of ${stored.scope}. Is it right for this scope, too?` };
-}
+/** A click that is entered here belongs to the scope beside it. */
+const keptClickDoubt = (scope: string, seen: SeenRifle): Doubt | undefined =>
+  seen.scopeAdjustmentSource === 'manual'
+    ? formerClickDoubt(
+        {
+          scope,
+          clickUnit: seen.manualClickUnit,
+          clickValue: readTypedNumber(seen.manualClickValue) ?? 0,
+        },
+        seen.stored,
+        seen.components,
+      )
+    : undefined;
 
 /** A published click is told by what the scope is. */
 const ownUnitDoubt = (scope: string, form: SeenRifle): Doubt | undefined =>
@@ -110,7 +104,7 @@ const SCOPE_NAME = text('scope', 'Scope');
 export const SCOPE = {
   ...SCOPE_NAME,
   doubt: (scope: string, seen: SeenRifle) =>
-    SCOPE_NAME.doubt?.(scope, seen) ?? ownUnitDoubt(scope, seen) ?? formerClickDoubt(scope, seen),
+    SCOPE_NAME.doubt?.(scope, seen) ?? ownUnitDoubt(scope, seen) ?? keptClickDoubt(scope, seen),
 };
 const REMARKS = text('notes', ...NOTES_LOOK);
 
