@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../document/document-store';
+import { listOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { assessChamberingCompatibility } from './chambering';
 import type { CartridgeAnswer, LoadProfile, RifleProfile } from './record-types';
@@ -57,9 +58,9 @@ export const withCartridgeAnswer =
 
 /** Whether the load has its name by this answer only. */
 export const isNamedBy =
-  ({ names: [, now], renamed = [] }: CartridgeAnswer) =>
+  ({ names: [, now], renamed }: CartridgeAnswer) =>
   ({ id, cartridge }: Pick<LoadProfile, 'id' | 'cartridge'>): boolean =>
-    renamed.includes(id) && isSameCartridge(cartridge, now);
+    listOf(renamed).includes(id) && isSameCartridge(cartridge, now);
 
 /** Takes back that two names mean one cartridge. The loads that got another one by that have their own again. */
 export const withoutAnswer =
