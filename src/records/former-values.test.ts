@@ -41,7 +41,7 @@ test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
 
 test('another length of barrel is asked about while velocities rest on it', () => {
   const rifle = { id: 'feld', caliber: '6.5 Creedmoor', barrelLengthMm: 660 };
-  expect(formerBarrelDoubt(560, rifle, [stored])?.message).toMatch(
+  expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, [stored])?.message).toMatch(
     /^1 load of this rifle got .* while 660 mm/,
   );
   const others = [
@@ -49,7 +49,7 @@ test('another length of barrel is asked about while velocities rest on it', () =
     { ...stored, muzzleVelocityFps: 0 },
     { ...stored, cartridge: '.308 Winchester' },
   ];
-  expect(formerBarrelDoubt(560, rifle, others)).toBeUndefined();
+  expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, others)).toBeUndefined();
   // 26 inches are 660.4 mm.
-  expect(formerBarrelDoubt(660.4, rifle, [stored])).toBeUndefined();
+  expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 660.4 }, rifle, [stored])).toBeUndefined();
 });

@@ -3,8 +3,9 @@ import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { powderKinship } from './powder-names';
-import type { LoadProfile, RifleProfile } from './record-types';
+import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
+import { clickOfPart, clickText } from './scope-click';
 
 // Values that stayed in a record when what they were measured with was changed.
 
@@ -60,16 +61,40 @@ export function formerVelocityDoubt(
   return { message: `${velocityFps} fps was the velocity with ${before}. Is it right for this load?` };
 }
 
+type Clicked = Pick<RifleProfile, 'scope' | 'clickUnit' | 'clickValue'>;
+
+/** A click that stayed when its scope was changed for another one, of which nobody has entered it. */
+export function formerClickDoubt(
+  { scope, clickUnit, clickValue }: Clicked,
+  stored: Clicked | undefined,
+  parts: readonly ComponentRecord[],
+): Doubt | undefined {
+  const [before, now] = [stored?.scope ?? '', scope].map(bareName) as [string, string];
+  const isNamedMoreFully = before.includes(now) || now.includes(before);
+  const isKept = clickValue > 0 && clickValue === stored?.clickValue && clickUnit === stored.clickUnit;
+  if (!isKept || isNamedMoreFully) return undefined;
+  const click = clickText(clickUnit, clickValue);
+  return parts.some((part) => part.name === scope.trim() && clickOfPart(part) === click)
+    ? undefined
+    : { message: `${click} was the click of ${stored.scope}. Is it right for this scope, too?` };
+}
+
 /** So little is only another way to measure or round it, and no velocity tells the two apart. */
 const SAME_BARREL_MM = 5;
 
-/** Velocities that were measured with another length of barrel. What was made for a former barrel rests on that one. */
+type Barrel = Pick<RifleProfile, 'caliber' | 'barrelLengthMm'>;
+
+/**
+ * Velocities that were measured with another length of barrel. What was made for a former barrel rests on that one, and
+ * whether a rifle with another cartridge has another barrel isn't said before it is saved.
+ */
 export function formerBarrelDoubt(
-  barrelLengthMm: number,
-  stored: Pick<RifleProfile, 'id' | 'caliber' | 'barrelLengthMm'> | undefined,
+  { caliber, barrelLengthMm }: Barrel,
+  stored: (Barrel & Pick<RifleProfile, 'id'>) | undefined,
   loads: readonly LoadProfile[],
 ): Doubt | undefined {
   if (!stored?.barrelLengthMm || barrelLengthMm <= 0) return undefined;
+  if (!isSameCartridge(caliber, stored.caliber)) return undefined;
   if (Math.abs(barrelLengthMm - stored.barrelLengthMm) < SAME_BARREL_MM) return undefined;
   const measured = loads.filter(
     (load) =>

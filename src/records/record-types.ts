@@ -85,8 +85,13 @@ export interface RifleProfile extends PersonalRecord {
 
 /** What a rifle's owner has said of two names that it had: one cartridge, or those of two barrels. It stays true of the names. */
 export interface CartridgeAnswer {
+  /** The former one first. */
   names: [string, string];
   isSame: boolean;
+  /** The former name was a slip: that says nothing of the two cartridges in other rifles. */
+  isCorrection?: boolean;
+  /** The loads that got the new name by this answer, and their own back with it. */
+  renamed?: string[];
 }
 
 export interface LoadProfile extends PersonalRecord {

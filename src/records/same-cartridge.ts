@@ -1,7 +1,7 @@
 import { rememberedText } from '../shared/remembered';
 import { bareName } from '../shared/words';
 import { normalizeChambering } from './chambering';
-import type { RifleProfile } from './record-types';
+import type { CartridgeAnswer, RifleProfile } from './record-types';
 
 /** What shooters call a cartridge for short. What several cartridges are called, such as "300", isn't here. */
 const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
@@ -47,11 +47,19 @@ const isMeasuredAs = (short: string, long: string): boolean =>
 
 type Answers = Pick<RifleProfile, 'cartridgeAnswers'>;
 
-/** What the rifle's owner has said of the two names; null where nobody has asked yet. */
-export function saidToBeOne({ cartridgeAnswers }: Answers, one: string, other: string): boolean | null {
+/** The last that the rifle's owner has said of the two names. */
+export function answerAbout(
+  { cartridgeAnswers }: Answers,
+  one: string,
+  other: string,
+): CartridgeAnswer | undefined {
   const isAbout = (name: string) => isSameCartridge(name, one) || isSameCartridge(name, other);
-  return cartridgeAnswers?.find(({ names }) => names.every(isAbout))?.isSame ?? null;
+  return cartridgeAnswers?.find(({ names }) => names.every(isAbout));
 }
+
+/** Whether the owner has said that they mean one cartridge; null where nobody has asked yet. */
+export const saidToBeOne = (rifle: Answers, one: string, other: string): boolean | null =>
+  answerAbout(rifle, one, other)?.isSame ?? null;
 
 /** The same by what the rifle's owner has said of them, too; null while only they could tell. */
 export const isOneCartridge = (rifle: Answers, one: string, other: string): boolean | null =>
@@ -73,7 +81,7 @@ export function otherNamesOf(
   const calledBy = (among: typeof rifles, wanted: boolean) =>
     among
       .flatMap(({ cartridgeAnswers = [] }) => cartridgeAnswers)
-      .filter(({ names, isSame }) => isSame === wanted && names.some(isOwn))
+      .filter(({ names, isSame, isCorrection }) => isSame === wanted && !isCorrection && names.some(isOwn))
       .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
   const otherCartridges = calledBy(
     rifles.filter(({ id }) => id === rifleId),

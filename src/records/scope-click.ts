@@ -1,5 +1,12 @@
 import { numberOrNull, textOf } from '../shared/stored-values';
-import type { CatalogReference, CatalogReferences, ClickUnit, PublishedFact } from './record-types';
+import { SCOPE_CLICK } from './catalog/facts';
+import type {
+  CatalogReference,
+  CatalogReferences,
+  ClickUnit,
+  ComponentRecord,
+  PublishedFact,
+} from './record-types';
 
 /** How far one click of the turret moves the point of aim. */
 interface ClickSetting {
@@ -135,6 +142,12 @@ export function scopeAdjustmentBasisLabel(rifle: ScopeSetup): string {
 function clickBasis(unit: string, value: unknown): string {
   const click = clickText(unit, value);
   return click ? `${click}/CLICK` : 'INCOMPLETE CLICK SETTING';
+}
+
+/** What was entered, or is published, of a scope that is kept as a part; empty where nobody knows. */
+export function clickOfPart({ values }: Pick<ComponentRecord, 'values'>): string {
+  const click = values.find(({ fieldKey }) => fieldKey === SCOPE_CLICK.fieldKey);
+  return click ? clickText(textOf(click.unit), click.value) : '';
 }
 
 /** Such as "¼ MOA"; empty when no turret could have it. */

@@ -38,7 +38,7 @@ export async function simulate(seed: number, steps = STEPS) {
   function invent(kind: FormKind, keys: Iterable<string>): Texts {
     const measured: Texts = {
       barrel: `${between(500, 700)}`,
-      caliber: pick(['6.5 Creedmoor', '6.5 CM', '6.5x47 Lapua', '.308 Winchester'])!,
+      caliber: pick(['6.5 Creedmoor', '6.5 CM', '6.5 Creedmore', '6.5x47 Lapua', '.308 Winchester'])!,
       charge: `4${between(0, 2)}.${between(1, 9)}`,
       velocity: `${between(2650, 2750)}`,
       weight: '140',

@@ -3,7 +3,7 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { CartridgeAnswer, RifleProfile } from '../../records/record-types';
-import { isOneCartridge, saidToBeOne } from '../../records/same-cartridge';
+import { answerAbout, isOneCartridge } from '../../records/same-cartridge';
 import { membersOf, textOf } from '../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */
@@ -130,7 +130,7 @@ export function createLedger() {
       void answers.set(rifle, [answer, ...(answers.get(rifle) ?? [])]),
     /** What the person has said of two names of a rifle's cartridge. */
     said: (rifle: string, one: string, other: string) =>
-      saidToBeOne({ cartridgeAnswers: answers.get(rifle) }, one, other),
+      answerAbout({ cartridgeAnswers: answers.get(rifle) }, one, other),
     choose(next: Partial<typeof chosen>) {
       chosen = { ...chosen, ...next };
       if (chosen.load) last = chosen;

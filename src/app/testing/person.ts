@@ -27,6 +27,8 @@ export interface Work {
   isGuarded: boolean;
   /** The rifle's new caliber is only another name for the former one. */
   isRenamed?: boolean;
+  /** The rifle's loads had its new caliber all the time, before they were called otherwise. */
+  areLoadsBack?: boolean;
   /** The stored record whose form it was, also where a new one comes of it. */
   madeOf?: string;
   /** The fields whose texts don't hold for a new record, as they have said. */
@@ -113,11 +115,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       throw new Error(`Nobody said that the new load ${name} is for ${entry.cartridge}.`);
     }
     ledger.write(entry);
-    if (kind === 'rifle' && before && work.isRenamed !== undefined) {
-      const [former, now] = [before.texts.caliber!, entry.texts.caliber!];
-      ledger.hear(saved.id, { names: [former, now], isSame: work.isRenamed });
-      if (work.isRenamed) renameLoads(before, now);
-    }
+    if (kind === 'rifle' && before) hearOfCartridge(work, before, entry.texts.caliber!);
     if (kind === 'component' && before) renameBullet(nameOf(before), nameOf(entry));
     if (!isUsed) return;
     if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
@@ -133,16 +131,36 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     }
   }
 
-  function renameLoads(rifle: Entry, cartridge: string): void {
-    for (const load of ledger.entries()) {
-      const isMeant = load.owner === rifle.id && isSameCartridge(load.cartridge, rifle.texts.caliber);
-      if (isMeant) ledger.write({ ...load, cartridge });
+  /** Writes down what the person has said of the rifle's former and new caliber. */
+  function hearOfCartridge({ isRenamed, areLoadsBack }: Work, rifle: Entry, now: string): void {
+    const former = rifle.texts.caliber!;
+    const said = ledger.said(rifle.id, former, now);
+    if (areLoadsBack) {
+      for (const id of said?.renamed ?? []) {
+        const load = ledger.get(id);
+        if (!load || !isSameCartridge(load.cartridge, former)) continue;
+        ledger.write({ ...load, cartridge: now });
+        for (const work of phones.flatMap(({ works }) => works)) if (work.id === id) work.barrel = now;
+      }
     }
+    // Nobody is asked where no load is in sight: then an earlier word on the two names counts no more.
+    const isSame = isRenamed ?? (said?.isSame && !isSameCartridge(former, now) ? false : undefined);
+    if (isSame === undefined) return;
+    const renamed = isSame ? renameLoads(rifle, now) : [];
+    ledger.hear(rifle.id, { names: [former, now], isSame, renamed });
+  }
+
+  function renameLoads(rifle: Entry, cartridge: string): string[] {
+    const renamed = ledger
+      .entries()
+      .filter((load) => load.owner === rifle.id && isSameCartridge(load.cartridge, rifle.texts.caliber));
+    for (const load of renamed) ledger.write({ ...load, cartridge });
     // What was begun for the former name goes on under the new one, also on the other phone.
     for (const work of phones.flatMap(({ works }) => works)) {
       const isMeant = work.owner === rifle.id && isSameCartridge(work.barrel, rifle.texts.caliber);
       if (isMeant) work.barrel = cartridge;
     }
+    return renamed.map(({ id }) => id);
   }
 
   /** Forgets what doesn't hold for the new record. Gives what they had typed of it. */
@@ -192,12 +210,16 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           kind === work?.kind && owner === work.owner && !isGuarded;
         drop(...phone.works.filter((other) => other !== work && isReplaced(other)));
         await phone.answer('REPLACE IT');
-      } else if (asked.title === 'The same cartridge?') {
-        const rifle = ledger.get(work?.id ?? '');
-        const said = ledger.said(rifle?.id ?? '', rifle?.texts.caliber ?? '', work?.typed.caliber ?? '');
-        const label = (said ?? chance(0.5)) ? 'SAME CARTRIDGE' : 'ANOTHER BARREL';
+      } else if (asked.title === 'The same cartridge?' || asked.title === 'Another barrel?') {
+        const { label } = pick(asked.buttons!.filter(({ look }) => look !== 'cancel'))!;
         tell(label);
-        if (work) work.isRenamed = label === 'SAME CARTRIDGE';
+        if (work) work.isRenamed = label !== 'ANOTHER BARREL';
+        await phone.answer(label);
+      } else if (asked.title === 'Back to the former cartridge?') {
+        const areLoadsBack = chance(0.5);
+        const { label } = asked.buttons!.at(areLoadsBack ? -1 : -2)!;
+        tell(`${asked.title} ${label}`);
+        if (work) Object.assign(work, { areLoadsBack, isRenamed: areLoadsBack ? undefined : false });
         await phone.answer(label);
       } else if (asked.title === 'Save your changes?' || asked.title === 'Discard unsaved changes?') {
         const label = pick(asked.buttons!)!.label;

@@ -418,3 +418,16 @@ test.each(personalItemKinds().filter((kind) => kind !== 'reloadPhotoDraft'))(
     expect(unasked.map(({ key }) => key)).toEqual([]);
   },
 );
+
+test('a scope that is changed in the cabinet has its own click, or its owner says so', () => {
+  const rifles = [{ id: 'rifle', name: 'Tikka', scope: 'Ridge 10x', clickUnit: 'mil', clickValue: 0.1 }];
+  const document = workspace({ rifles });
+  const doubtOf = (typed: Draft) => {
+    const field = fieldsIn(editForm(document, own('rifle'), {})!.lines).find(({ key }) => key === 'scope')!;
+    const draft = { ...baselineOf(document, own('rifle')), ...typed };
+    return field.doubt?.(field.read(typed.scope!), editedItem(document, own('rifle'), draft))?.message;
+  };
+  expect(doubtOf({ scope: 'Hawk 4-16' })).toMatch(/^0\.1 MRAD was the click of Ridge 10x/);
+  expect(doubtOf({ scope: 'Hawk 4-16', clickValue: '0.05' })).toBeUndefined();
+  expect(doubtOf({ scope: 'Ridge 10x42' })).toBeUndefined();
+});

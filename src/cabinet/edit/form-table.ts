@@ -56,6 +56,7 @@ import {
   besideBullets,
   besideCharge,
   besideFormerLoad,
+  besideFormerScope,
   besidePublished,
   besideTwist,
   besideVelocities,
@@ -192,6 +193,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         namedAnew: withScope,
         doubt: (scope, { clickValue, clickUnit }) =>
           scopeUnitDoubt(textOf(scope), numberOr(clickValue, 0), clickUnit === 'mil' ? 'mil' : 'moa'),
+        doubtAmong: (scope, rifle, document) =>
+          besideFormerScope(scope, rifle, document) ?? besidePublished(ABOUT.rifle)(scope, rifle, document),
       }),
       'Published scope click',
       choice('scopeNominalClickUnit', 'Published unit', CLICK_UNITS, {

@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { type nameDoubt, partDoubt, powderDoubt } from '../../records/charge-doubts';
-import { formerBarrelDoubt } from '../../records/former-values';
+import { formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
 import type { KnownCharge } from '../../records/known-charge';
 import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
@@ -87,10 +87,18 @@ export const besideFormerLoad =
       loads.find(({ id }) => id === load.id),
     );
 
+/** A scope, beside the click that was entered for the former one. */
+export const besideFormerScope: DoubtAmong = (scope, rifle, { rifles, components }) =>
+  formerClickDoubt(
+    { ...(rifle as unknown as RifleProfile), scope: textOf(scope) },
+    rifles.find(({ id }) => id === rifle.id),
+    components,
+  );
+
 /** A barrel's length, beside the velocities that were measured with it. */
 export const besideVelocities: DoubtAmong = (value, rifle, { rifles, loads }) =>
   formerBarrelDoubt(
-    numberOr(value, 0),
+    { caliber: textOf(rifle.caliber), barrelLengthMm: numberOr(value, 0) },
     rifles.find(({ id }) => id === rifle.id),
     loads,
   );

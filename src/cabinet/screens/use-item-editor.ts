@@ -7,9 +7,10 @@ import type { DocumentChange } from '../../document/document-store';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
-import { settleLoads } from '../../records/renamed-cartridge';
+import { settleLoads } from '../../records/settle-loads';
 import { errorText } from '../../shared/error-text';
 import type { FieldProblem } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import {
   baselineOf,
   type Entries,
@@ -115,10 +116,15 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
     },
 
     save() {
-      const { caliber = '' } = draft;
+      const { caliber = '', barrelLengthMm = '' } = draft;
       const save = () =>
         target.kind === 'rifle'
-          ? settleLoads(dialogs, data, { id: target.id, caliber }, store)
+          ? settleLoads(
+              dialogs,
+              data,
+              { id: target.id, caliber, barrelLengthMm: readTypedNumber(barrelLengthMm) ?? 0 },
+              store,
+            )
           : void store();
       const question = otherRecordQuestion(data, target, baseline, draft);
       if (question) ask(dialogs, question, save);

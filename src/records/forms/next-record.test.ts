@@ -7,6 +7,9 @@ import { emptyLoadForm } from './load-form';
 import { loadSaving } from './load-saving';
 import { asNewRecord, isOtherRecord, measuredElsewhere } from './next-record';
 import { draftOf, draftOfRecord, saveDraft, withEntries } from './record-form';
+import { emptyRifleForm } from './rifle-form';
+import { rifleSaving } from './rifle-saving';
+import { chooseManualClickUnit } from './rifle-scope';
 
 test('a load may be completed or renamed, but the next one doesn’t take its place unasked', () => {
   const rifles = normalizeRifles([{ id: 'r', name: 'Tikka', caliber: '308' }]);
@@ -23,6 +26,24 @@ test('a load may be completed or renamed, but the next one doesn’t take its pl
   expect(isOther({ name: 'Match 2' })).toBe(false);
   expect(isOther({ bullet: 'Hunter' })).toBe(false);
   expect(isOther({ name: 'Match 2', charge: '41.9' })).toBe(true);
+});
+
+test('a rifle that was just saved may get another scope or barrel, with what is measured anew for that', () => {
+  const typed = {
+    ...emptyRifleForm(),
+    ...{ name: 'Tikka', caliber: '308', scope: 'Ridge 10x', sight: '45', zero: '100', notes: 'old' },
+  };
+  const saved = saveDraft(draftOf(chooseManualClickUnit(typed, 'mil')), rifleSaving, memoryDocuments());
+  const scoped = chooseManualClickUnit(
+    { ...saved.form, scope: 'Hawk 4-16', sight: '50', zero: '200' },
+    'moa',
+  );
+  expect(isOtherRecord(withEntries(saved, scoped), rifleSaving)).toBe(false);
+  const barrelled = { ...saved.form, caliber: '6.5x55', barrel: '600', zero: '200' };
+  expect(isOtherRecord(withEntries(saved, barrelled), rifleSaving)).toBe(false);
+  expect(isOtherRecord(withEntries(saved, { ...scoped, make: 'Sauer', notes: 'new' }), rifleSaving)).toBe(
+    true,
+  );
 });
 
 test.each([

@@ -21,7 +21,7 @@ export const isNamesake = <Form, Item extends PersonalRecord>(
  */
 export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
   { form, untouched, isStored, hasStayed = false }: RecordDraft<Form>,
-  { fields, identity }: RecordSaving<Form, Item>,
+  { fields, identity, remeasured = {} }: RecordSaving<Form, Item>,
 ): boolean {
   if (!isStored) return false;
   const replaced = Object.entries(form).filter(([key, now]) => {
@@ -31,7 +31,9 @@ export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
   const isReplaced = (member: string) => replaced.some(([key]) => key === member);
   if (!hasStayed) return isReplaced(identity[0]) && changedFields(fields, untouched, form).size > 1;
   const others = { ...untouched, ...Object.fromEntries(replaced) };
-  return identity.some(isReplaced) || changedFields(fields, untouched, others).size > 1;
+  const changed = [...changedFields(fields, untouched, others)];
+  const following = changed.flatMap((field) => remeasured[field] ?? []);
+  return identity.some(isReplaced) || changed.filter((field) => !following.includes(field)).length > 1;
 }
 
 /** Whether the owner has said that this is the stored record. With one more name it may be the next one after all. */

@@ -405,6 +405,11 @@ describe('what was chosen by mistake', () => {
     );
     expect(asked({ scope: 'Gamma', manualClickUnit: 'mil', manualClickValue: '0.1' })).toBeUndefined();
     expect(asked({ scope: 'Delta' })).toBeUndefined();
+    // One that was chosen with a click of its own says so itself.
+    documents.components = [
+      { ...delta, name: 'Gamma', values: [{ ...deltaClick, value: 0.25, unit: 'moa' }] },
+    ];
+    expect(asked({ scope: 'Gamma' })).toBeUndefined();
   });
 
   test('leaves the click that was entered for the scope to come', () => {

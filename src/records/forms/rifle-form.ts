@@ -1,7 +1,6 @@
-import { bareName } from '../../shared/words';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { formerBarrelDoubt } from '../former-values';
+import { formerBarrelDoubt, formerClickDoubt } from '../former-values';
 import { doubtOf, plausible, SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../plausible';
 import { clickDoubt, scopeUnitDoubt } from '../plausible-click';
 import { twistDoubt } from '../plausible-spin';
@@ -9,11 +8,11 @@ import type {
   CatalogReferences,
   ClickUnit,
   ComponentAttachment,
+  ComponentRecord,
   LoadProfile,
   RifleProfile,
 } from '../record-types';
 import {
-  clickText,
   manualScopeAdjustment,
   matchingManualClickChoice,
   type ScopeSetup,
@@ -37,6 +36,7 @@ interface KnownOfRifle extends Record<'caliber' | 'barrel' | 'scope', string> {
   /** As it is stored. */
   stored?: RifleProfile;
   loads: readonly LoadProfile[];
+  components: readonly ComponentRecord[];
 }
 
 export const RIFLE_SETUP = [
@@ -45,8 +45,9 @@ export const RIFLE_SETUP = [
   text('caliber', 'Caliber', { missing: 'Enter the caliber.' }),
   line('barrelLengthMm', {
     ...measure('barrel', 'Barrel length', 'mm'),
-    doubt: (value: number | undefined, { stored, loads }: KnownOfRifle) =>
-      doubtOf('barrelLengthMm', value ?? 0) ?? formerBarrelDoubt(value ?? 0, stored, loads),
+    doubt: (barrelLengthMm = 0, { stored, loads, caliber }: KnownOfRifle) =>
+      doubtOf('barrelLengthMm', barrelLengthMm) ??
+      formerBarrelDoubt({ caliber, barrelLengthMm }, stored, loads),
   }),
   line(
     'twistInches',
@@ -79,21 +80,19 @@ export const RIFLE_SETUP = [
 /** What a rifle's texts are judged beside. */
 export interface SeenRifle extends RifleForm, SeenWords, KnownOfRifle {}
 
-/** A click that stayed when its scope was changed for another one. */
-function formerClickDoubt(scope: string, { stored, ...form }: SeenRifle): Doubt | undefined {
-  const [before, now] = [stored?.scope ?? '', scope].map(bareName) as [string, string];
-  const isNamedMoreFully = before.includes(now) || now.includes(before);
-  const isKept =
-    stored &&
-    form.scopeAdjustmentSource === 'manual' &&
-    Number(form.manualClickValue) === stored.clickValue &&
-    form.manualClickUnit === stored.clickUnit;
-  return isKept && !isNamedMoreFully && stored.clickValue > 0
-    ? {
-        message: `${clickText(stored.clickUnit, stored.clickValue)} was the click of ${stored.scope}. Is it right for this scope, too?`,
-      }
+/** A click that is entered here belongs to the scope beside it. */
+const keptClickDoubt = (scope: string, seen: SeenRifle): Doubt | undefined =>
+  seen.scopeAdjustmentSource === 'manual'
+    ? formerClickDoubt(
+        {
+          scope,
+          clickUnit: seen.manualClickUnit,
+          clickValue: readTypedNumber(seen.manualClickValue) ?? 0,
+        },
+        seen.stored,
+        seen.components,
+      )
     : undefined;
-}
 
 /** A published click is told by what the scope is. */
 const ownUnitDoubt = (scope: string, form: SeenRifle): Doubt | undefined =>
@@ -105,7 +104,7 @@ const SCOPE_NAME = text('scope', 'Scope');
 export const SCOPE = {
   ...SCOPE_NAME,
   doubt: (scope: string, seen: SeenRifle) =>
-    SCOPE_NAME.doubt?.(scope, seen) ?? ownUnitDoubt(scope, seen) ?? formerClickDoubt(scope, seen),
+    SCOPE_NAME.doubt?.(scope, seen) ?? ownUnitDoubt(scope, seen) ?? keptClickDoubt(scope, seen),
 };
 const REMARKS = text('notes', ...NOTES_LOOK);
 

@@ -8,7 +8,7 @@ import { catalogFactNumber, catalogFactText, SCOPE_CLICK } from '../catalog/fact
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
-import { catalogAdjustmentFromReference, clickText } from '../scope-click';
+import { catalogAdjustmentFromReference, clickOfPart, clickText } from '../scope-click';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
@@ -18,6 +18,7 @@ import {
   enterCustomManualClickIncrement,
   enterRifleText,
   returnToManualScope,
+  SCOPE_ROLES,
   withChosenScope,
   withPublishedClick,
 } from './rifle-scope';
@@ -128,16 +129,14 @@ function withBarrel(form: RifleForm, { publishedFacts }: CatalogReference): Rifl
   };
 }
 
-/** The old scope's reticle and turret don't fit the new one. */
+/** The old scope goes, and its reticle and turret don't fit the new one. */
 function withNewScope(form: RifleForm, scope: CatalogReference): RifleForm {
   const { reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
   return {
     ...form,
     scope: scope.canonicalName || form.scope,
     catalogReferences: { ...catalogReferences, scope },
-    componentAttachments: form.componentAttachments.filter(
-      ({ role }) => role !== 'reticle' && role !== 'turret',
-    ),
+    componentAttachments: form.componentAttachments.filter(({ role }) => !SCOPE_ROLES.includes(role)),
   };
 }
 
@@ -193,7 +192,7 @@ function nameOwnScope(
   if (textOf(membersOf(form.replaced.scope?.own).scope) === name) return { form: returnToManualScope(form) };
   const named = enterRifleText(form, 'scope', name);
   const click = values.find(({ fieldKey }) => fieldKey === SCOPE_CLICK.fieldKey);
-  const [entered, before] = [enteredForNext(form), click ? clickText(textOf(click.unit), click.value) : ''];
+  const [entered, before] = [enteredForNext(form), clickOfPart({ values })];
   if (entered && before && entered !== before) {
     return {
       form: withChosenScope(form, named.form),
@@ -203,7 +202,7 @@ function nameOwnScope(
   const others = rifles
     .filter((rifle) => isPersonalItemVisible(rifle) && rifle.scope === name && rifle.clickValue > 0)
     .map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
-  const clicks = new Set(click ? [clickText(textOf(click.unit), click.value), ...others] : []);
+  const clicks = new Set(click ? [before, ...others] : []);
   if (clicks.size > 1) {
     const open = { ...named.form, manualClickChoice: '', manualClickValue: '' };
     return {

@@ -5,7 +5,8 @@ import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
 import { type RifleForm, rifleFormOf } from './rifle-form';
 
-const SCOPE_ROLES = ['scope', 'reticle', 'turret'];
+/** What goes with a scope. */
+export const SCOPE_ROLES: readonly string[] = ['scope', 'reticle', 'turret'];
 
 const COMMON_INCREMENT: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil: '0.1' };
 

@@ -28,6 +28,7 @@ import { CatalogPicker } from '../pickers/CatalogPicker';
 import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
+import { CartridgeAnswer } from './CartridgeAnswer';
 import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
 import { MissingNote } from './MissingNote';
@@ -152,6 +153,7 @@ export function RifleRecords(screen: RecordScreenProps) {
           >
             <MissingNote form={recordForm.form} />
             <FormFields lines={[RIFLE_NAME, RIFLE_SETUP]} />
+            <CartridgeAnswer {...screen} rifleId={recordForm.draft.recordId} />
             <ChoiceRow
               choices={TWIST_CHOICES}
               label="Twist direction"

@@ -130,12 +130,13 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   useEffect(() => kept.keep(draft, isChanged), [kept, draft, isChanged]);
 
   const missing = missingFacts(facts ?? [], draft.form);
+  const mayBeNext = isOtherRecord(draft, saving) && !isMeant(draft, saving);
   const form = useForm({
     name: kind,
     lines: saving.lines,
     texts: draft.form,
     known: draft.untouched,
-    subject: saving.judgedBeside?.(draft, documents.latest()),
+    subject: saving.judgedBeside?.(draft, documents.latest(), mayBeNext),
     knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, documents.latest()),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
@@ -305,7 +306,9 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       add: () => saveAsNew(way),
       change() {
         keepMeant();
-        goOn();
+        // What rests on the stored record couldn't be judged before.
+        if (question) goOn();
+        else setAnswered(way);
       },
     });
   }
