@@ -48,6 +48,7 @@ export function NumberField({
 }: NumberFieldProps) {
   const { suffix } = field;
   const read = (text: string) => readNumber(withoutUnit(text, suffix));
+  const noteOn = (text: string) => readingNote(withoutUnit(text, suffix), readNumber);
   const shown = value === null ? '' : numberText(display(value));
   const [typed, setTyped] = useState<string | null>(typedBefore);
   const [focused, setFocused] = useState(false);
@@ -69,7 +70,7 @@ export function NumberField({
   });
   const unreadable = !focused && typed !== null;
   const fault = unreadable
-    ? (otherUnitProblem(typed, suffix) ?? readingNote(typed, read) ?? notANumber(field.label))
+    ? (otherUnitProblem(typed, suffix) ?? noteOn(typed) ?? notANumber(field.label))
     : undefined;
   const doubted = focused ? undefined : value === null ? missing : doubt?.(value);
   return (
@@ -77,7 +78,7 @@ export function NumberField({
       {...field}
       error={fault ?? error ?? doubted}
       keyboardType={keyboardType}
-      note={readingNote(typed ?? '', read) ?? note}
+      note={noteOn(typed ?? '') ?? note}
       onBlur={() => {
         afterPress(leave);
         onBlur?.();

@@ -16,7 +16,7 @@ import {
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
 import { SaveBar, type SaveBarProps } from './SaveBar';
-import { otherUnitProblem } from './typed-unit';
+import { otherUnitProblem, withoutUnit } from './typed-unit';
 
 interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
@@ -151,11 +151,12 @@ function inUnits(
       const problem = access.judge?.(field, text);
       if (!problem || text !== undefined) return problem;
       const isSound = (other: string) => !access.judge?.(field, other);
+      const seen = see(field);
       const typed = textOf(field);
-      const otherUnit = problem.mayStand ? undefined : otherUnitProblem(typed, see(field).unitName);
+      const otherUnit = problem.mayStand ? undefined : otherUnitProblem(typed, seen.unitName);
       return otherUnit
         ? { key: field.key, message: otherUnit }
-        : seenProblem(see(field), problem, typed, units, isSound);
+        : seenProblem(seen, problem, withoutUnit(typed, seen.unitName), units, isSound);
     },
   };
 }

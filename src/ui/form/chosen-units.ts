@@ -8,7 +8,7 @@ interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
   unit?: ChosenUnit;
   /** What the unit is called that a number is typed in. It may be typed behind the number, and isn't kept. */
-  unitName?: string;
+  unitName: string | undefined;
 }
 
 /** A field as somebody sees it who chose another unit for what it holds: its texts are in that one. */
