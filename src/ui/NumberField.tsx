@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { afterPress } from './after-press';
 import { Field, type FieldProps, KEYBOARDS } from './Field';
 import { notANumber, readingNote, readTypedNumber } from './form/typed-number';
-import { otherUnitProblem, withoutUnit } from './form/typed-unit';
+import { namingUnit, withoutUnit } from './form/typed-unit';
 import { useEvent } from './use-event';
 
 interface NumberFieldProps
@@ -70,7 +70,7 @@ export function NumberField({
   });
   const unreadable = !focused && typed !== null;
   const fault = unreadable
-    ? (otherUnitProblem(typed, suffix) ?? noteOn(typed) ?? notANumber(field.label))
+    ? (noteOn(typed) ?? namingUnit(notANumber(field.label), typed, suffix))
     : undefined;
   const doubted = focused ? undefined : value === null ? missing : doubt?.(value);
   return (

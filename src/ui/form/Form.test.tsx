@@ -42,7 +42,7 @@ test('is saved only when every field can be read, and goes to the first that can
   type('COAL', '2.8 in');
   save();
   screen.getByText('Rounds must be a valid number.');
-  screen.getByText('Enter the number alone, in mm.');
+  screen.getByText('COAL must be a number in mm.');
   await waitFor(() => expect(document.activeElement).toBe(input('Rounds')));
   expect(input('Rounds').value).toBe('5O');
   expect(onSave).not.toHaveBeenCalled();

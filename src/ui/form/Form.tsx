@@ -16,7 +16,7 @@ import {
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
 import { SaveBar, type SaveBarProps } from './SaveBar';
-import { otherUnitProblem, withoutUnit } from './typed-unit';
+import { namingUnit, withoutUnit } from './typed-unit';
 
 interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
@@ -153,10 +153,8 @@ function inUnits(
       const isSound = (other: string) => !access.judge?.(field, other);
       const seen = see(field);
       const typed = textOf(field);
-      const otherUnit = problem.mayStand ? undefined : otherUnitProblem(typed, seen.unitName);
-      return otherUnit
-        ? { key: field.key, message: otherUnit }
-        : seenProblem(seen, problem, withoutUnit(typed, seen.unitName), units, isSound);
+      const told = { ...problem, message: namingUnit(problem.message, typed, seen.unitName) };
+      return seenProblem(seen, told, withoutUnit(typed, seen.unitName), units, isSound);
     },
   };
 }

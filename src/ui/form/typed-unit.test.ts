@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { otherUnitProblem, withoutUnit } from './typed-unit';
+import { namingUnit, withoutUnit } from './typed-unit';
 
 test.each([
   ['2650 fps', 'fps', '2650'],
@@ -19,6 +19,7 @@ test.each([
 });
 
 test('only another unit is told by the right one', () => {
-  expect(otherUnitProblem('200 yd', 'm')).toBe('Enter the number alone, in m.');
-  for (const typed of ['200', '200 m', 'far', '2OO']) expect(otherUnitProblem(typed, 'm')).toBeUndefined();
+  const told = (typed: string) => namingUnit('Distance must be a valid number.', typed, 'm');
+  expect(told('200 yd')).toBe('Distance must be a number in m.');
+  for (const typed of ['far', '2OO']) expect(told(typed)).toBe('Distance must be a valid number.');
 });

@@ -40,9 +40,9 @@ export function withoutUnit(typed: string, unit = ''): string {
   return number && isIn(unit) ? number : typed;
 }
 
-/** For a number in another unit than its field: "200 yd" are no 200 m. */
-export function otherUnitProblem(typed: string, unit = ''): string | undefined {
+/** What is told of a text that is no number; of "200 yd" in a field for metres, that it must be one in m. */
+export function namingUnit(message: string, typed: string, unit = ''): string {
   const { number, isIn } = split(typed);
   const isOther = unit && number && !isIn(unit) && Object.keys(WRITTEN).some(isIn);
-  return isOther ? `Enter the number alone, in ${unit}.` : undefined;
+  return isOther ? message.replace('a valid number', `a number in ${unit}`) : message;
 }
