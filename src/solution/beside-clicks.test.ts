@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { clickRadians } from '../ballistics/angles';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
@@ -48,6 +49,23 @@ test('spin drift is told from where it is more than a click, against the twist',
   expect(spinDrift(near, 'right')).toBeNull();
   expect(spinDrift(far, 'right')).toMatchObject({ clicks: 3, direction: 'LEFT' });
   expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
+});
+
+test('clicks and their spin drift are rounded once, together', () => {
+  const solution = solve({ targetDistanceM: 914.4 });
+  const click = clickRadians(solution.inputs);
+  const withWind = (clicks: number) => ({
+    ...solution,
+    windageRadSigned: clicks * click,
+    windClicks: Math.abs(Math.round(clicks)),
+    windDirection: clicks > 0 ? ('RIGHT' as const) : ('LEFT' as const),
+  });
+  const sums = [5, 5.2, 5.4, 5.6, 5.8, 6].map((clicks) => {
+    const solved = withWind(clicks);
+    return sumOf('wind', solved, [spinDrift(solved)!])?.clicks[0]?.clicks;
+  });
+  // It takes about 2.8 clicks.
+  expect(sums).toEqual([2, 2, 3, 3, 3, 3]);
 });
 
 test('wind clicks are asked for with any of what has to be added, or with all of it', () => {

@@ -10,7 +10,6 @@ import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { ZeroResult } from '../calibration/shots/zero-results';
 import type { RifleProfile } from '../records/record-types';
 import { besideSolution } from './beside-solution';
-import { firingContext } from './firing-context';
 
 export interface Clicks {
   clicks: number;
@@ -21,6 +20,8 @@ export interface Clicks {
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
   why: 'slope' | `${Side} at the zero` | 'spin drift';
+  /** What it adds to the large clicks, where that isn't its own rounded number: fractions of both may make one more. */
+  adds?: number;
 }
 
 type Side = 'low' | 'high' | 'left' | 'right';
@@ -45,12 +46,12 @@ export const correctionText = ({ why, clicks, direction }: Correction): string =
 /** What whoever dials these clicks must know with them, seen or heard. Observed clicks have all of it in them. */
 export const correctionsOf = besideSolution((document, solution): readonly Correction[] => {
   if (solution.calibrationAdjustment) return [];
-  const { calibratedRifle } = firingContext(document);
+  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
   const zero = zeroOfLoad(document, solution);
   return [
     alongSlope(solution),
     ...(zero?.state === 'misses' ? atZero(zero.result) : []),
-    spinDrift(solution, calibratedRifle?.twistDirection),
+    spinDrift(solution, rifle?.twistDirection),
   ].filter((correction) => correction !== null);
 });
 
@@ -73,7 +74,7 @@ function partsOf(turret: Correction['turret'], corrections: readonly Correction[
   const clicksOf = (isInstead: boolean) =>
     corrections
       .filter((correction) => correction.turret === turret && (correction.why === 'slope') === isInstead)
-      .map(signed);
+      .map((correction) => correction.adds ?? signed(correction));
   const added = clicksOf(false);
   return { instead: clicksOf(true), added, addedClicks: added.reduce((sum, clicks) => sum + clicks, 0) };
 }
@@ -174,10 +175,14 @@ const SPIN_DRIFT_GROWTH = 1.83;
 
 /** The solver knows no spin drift: about how much of it the wind clicks lack. Null up to one click. */
 export function spinDrift(
-  { distanceM, flightTimeMs, inputs }: BallisticSolution,
+  solution: BallisticSolution,
   twistDirection: RifleProfile['twistDirection'] = 'right',
 ): Correction | null {
+  const { distanceM, flightTimeMs, inputs, windageRadSigned } = solution;
+  const click = clickRadians(inputs);
   const driftM = SPIN_DRIFT_M * (flightTimeMs / 1000) ** SPIN_DRIFT_GROWTH;
-  const clicks = Math.round(driftM / distanceM / clickRadians(inputs));
-  return clicks > 1 ? { ...windOf(twistDirection === 'left' ? clicks : -clicks), why: 'spin drift' } : null;
+  const drift = ((twistDirection === 'left' ? 1 : -1) * driftM) / distanceM / click;
+  if (Math.abs(Math.round(drift)) <= 1) return null;
+  const adds = Math.round(windageRadSigned / click + drift) - solvedDial(solution).windClicks;
+  return { ...windOf(Math.round(drift)), why: 'spin drift', adds };
 }

@@ -43,6 +43,8 @@ export interface ConditionNotice {
   short: string;
   /** It was right once. */
   isOld?: boolean;
+  /** It is settled in the field of the shot angle, far from the others. */
+  isOfAngle?: boolean;
   /** The same for whoever only hears the clicks. */
   aloud: SpokenDoubt;
 }
@@ -175,7 +177,7 @@ function angleNotices(traced: TracedEnvironment, seenClicks: LocalData['seenClic
   if (!isOfEarlierDay && !isAngleOfEarlierDistance(traced, seenClicks)) return [];
   const ofWhat = isOfEarlierDay ? whenText(provenance.fields.shotAngleDeg.updatedAt) : 'another distance';
   const text = `Still the shot angle of ${ofWhat}: ${shotAngleText(environment.shotAngleDeg)}.`;
-  return [{ text, short: text, isOld: true, aloud: { doubt: 'old angle' } }];
+  return [{ text, short: text, isOld: true, isOfAngle: true, aloud: { doubt: 'old angle' } }];
 }
 
 function oldWeather(enteredAt: string): SpokenDoubt {
@@ -190,14 +192,16 @@ function conditionsText(
   units: DocumentSettings,
 ): string {
   const textIn = (field: SuggestionField) => TEXTS[field](numberOr(environment[field], 0), units);
+  const isCalm = fields.includes('windSpeedKmh') && numberOrNull(environment.windSpeedKmh) === 0;
   const wind = [
     fields.includes('windSpeedKmh') ? textIn('windSpeedKmh') : [],
     fields.includes('windFromClock') ? `from ${textIn('windFromClock')}` : [],
   ].flat();
   const air = fields.filter((field) => field !== 'windSpeedKmh' && field !== 'windFromClock').map(textIn);
+  if (isCalm) return listed([...air, 'no wind']);
   return listed(wind.length > 0 ? [...air, `wind ${wind.join(' ')}`] : air);
 }
 
-/** "25° up" */
+/** "25° up", "level" */
 export const shotAngleText = (degrees: number): string =>
-  `${Math.abs(degrees)}°\u00a0${degrees < 0 ? 'down' : 'up'}`;
+  degrees === 0 ? 'level' : `${Math.abs(degrees)}°\u00a0${degrees < 0 ? 'down' : 'up'}`;

@@ -1,9 +1,10 @@
+import { hoursSince } from '../ballistics/environment/age';
 import type { TracedEnvironment } from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { CalculatorKey, CalculatorValues } from '../calibration/profiles/calculator-values';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import { isRecord, numberOrNull } from '../shared/stored-values';
+import { isRecord, numberOr, numberOrNull } from '../shared/stored-values';
 import { unitName } from '../shared/units';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 
@@ -60,14 +61,23 @@ export function clicksWereSeen(
   const isKnown = seenClicks[0]?.calculatedAt === calculatedAt;
   if (isKnown || lastSolution?.calculatedAt !== calculatedAt) return;
   documents.update((current) => {
-    const isFirstOfPair = ({ rifleId, loadId }: SeenClicks, at: number, all: readonly SeenClicks[]) =>
-      all.findIndex((other) => other.rifleId === rifleId && other.loadId === loadId) === at;
-    const earlier = current.seenClicks.filter(isFirstOfPair).slice(0, KEPT);
+    // Those for a slope stay beside later level ones: they tell that somebody shoots at angles.
+    const kindOf = ({ rifleId, loadId, shotAngleDeg }: SeenClicks) =>
+      `${rifleId} ${loadId} ${shotAngleDeg !== 0}`;
+    const isFirstOfKind = (clicks: SeenClicks, at: number, all: readonly SeenClicks[]) =>
+      all.findIndex((other) => kindOf(other) === kindOf(clicks)) === at;
+    const earlier = current.seenClicks.filter(isFirstOfKind).slice(0, KEPT);
     return { ...current, seenClicks: [clicksOf(current, lastSolution), ...earlier] };
   }, false);
 }
 
-/** Whether a shot angle stands there from an earlier distance: clicks were worked out with it before this one was entered. */
+/** Nearer, hardly a slope moves the clicks. */
+const SLOPE_COUNTS_FROM_M = 150;
+
+/**
+ * Whether a shot angle stands there from an earlier distance: clicks were worked out with it before this one was entered. That
+ * it was level counts where somebody has shot at a slope today.
+ */
 export function isAngleOfEarlierDistance(
   { environment, provenance: { fields } }: TracedEnvironment,
   seen: readonly SeenClicks[],
@@ -75,7 +85,12 @@ export function isAngleOfEarlierDistance(
   const { shotAngleDeg: angle, targetDistanceM: distance } = fields;
   const isBetween = ({ calculatedAt }: SeenClicks) =>
     angle.updatedAt < calculatedAt && calculatedAt < distance.updatedAt;
-  return !!numberOrNull(environment.shotAngleDeg) && seen.some(isBetween);
+  const isOfSlopeToday = ({ shotAngleDeg, calculatedAt }: SeenClicks) =>
+    shotAngleDeg !== 0 && hoursSince(calculatedAt) !== null;
+  const isInUse =
+    !!numberOrNull(environment.shotAngleDeg) ||
+    (numberOr(environment.targetDistanceM, 0) >= SLOPE_COUNTS_FROM_M && seen.some(isOfSlopeToday));
+  return isInUse && seen.some(isBetween);
 }
 
 type TextOf = (clicks: SeenClicks, units: CalculatorUnits) => string;

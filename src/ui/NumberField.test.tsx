@@ -14,6 +14,7 @@ function Form({ metresInOne = 0.9144 }) {
         label="Distance"
         onChangeValue={setMetres}
         store={(shown) => shown * metresInOne}
+        suffix="yd"
         value={metres}
       />
       <output>{String(metres)}</output>
@@ -38,10 +39,17 @@ test.each([
   ['-4', -4],
   ['0,25', 0.25],
   ['1000.0', 1000],
+  ['200 yards', 200],
 ])('keeps every character of %s while it is typed', (text, yards) => {
   render(<Form />);
   type(text);
   expect(Number(stored())).toBeCloseTo(yards * 0.9144, 10);
+});
+
+test('a thousand with a comma is told, also with the unit behind it', () => {
+  render(<Form />);
+  type('1,200 yd');
+  screen.getByText('Counts as 1.2. Leave the comma out of thousands.');
 });
 
 test('shows the stored number again once the field is left', () => {

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { afterPress } from './after-press';
 import { Field, type FieldProps, KEYBOARDS } from './Field';
 import { notANumber, readingNote, readTypedNumber } from './form/typed-number';
+import { namingUnit, withoutUnit } from './form/typed-unit';
 import { useEvent } from './use-event';
 
 interface NumberFieldProps
@@ -34,7 +35,7 @@ export function NumberField({
   onChangeValue,
   display = unchanged,
   store = unchanged,
-  read = readTypedNumber,
+  read: readNumber = readTypedNumber,
   typedBefore = null,
   doubt,
   missing,
@@ -45,6 +46,9 @@ export function NumberField({
   onBlur,
   ...field
 }: NumberFieldProps) {
+  const { suffix } = field;
+  const read = (text: string) => readNumber(withoutUnit(text, suffix));
+  const noteOn = (text: string) => readingNote(withoutUnit(text, suffix), readNumber);
   const shown = value === null ? '' : numberText(display(value));
   const [typed, setTyped] = useState<string | null>(typedBefore);
   const [focused, setFocused] = useState(false);
@@ -65,13 +69,16 @@ export function NumberField({
     if (typed === null || typed.trim() === '' || read(typed) !== null) setTyped(null);
   });
   const unreadable = !focused && typed !== null;
+  const fault = unreadable
+    ? (noteOn(typed) ?? namingUnit(notANumber(field.label), typed, suffix))
+    : undefined;
   const doubted = focused ? undefined : value === null ? missing : doubt?.(value);
   return (
     <Field
       {...field}
-      error={unreadable ? (readingNote(typed, read) ?? notANumber(field.label)) : (error ?? doubted)}
+      error={fault ?? error ?? doubted}
       keyboardType={keyboardType}
-      note={readingNote(typed ?? '', read) ?? note}
+      note={noteOn(typed ?? '') ?? note}
       onBlur={() => {
         afterPress(leave);
         onBlur?.();

@@ -1,19 +1,24 @@
+import type { Session } from '../core/session';
 import type { Clock } from '../platform/clock';
 import type { Files } from '../platform/files';
 import type { Recorder } from '../platform/recorder';
 import type { latestRun, Run } from '../shared/latest-run';
+import { isUnreachable } from '../shared/server-reply';
 import { type CommandPorts, handleVoiceTranscript } from './command';
 import { base64ByteLength, hasUsableVoiceDuration, recordingUploadMetadata } from './recording-file';
 import { describeVoiceServerError, transcribe } from './server-voice';
 import { canInterruptVoicePlayback, foregroundVoicePressAction } from './voice-state';
 
 const STATUS_INTERVAL_MS = 250;
+/** Longer, nobody waits for the microphone. */
+const SERVER_LOOK_MS = 4000;
 
 export interface ForegroundPorts extends CommandPorts {
   runs: ReturnType<typeof latestRun>;
   recorder: Recorder;
   files: Pick<Files, 'info' | 'readBase64' | 'delete'>;
   clock: Clock;
+  session: CommandPorts['session'] & Pick<Session, 'getState'>;
 }
 
 /** The VOICE button: one press records, the next one stops and sends. */
@@ -34,6 +39,13 @@ export function createForegroundVoice(ports: ForegroundPorts) {
     session.report('');
     try {
       await speaker.stop();
+      if (!(await isServerInReach())) {
+        if (!run.isLatest()) return;
+        isStarting = false;
+        await reportFailure('The server, which turns speech into text, cannot be reached.');
+        if (run.isLatest()) state.rest();
+        return;
+      }
       if (!(await recorder.requestPermission())) throw new Error('Microphone permission was not granted.');
       if (!run.isLatest()) return;
       await recorder.start();
@@ -62,6 +74,17 @@ export function createForegroundVoice(ports: ForegroundPorts) {
       dialogs.show({ title: 'Unable to listen', message });
     } finally {
       isStarting = false;
+    }
+  }
+
+  /** Asked before anybody speaks in vain, where the server wasn't heard last time. */
+  async function isServerInReach(): Promise<boolean> {
+    if (session.getState().transportOnline) return true;
+    try {
+      await ports.request('/auth/status', { timeoutMs: SERVER_LOOK_MS });
+      return true;
+    } catch (error) {
+      return !isUnreachable(error);
     }
   }
 

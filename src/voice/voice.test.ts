@@ -365,6 +365,20 @@ test('a recording that the phone cuts short is not half a command', async () => 
   expect(shooter.asked).toEqual([]);
 });
 
+test('without reception nobody speaks in vain, and with it again the next press listens', async () => {
+  const shooter = atTheRange();
+  shooter.core.session.happened({ type: 'serverLost' });
+  shooter.answers['/auth/status'] = new Error('Network request failed');
+  await shooter.voice.pressVoice();
+  expect(shooter.microphone.isRecording).toBe(false);
+  expect(shooter.state()).toMatchObject({ listening: false, voiceStage: 'error', voicePhase: 'disarmed' });
+  expect(shooter.spoken).toEqual([expect.stringMatching(/^Voice command is unavailable\. The server, /)]);
+
+  shooter.answers['/auth/status'] = {};
+  await shooter.voice.pressVoice();
+  expect(shooter.state().listening).toBe(true);
+});
+
 test('a transcription may take 45 seconds, then the shooter hears of it', async () => {
   const shooter = atTheRange({ document: SILENT });
   shooter.answers['/beta/ai/transcribe'] = () => new Promise(() => {});

@@ -104,7 +104,7 @@ test('entries survive a refused save, a lifecycle action and a thoughtless CLOSE
   type('Barrel length (mm), required', '66 cm');
   await press('Save item changes');
   // At its field, and beside the button.
-  expect(screen.getAllByText('Barrel length must be a valid number.')).toHaveLength(2);
+  expect(screen.getAllByText('Barrel length must be a number in mm.')).toHaveLength(2);
   await press('ARCHIVE');
   expect(shown.at(-1)?.title).toBe('Save or discard your edits first');
   await press('Close editor without saving');

@@ -146,7 +146,13 @@ test.each<[what: string, typed: Partial<Environment>, at: string, examples: stri
     ['temperatureC', 'pressureHpa', 'windSpeedKmh'],
     [],
   ],
-  ['weeks ago, that there was no wind', { windSpeedKmh: 0 }, WEEKS_AGO, ['temperatureC', 'pressureHpa'], []],
+  [
+    'weeks ago, that there was no wind',
+    { windSpeedKmh: 0 },
+    WEEKS_AGO,
+    ['temperatureC', 'pressureHpa'],
+    ['windSpeedKmh'],
+  ],
 ])('what moves the clicks and was not found today, having typed %s', (_, typed, at, examples, outdated) => {
   const traced = applyManualEnvironmentEdit(environment, provenance, typed, at);
   expect(unmeasured(traced, SUGGESTED)).toEqual({ examples, outdated });

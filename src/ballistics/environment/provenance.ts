@@ -210,12 +210,14 @@ function unmeasuredAmong(
 
 const WIND = ['windSpeedKmh', 'windFromClock'] as const satisfies readonly SuggestionField[];
 
-/** The same for the wind, where there is one. */
-function unmeasuredWind({ environment, provenance: { fields } }: TracedEnvironment, now: string): Unmeasured {
-  return numberOrNull(environment.windSpeedKmh)
-    ? unmeasuredAmong(WIND, fields, now, WEATHER_LASTS_MS)
-    : { examples: [], outdated: [] };
-}
+/** The same for the wind. A calm goes by as any other wind does, but comes from nowhere. */
+const unmeasuredWind = ({ environment, provenance }: TracedEnvironment, now: string): Unmeasured =>
+  unmeasuredAmong(
+    numberOrNull(environment.windSpeedKmh) === 0 ? ['windSpeedKmh'] : WIND,
+    provenance.fields,
+    now,
+    WEATHER_LASTS_MS,
+  );
 
 /** Of the air and the wind, all that nobody has found here lately. */
 export function unmeasured(traced: TracedEnvironment, now = nowIso()): Unmeasured {

@@ -123,7 +123,8 @@ interface DraftRowProps {
 
 function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove }: DraftRowProps) {
   const [texts] = useState(() => createSeenTexts(readPlainNumber));
-  const seen = { unit: chosenUnit('m', settings) };
+  const unit = chosenUnit('m', settings);
+  const seen = { unit, unitName: unit?.name ?? 'm' };
   const shown = texts.shown(seen, row.id, row.distanceText);
   return (
     <View style={cardStyles.recordCard} testID={`range-day-draft-${position}`}>
@@ -156,12 +157,12 @@ function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove 
         />
       </View>
       <Field
-        accessibilityLabel={`Row ${position} distance in ${seen.unit ? 'yards' : 'metres'}`}
+        accessibilityLabel={`Row ${position} distance in ${unit ? 'yards' : 'metres'}`}
         keyboardType="numeric"
         label="DISTANCE"
         note={readingNote(shown, readPlainNumber)}
         onChangeText={(text) => onChange({ distanceText: texts.entered(seen, row.id, text) })}
-        suffix={seen.unit?.name ?? 'm'}
+        suffix={seen.unitName}
         value={shown}
       />
       <ChoiceGroup

@@ -1,4 +1,4 @@
-import { Text } from 'react-native';
+import { type StyleProp, Text, type TextStyle } from 'react-native';
 import { Pressable } from '../../ui/Pressable';
 import { cardStyles } from '../../ui/styles/card';
 import { solutionTabStyles as styles } from './styles';
@@ -7,19 +7,29 @@ interface CautionLineProps {
   text: string;
   /** Tells more of it, and what can be done. */
   onPress: () => void;
+  /** What a press does. */
+  action?: string;
   /** For a dark card. */
-  onStrong: boolean;
+  onStrong?: boolean;
   /** On a dark card, for what nobody has to do anything about now. */
   isQuiet?: boolean;
+  /** Of the warnings that it stands among, where they have a look of their own. */
+  style?: StyleProp<TextStyle>;
 }
 
 /** What the shooter must know of the rifle and load in use, where both are named. */
-export const CautionLine = ({ text, onPress, onStrong, isQuiet = false }: CautionLineProps) => {
-  const loud = onStrong ? cardStyles.warning : styles.cardNotice;
+export const CautionLine = ({
+  text,
+  onPress,
+  action = 'CHECK',
+  onStrong = false,
+  isQuiet = false,
+  style = onStrong ? cardStyles.warning : styles.cardNotice,
+}: CautionLineProps) => {
   return (
     <Pressable accessibilityRole="button" onPress={onPress}>
-      <Text aria-live="polite" style={isQuiet ? styles.quietCaution : loud}>
-        {text} <Text style={styles.cautionAction}>{'CHECK\u00a0›'}</Text>
+      <Text aria-live="polite" style={isQuiet ? styles.quietCaution : style}>
+        {text} <Text style={styles.cautionAction}>{`${action}\u00a0›`}</Text>
       </Text>
     </Pressable>
   );

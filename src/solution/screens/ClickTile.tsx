@@ -36,7 +36,7 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
       <Text style={styles.clickDirection}>
         {isElevation ? solution.elevationDirection : solution.windDirection}
       </Text>
-      {isCurrent && besideClicks !== '' && <Text style={styles.clickCorrections}>{besideClicks}</Text>}
+      {besideClicks !== '' && <Text style={styles.clickCorrections}>{besideClicks}</Text>}
     </View>
   );
 }

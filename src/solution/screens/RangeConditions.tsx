@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { distanceText, temperatureText, windText } from '../../shared/units';
+import { Button } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import type { Focusable } from '../../ui/Field';
 import { Section } from '../../ui/Section';
@@ -12,6 +13,7 @@ import {
   TRAJECTORY_REFINEMENTS,
 } from './ConditionFields';
 import { MixedConditions } from './MixedConditions';
+import { type ShotAnglePlace, useWayToShotAngle } from './shot-angle-way';
 import { solutionTabStyles as styles } from './styles';
 
 interface RangeConditionsProps extends ConditionsProps {
@@ -23,6 +25,7 @@ interface RangeConditionsProps extends ConditionsProps {
 export function RangeConditions({ expanded, onToggle, ...conditions }: RangeConditionsProps) {
   const distance = useRef<Focusable>(null);
   const wasExpanded = useRef(expanded);
+  const toShotAngle = useWayToShotAngle();
   useEffect(() => {
     if (expanded && !wasExpanded.current) distance.current?.focus();
     wasExpanded.current = expanded;
@@ -37,6 +40,13 @@ export function RangeConditions({ expanded, onToggle, ...conditions }: RangeCond
       title="Range conditions"
     >
       <ConditionFields conditions={RANGE_CONDITIONS} firstField={distance} {...conditions} />
+      {toShotAngle && (
+        <Button
+          label={`SHOT ANGLE: ${shotAngleText(conditions.environment.shotAngleDeg).toUpperCase()}\u00a0›`}
+          onPress={toShotAngle}
+          variant="ghost"
+        />
+      )}
     </DisclosureSection>
   );
 }
@@ -55,11 +65,17 @@ function summaryOf({ environment, settings, unreadable }: ConditionsProps): stri
 }
 
 /** What matters at long range. */
-export function TrajectoryRefinements(conditions: ConditionsProps) {
+export function TrajectoryRefinements({ place, ...conditions }: ConditionsProps & { place: ShotAnglePlace }) {
   const [example] = coriolisNotices(conditions);
   return (
-    <Section accent="blue" eyebrow="ADVANCED EFFECTS" title="Trajectory refinements">
-      <ConditionFields conditions={TRAJECTORY_REFINEMENTS} {...conditions} />
+    <Section
+      accent="blue"
+      anchorRef={place.section}
+      eyebrow="ADVANCED EFFECTS"
+      title="Trajectory refinements"
+    >
+      <ConditionFields conditions={TRAJECTORY_REFINEMENTS} firstField={place.field} {...conditions} />
+      {place.isVisited && <Button label="CALCULATE WITH THIS ANGLE" onPress={conditions.onCalculate} />}
       <ToggleLine
         label="Coriolis"
         note={example ? `${example.text} ${example.advice}` : 'Uses latitude, azimuth and time of flight.'}

@@ -62,9 +62,10 @@ export function SolutionDetails({ isOfActivePair, isOpen, onToggle, ...solution 
 function Figures({ solution, settings }: SolutionProps) {
   const { inputs } = solution;
   const { windSpeedKmh, windFromClock } = inputs.environment;
-  const isMoa = settings.angularUnit === 'moa';
+  // Whoever holds with the reticle reads it in the scope's own unit.
+  const units = new Set([settings.angularUnit, inputs.clickUnit]);
   const angle = (moa: number, mil: number) =>
-    `${(isMoa ? moa : mil).toFixed(2)} ${unitName(settings.angularUnit)}`;
+    [...units].map((unit) => `${(unit === 'moa' ? moa : mil).toFixed(2)}\u00a0${unitName(unit)}`).join('\n');
   const turret =
     inputs.scopeAdjustment?.label ??
     `${inputs.clickValue} ${inputs.clickUnit.toUpperCase()} turret at calculation`;

@@ -129,6 +129,15 @@ test('the details say which way, also where the bullet is still above the line o
   ]);
 });
 
+test("the details tell an angle in the chosen unit and in the scope's own", async () => {
+  openTab({ ...PAIR, rifles: [{ ...exampleRifle, clickUnit: 'mil', clickValue: 0.1 }] });
+  await press('CALCULATE + ANNOUNCE');
+  await press('Show saved solution inputs, solver and provenance');
+  const told = screen.getByText('ELEVATION').parentElement?.textContent ?? '';
+  const [, moa, mil] = /([\d.]+).MOA\s([\d.]+).MIL/.exec(told) ?? [];
+  expect(Number(moa) / Number(mil)).toBeCloseTo(3.438, 2);
+});
+
 test('what moves these clicks unseen stands beside them, and is said with them', async () => {
   const { said } = openTab();
   await press(/Range conditions/);
@@ -153,6 +162,9 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   type('Azimuth', '90');
   type('Latitude', '46.5');
   expect(screen.queryByText(/which nobody has entered/)).toBeNull();
+  // They belong to these clicks, old or not.
+  screen.getByText('PREVIOUS — RECALCULATE');
+  screen.getByText(/^in level wind\s\d+.UP where it follows the slope$/);
 });
 
 test('clicks name what has changed beneath them until others were looked at or heard', async () => {
@@ -645,19 +657,28 @@ test('clicks for air that nobody has found here today say so', async () => {
 test.each([
   [
     9,
-    /Still the weather of 9 h ago: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\.$/,
+    10,
+    [/^Still the weather of 9 h ago: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\.$/],
     /\. The weather is 9 hours old\. Elev/,
+  ],
+  // A calm morning has a windy noon.
+  [
+    7,
+    0,
+    [/^Still the weather of 7 h ago: 18.°C, 868.hPa and no wind\.$/],
+    /\. The weather is 7 hours old\. Elev/,
   ],
   [
     20,
-    /Still the weather of \d+ \w+: 18.°C, [^.]*\. Still the shot angle of \d+ \w+: 25°.down\.$/,
+    10,
+    [/^Still the weather of \d+ \w+: 18.°C, [^.]*\.$/, /^Still the shot angle of \d+ \w+: 25°.down\.$/],
     /\. The weather is of another day\. The shot angle is of an earlier shot\. Elev/,
   ],
 ])(
-  'weather that became %i hours old while the app lay open is told, and said with the clicks',
-  async (hours, told, heard) => {
+  'weather that became %i hours old while the app lay open is told, and said with the clicks: wind %i',
+  async (hours, windSpeedKmh, told, heard) => {
     const { environment, environmentProvenance } = createDefaultData();
-    const wind = { windSpeedKmh: 10, windFromClock: 3 };
+    const wind = { windSpeedKmh, windFromClock: 3 };
     const measured = { temperatureC: 18, pressureHpa: 868, shotAngleDeg: -25, ...wind };
     const { provenance, ...typed } = applyManualEnvironmentEdit(environment, environmentProvenance, measured);
     const { said, time, setAppState } = openTab({ ...PAIR, ...typed, environmentProvenance: provenance });
@@ -668,7 +689,7 @@ test.each([
     onTestFinished(() => void vi.useRealTimers());
     act(() => (hours < 12 ? time.pass(10 * 60_000) : setAppState('active')));
     screen.getByText('OLD CONDITIONS — CHECK');
-    screen.getByText(told);
+    for (const text of told) expect(screen.getAllByText(text)).not.toHaveLength(0);
     await press('ANNOUNCE CLICKS AGAIN');
     expect(said[1]).toMatch(heard);
     // One age is enough to hear.
@@ -703,6 +724,40 @@ test('an angle that is left from another distance is told, and one that the dist
   expect(shown).toMatchObject([
     { message: 'A shot angle of -35° puts a target at 1000\u00a0m 574\u00a0m below you. Is it right?' },
   ]);
+});
+
+test('where somebody shoots at slopes, a level angle is of one distance, too; each way leads to the field and back', async () => {
+  const { time } = openTab();
+  const leftOver = /^Still the shot angle of another distance: level\.$/;
+  const shootAt = async (distance: string, angle?: string) => {
+    await press(/Range conditions/);
+    type('Target distance', distance);
+    if (angle !== undefined) type('Shot angle', angle);
+    await press('CALCULATE + ANNOUNCE');
+    act(() => time.pass(3000));
+  };
+  await shootAt('300', '0');
+  await shootAt('400');
+  expect(screen.queryByText(leftOver)).toBeNull();
+
+  await shootAt('400', '30');
+  await shootAt('300', '0');
+  expect(screen.queryByText(leftOver)).toBeNull();
+  // Also at the next distance but one.
+  for (const distance of ['400', '500']) {
+    await shootAt(distance);
+    expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
+  }
+  await shootAt('100');
+  expect(screen.queryByText(leftOver)).toBeNull();
+
+  await press(/Range conditions/);
+  await press(/^SHOT ANGLE: LEVEL/);
+  expect(document.activeElement).toBe(screen.getByLabelText('Shot angle'));
+  type('Shot angle', '-20°');
+  await press('CALCULATE WITH THIS ANGLE');
+  screen.getByText('100 M FIRING SOLUTION · 20° DOWN');
+  expect(screen.queryByText('CALCULATE WITH THIS ANGLE')).toBeNull();
 });
 
 test('a weather reply that comes after the tab was left changes nothing', async () => {

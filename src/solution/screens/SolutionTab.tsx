@@ -15,6 +15,7 @@ import { EnvironmentSuggestionCard } from './EnvironmentSuggestionCard';
 import { RangeConditions, TrajectoryRefinements } from './RangeConditions';
 import { ChooseLoadPrompt, ChooseRiflePrompt, LostRecord } from './SetupPrompts';
 import { StoredSolutionCard } from './StoredSolutionCard';
+import { type ShotAnglePlace, ShotAngleWay, useShotAnglePlace } from './shot-angle-way';
 import { useCard } from './use-card';
 
 /** The same by voice; they come from a subject that stands on this one. */
@@ -30,31 +31,33 @@ interface SolutionTabProps {
   onRestore?: (record: PersonalItemRef) => void;
 }
 
-/** The card stays the same one when a load is chosen, and so brings that load's clicks into view. */
-const CLICKS = 'clicks';
-
 /** Conditions in, turret clicks out. Each part follows only what it shows, so that typing stays quick. */
 export function SolutionTab({ voice, onRestore }: SolutionTabProps) {
   const { activeRifle, activeLoad } = useFiringContext();
   const buttons = useRef<View>(null);
-  if (!activeRifle || !activeLoad) {
-    return (
-      <>
-        <Setup onRestore={onRestore} />
-        <Solution key={CLICKS} />
-      </>
-    );
-  }
+  const shotAngle = useShotAnglePlace();
+  const isPairChosen = activeRifle !== undefined && activeLoad !== undefined;
   return (
-    <>
-      <ActiveProfile presentation="profile-card" />
-      <Conditions />
-      <Calculate place={buttons} voice={voice} />
-      <Solution head={buttons} key={CLICKS} />
-      <Suggestion />
-      {voice?.rangeMode}
-      <Refinements />
-    </>
+    <ShotAngleWay value={isPairChosen ? shotAngle.go : null}>
+      {isPairChosen ? (
+        <>
+          <ActiveProfile presentation="profile-card" />
+          <Conditions />
+          <Calculate place={buttons} voice={voice} />
+        </>
+      ) : (
+        <Setup onRestore={onRestore} />
+      )}
+      {/* The card stays the same one when a load is chosen, and so brings that load's clicks into view. */}
+      <Solution head={isPairChosen ? buttons : undefined} />
+      {isPairChosen && (
+        <>
+          <Suggestion />
+          {voice?.rangeMode}
+          <Refinements place={shotAngle.place} />
+        </>
+      )}
+    </ShotAngleWay>
   );
 }
 
@@ -141,7 +144,9 @@ function Conditions() {
   );
 }
 
-const Refinements = () => <TrajectoryRefinements {...useConditions()} />;
+const Refinements = ({ place }: { place: ShotAnglePlace }) => (
+  <TrajectoryRefinements place={place} {...useConditions()} />
+);
 
 function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<View | null> }) {
   const { profileReadiness } = useFiringContext();

@@ -39,17 +39,18 @@ test('is saved only when every field can be read, and goes to the first that can
   const onSave = vi.fn();
   render(<Batch name="batch" onSave={onSave} />);
   type('Rounds', '5O');
-  type('COAL', '71 mm');
+  type('COAL', '2.8 in');
   save();
   screen.getByText('Rounds must be a valid number.');
-  screen.getByText('COAL must be a valid number.');
+  screen.getByText('COAL must be a number in mm.');
   await waitFor(() => expect(document.activeElement).toBe(input('Rounds')));
   expect(input('Rounds').value).toBe('5O');
   expect(onSave).not.toHaveBeenCalled();
 
   type('Rounds', '50');
   expect(screen.queryByText(/^Rounds must/)).toBeNull();
-  type('COAL', '71,1');
+  type('COAL', '71,1 mm');
+  expect(input('COAL').value).toBe('71,1 mm');
   save();
   expect(onSave).toHaveBeenCalledExactlyOnceWith({ lot: '', rounds: 50, coal: 71.1, notes: '' });
 });

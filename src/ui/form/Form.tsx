@@ -2,7 +2,7 @@ import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useStat
 import { View } from 'react-native';
 import type { AllUnits } from '../../shared/units';
 import { usePaneShown } from '../PersistentRecordPane';
-import { createSeenTexts, seenIn, seenProblem } from './chosen-units';
+import { createSeenTexts, seenAsStored, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
   type FieldProblem,
@@ -16,6 +16,7 @@ import {
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
 import { SaveBar, type SaveBarProps } from './SaveBar';
+import { namingUnit, withoutUnit } from './typed-unit';
 
 interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
@@ -132,13 +133,13 @@ export function useStoredForm(look: FormLook, access: FormTextsAccess): FormStat
   );
 }
 
-/** The same texts for somebody who chose other units: what they see, type and are asked is in those. */
+/** The same texts as somebody sees, types and is asked about them: in the units that they chose, if they did. */
 function inUnits(
   access: FormTextsAccess,
-  units: AllUnits,
+  units: AllUnits | undefined,
   texts: ReturnType<typeof createSeenTexts>,
 ): FormTextsAccess & Pick<FormState, 'seen'> {
-  const see = seenIn(units);
+  const see = units ? seenIn(units) : seenAsStored;
   const textOf = (field: FormField) => texts.shown(see(field), field.key, access.textOf(field));
   return {
     ...access,
@@ -146,10 +147,14 @@ function inUnits(
     seen: (field) => see(field).field,
     enter: (field, text) =>
       access.enter(field, texts.entered(see(field), field.key, text, access.before?.(field))),
-    judge(field) {
-      const problem = access.judge?.(field);
-      const isSound = (text: string) => !access.judge?.(field, text);
-      return problem && seenProblem(see(field), problem, textOf(field), units, isSound);
+    judge(field, text) {
+      const problem = access.judge?.(field, text);
+      if (!problem || text !== undefined) return problem;
+      const isSound = (other: string) => !access.judge?.(field, other);
+      const seen = see(field);
+      const typed = textOf(field);
+      const told = { ...problem, message: namingUnit(problem.message, typed, seen.unitName) };
+      return seenProblem(seen, told, withoutUnit(typed, seen.unitName), units, isSound);
     },
   };
 }
@@ -160,7 +165,7 @@ function formState(
   seenTexts: ReturnType<typeof createSeenTexts>,
   stored: FormTextsAccess,
 ): FormState {
-  const access = units ? inUnits(stored, units, seenTexts) : stored;
+  const access = inUnits(stored, units, seenTexts);
   const judged = (field: FormField) => guide.unanswered(access.textOf(field), access.judge?.(field));
 
   function review(): void {

@@ -9,6 +9,7 @@ import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
 import { type Sides, sidedText, toldWithSide, withTypedSize } from './sides';
 import { asItCounts } from './typed-number';
+import { withoutUnit } from './typed-unit';
 import { useFormPlace } from './use-form-place';
 
 /** One field of the form around it, drawn as its table describes it. */
@@ -135,7 +136,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         label={label}
         marked={marked}
         multiline={multiline}
-        note={field.note?.(shown)}
+        note={field.note?.(withoutUnit(shown, suffix ?? field.unit))}
         onBlur={() => afterPress(onLeave)}
         onChangeText={sides ? (typed) => onEnter(withTypedSize(text, typed)) : onEnter}
         onFocus={onFocus}

@@ -2,10 +2,13 @@ import { remembered } from '../../shared/remembered';
 import { type AllUnits, type ChosenUnit, chosenUnit, inChosenUnits } from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
 import { readingNote, readTypedNumber } from './typed-number';
+import { withoutUnit } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
   unit?: ChosenUnit;
+  /** What the unit is called that a number is typed in. It may be typed behind the number, and isn't kept. */
+  unitName: string | undefined;
 }
 
 /** A field as somebody sees it who chose another unit for what it holds: its texts are in that one. */
@@ -13,12 +16,19 @@ export interface SeenField extends Seen {
   field: FormField;
 }
 
+const ownUnitOf = ({ keyboard, unit, suffix }: FormField) => keyboard && (unit ?? suffix);
+
+/** A field as its table describes it. */
+export const seenAsStored = remembered(
+  (field: FormField): SeenField => ({ field, unitName: ownUnitOf(field) }),
+);
+
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
   remembered((field: FormField): SeenField => {
     const { unit: own = '', suffix, label, fullName } = field;
     const unit = chosenUnit(own, units);
-    if (!unit) return { field };
+    if (!unit) return seenAsStored(field);
     const named = (name: string) => withUnit(name, own, unit.name);
     const seen: Partial<FormField> = {
       suffix: suffix && unit.name,
@@ -26,7 +36,7 @@ export const seenIn = remembered((units: AllUnits) =>
       fullName: fullName && named(fullName),
       note: (typed) => readingNote(typed) ?? field.note?.(converted(typed, unit.store)),
     };
-    return { field: { ...field, ...seen }, unit };
+    return { field: { ...field, ...seen }, unit, unitName: unit.name };
   }),
 );
 
@@ -51,20 +61,20 @@ const shownText = ({ unit }: Seen, text: string, read = readTypedNumber): string
  * `read` takes for no number stays as it was typed.
  */
 export function createSeenTexts(read = readTypedNumber) {
-  const typed = new Map<string, { text: string; stored: string; unit: string }>();
+  const typed = new Map<string, { text: string; stored: string; unit?: string }>();
   return {
     shown(seen: Seen, key: string, stored: string): string {
       const last = typed.get(key);
-      const isTyped = last?.stored === stored && last.unit === seen.unit?.name;
+      const isTyped = last?.stored === stored && last.unit === seen.unitName;
       return isTyped ? last.text : shownText(seen, stored, read);
     },
 
     /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
     entered(seen: Seen, key: string, text: string, before = ''): string {
-      if (!seen.unit) return text;
-      const isBefore = text === shownText(seen, before, read);
-      const stored = isBefore ? before : converted(text, seen.unit.store, read);
-      typed.set(key, { text, stored, unit: seen.unit.name });
+      const number = withoutUnit(text, seen.unitName);
+      const isBefore = seen.unit && number === shownText(seen, before, read);
+      const stored = isBefore ? before : converted(number, seen.unit?.store, read);
+      typed.set(key, { text, stored, unit: seen.unitName });
       return stored;
     },
   };
@@ -81,11 +91,11 @@ export function seenProblem(
   seen: SeenField,
   problem: FieldProblem,
   typed: string,
-  units: AllUnits,
+  units: AllUnits | undefined,
   isSound: (text: string) => boolean,
 ): FieldProblem {
   const { unit, field } = seen;
-  if (!unit) return problem;
+  if (!unit || !units) return problem;
   if (!problem.mayStand) {
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
     return { ...problem, message: problem.message.replace(LIMIT, inUnit) };

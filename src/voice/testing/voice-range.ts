@@ -121,6 +121,7 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
   });
   core.session.holdToken('token', 'https://range.example');
   core.session.happened({ type: 'signedIn', accountId: ACCOUNT, news: '' });
+  core.session.happened({ type: 'serverHeard' });
 
   const voice = createVoice({
     ...core,
