@@ -57,7 +57,8 @@ export function formerVelocityDoubt(
     powder.trim() !== '' && load.powder.trim() !== '' && powderKinship(load.powder, powder) === 'other';
   if (!isOtherPowder && !isOtherCharge(load, stored) && !isOtherWeight(load, stored)) return undefined;
   const charge = [powderChargeGrains && `${powderChargeGrains} gr`, powder.trim()].filter(Boolean).join(' ');
-  const before = isOtherWeight(load, stored) ? `${charge} behind ${weighedBullet(stored)}` : charge;
+  const bullet = isOtherWeight(load, stored) && weighedBullet(stored);
+  const before = [charge, bullet].filter(Boolean).join(' behind ');
   return { message: `${velocityFps} fps was the velocity with ${before}. Is it right for this load?` };
 }
 

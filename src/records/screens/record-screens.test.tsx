@@ -118,7 +118,11 @@ test('what a new rifle lacks is asked for where it is entered', async () => {
   const { dialogs } = openRecords(RifleRecords);
   expect(screen.queryByLabelText('Profile name')).toBeNull();
   press('ADD RIFLE');
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('Profile name')));
+  expect(dialogs).toEqual([]);
+  press('ADD RIFLE');
   expect(dialogs[0]).toMatchObject({ title: 'Missing details', message: 'Enter a rifle name and caliber.' });
+  field('Profile name').blur();
   act(() => dialogs[0]?.buttons?.[0]?.onPress?.());
   await vi.waitFor(() => expect(document.activeElement).toBe(field('Profile name')));
   screen.getByText('Enter the caliber.');
