@@ -1,8 +1,8 @@
 import type { DocumentChange } from '../document/document-store';
-import type { PersonalItemKind } from '../document/items/kinds';
+import type { PersonalItemRef } from '../document/items/kinds';
 
-/** What is doubtful in the record with this name: so it is asked about before clicks, and kept once it was called right. */
-export const doubtIn = (name: string, doubt: string): string => `${name}: ${doubt}`;
+/** As what it is kept that somebody has called a doubtful value of a record right. */
+export const answerTo = (doubt: string, recordId: string): string => `${recordId}: ${doubt}`;
 
 /** Nobody is asked about these again before clicks are calculated. */
 export const withConfirmed =
@@ -13,11 +13,7 @@ export const withConfirmed =
   });
 
 /** The same for what somebody has called right in the form of a record. */
-export const withCalledRight = (
-  kind: PersonalItemKind,
-  name: string,
-  doubts: readonly string[],
-): DocumentChange =>
+export const withCalledRight = ({ kind, id }: PersonalItemRef, doubts: readonly string[]): DocumentChange =>
   doubts.length > 0 && (kind === 'rifle' || kind === 'load')
-    ? withConfirmed(doubts.map((doubt) => doubtIn(name, doubt)))
+    ? withConfirmed(doubts.map((doubt) => answerTo(doubt, id)))
     : (document) => document;

@@ -1,7 +1,13 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import { roundDown, roundTo } from '../shared/numbers';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
+import {
+  GRAINS_PER_GRAM,
+  GRAINS_PER_POUND,
+  KG_PER_GRAIN,
+  METRES_PER_FOOT,
+  storedText,
+} from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
@@ -73,10 +79,10 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
     isSubsonic && joules === undefined ? 'as slow as a subsonic load' : `very slow for ${slowFor}`;
   return isSubsonic
     ? {
-        message: `${velocityFps} fps is ${beside}. Metres per second?`,
+        message: `${storedText(velocityFps, 'fps')} is ${beside}. Metres per second?`,
         instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
       }
-    : { message: `${velocityFps} fps is ${beside}. Is it right?` };
+    : { message: `${storedText(velocityFps, 'fps')} is ${beside}. Is it right?` };
 }
 
 export const chargeDoubt = (chargeGrains: number, load: LoadValues): Doubt | undefined =>
@@ -104,7 +110,7 @@ export function tooLittleDoubt(
   const isLittle =
     joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER;
   if (!isLittle && (joules === undefined || joules <= MOST_JOULES)) return undefined;
-  const beside = isLittle ? `behind ${load.weightGrains} gr` : `for ${load.velocityFps} fps`;
+  const beside = isLittle ? `behind ${load.weightGrains} gr` : `for ${storedText(load.velocityFps, 'fps')}`;
   const what = `${chargeGrains} gr of powder is too little ${beside}.`;
   const inGrams = chargeGrains * GRAINS_PER_GRAM;
   const joulesInGrams = joulesPerGrain({ ...load, chargeGrains: inGrams });

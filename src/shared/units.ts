@@ -173,6 +173,7 @@ export const pressureText = textOf(pressure);
 export const pressureBeside = besideOf(pressure);
 export const windText = textOf(wind);
 export const windBeside = besideOf(wind);
+export const angleText = textOf(angle);
 export const angleBeside = besideOf(angle);
 
 const STORED_IN = {

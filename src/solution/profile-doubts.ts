@@ -1,7 +1,7 @@
 import { workingBcG7 } from '../ballistics/firing-solution-inputs';
 import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
-import { doubtIn } from '../records/called-right';
+import { answerTo } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
 import { doubtOf, sightHeightDoubt } from '../records/plausible';
 import { clickDoubt, scopeUnitDoubt, turretDoubt } from '../records/plausible-click';
@@ -12,8 +12,8 @@ import { firingContext } from './firing-context';
 
 /** What is asked before clicks are calculated with a rifle or load that can hardly be so. */
 interface ProfileQuestion extends Notice {
-  /** Each doubt, as it is kept once it was called right. */
-  doubts: readonly string[];
+  /** What is kept once the shooter has called all of it right. */
+  answers: readonly string[];
   /** The form that has the first doubtful value, at its field. */
   form: FormRequest;
 }
@@ -46,13 +46,14 @@ export function profileQuestion(document: LocalData): ProfileQuestion | null {
     [inRifle, 'scope', isOwnClick ? scopeUnitDoubt(scope, clickValue, clickUnit) : undefined],
   ] as const;
   const open = judged.flatMap(([{ kind, id, name }, doubtful, doubt]) => {
-    const told = doubt && doubtIn(name, doubt.message);
-    return told && !document.confirmedChanges.includes(told) ? { told, form: { kind, id, doubtful } } : [];
+    const answer = doubt && answerTo(doubt.message, id);
+    if (!answer || document.confirmedChanges.includes(answer)) return [];
+    return { answer, told: `${name}: ${doubt.message}`, form: { kind, id, doubtful } };
   });
-  const doubts = open.map(({ told }) => told);
-  const message = doubts.join('\n\n');
+  const message = open.map(({ told }) => told).join('\n\n');
   const [first] = open;
   // An older release kept the answer to all of them as one.
   if (!first || document.confirmedChanges.includes(message)) return null;
-  return { title: 'Are rifle and load right?', message, doubts, form: first.form };
+  const answers = open.map(({ answer }) => answer);
+  return { title: 'Are rifle and load right?', message, answers, form: first.form };
 }

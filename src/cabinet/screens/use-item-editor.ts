@@ -118,8 +118,8 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
 
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {
-      const { name = '', caliber = '', barrelLengthMm = '' } = draft;
-      const answered = withCalledRight(target.kind, name.trim(), doubts);
+      const { caliber = '', barrelLengthMm = '' } = draft;
+      const answered = withCalledRight(target, doubts);
       const save = () =>
         target.kind === 'rifle'
           ? settleLoads(

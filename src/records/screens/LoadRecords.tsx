@@ -35,6 +35,7 @@ import {
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
+import { weighed } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';
@@ -262,7 +263,7 @@ function bulletLine(load: LoadProfile, settings: DocumentSettings): string {
 }
 
 const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadProfile): string =>
-  [[charge ? `${charge} gr` : '', powder].filter(Boolean).join(' '), primer, brass]
+  [[charge ? weighed(charge) : '', powder].filter(Boolean).join(' '), primer, brass]
     .filter(Boolean)
     .join(' | ');
 

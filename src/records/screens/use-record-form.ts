@@ -3,6 +3,7 @@ import { askToDiscard } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
 import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
+import { makeId } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
 import { ignoreSecondTap } from '../../shared/second-tap';
 import { FORM_TOP, type FormState, useForm } from '../../ui/form/Form';
@@ -147,7 +148,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       // Whoever was led here for this value has nothing to save.
       const isStoredText =
         draft.doubtful === key && typedIn(draft.form, key) === typedIn(draft.untouched, key);
-      if (isStoredText) documents.update(withCalledRight(kind, owner, form.calledRight()), false);
+      if (isStoredText) documents.update(withCalledRight({ kind, id: recordId }, form.calledRight()), false);
     },
     onEnter(key, text) {
       const { form: next, status } = enterText(draft.form, key, text, saving);
@@ -343,9 +344,10 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   }
 
   function storeWith(settled: DocumentChange | undefined, unsaved: RecordDraft<Form>, way: SaveWay) {
-    const answered = withCalledRight(kind, nameOfForm(unsaved.form, saving), form.calledRight());
+    const id = unsaved.recordId || makeId(saving.idPrefix);
+    const answered = withCalledRight({ kind, id }, form.calledRight());
     const withAnswers: DocumentChange = (document) => answered(settled?.(document) ?? document);
-    const saved = saveDraft(unsaved, saving, documents, way.keepsUse, withAnswers);
+    const saved = saveDraft({ ...unsaved, recordId: id }, saving, documents, way.keepsUse, withAnswers);
     if (saved.outcome === unsaved.outcome) {
       // What the storage refused as a new record stays where it was typed: another one may have been begun already.
       if (isStored === unsaved.isStored) setDraft(saved);

@@ -48,20 +48,20 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
   const meant = instead && told(instead);
   return (
     <View style={[buttonStyles.buttonRow, styles.beneath]}>
-      {answer && (
-        <Button
-          label={answer.label}
-          onPress={() => onChange(answer.enters)}
-          onStrong={onStrong}
-          style={styles.answer}
-          variant="secondary"
-        />
-      )}
       {instead && meant && (
         <Button
           accessibilityLabel={`Change ${name} to ${meant}`}
           label={meant.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${meant}`}
           onPress={() => onChange(instead)}
+          onStrong={onStrong}
+          style={styles.answer}
+          variant="secondary"
+        />
+      )}
+      {answer && (
+        <Button
+          label={answer.label}
+          onPress={() => onChange(answer.enters)}
           onStrong={onStrong}
           style={styles.answer}
           variant="secondary"
