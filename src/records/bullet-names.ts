@@ -53,8 +53,12 @@ export const isPartlyNamedIn = (words: string, bullet: Bullet): boolean =>
 /** Shorter names stand in other words, too. */
 const FEWEST_LETTERS = 4;
 
-export const weighedBullet = ({ bullet, bulletWeightGrains }: Bullet): string =>
-  `${bulletWeightGrains} gr ${bullet}`.trim();
+/** "140 gr Match"; a name that has the weight with its unit says it already, as published ones do. */
+export function weighedBullet({ bullet, bulletWeightGrains }: Bullet): string {
+  const weight = `${bulletWeightGrains} gr`;
+  const isTold = !bulletWeightGrains || ` ${bullet} `.includes(` ${weight} `);
+  return isTold ? bullet : `${weight} ${bullet}`.trim();
+}
 
 /** "Match 140" says it already. */
 export const bulletWithWeight = (one: Bullet): string =>

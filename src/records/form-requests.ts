@@ -24,6 +24,8 @@ export interface FormRequest {
   rifleId?: string;
   /** What a solution misses of the record: the cursor goes to the field that gives it. */
   missingFact?: string;
+  /** The field whose stored value is doubtful: the cursor goes there, and the form asks about it. */
+  doubtful?: string;
   /** What is known of it elsewhere: stands in the fields, and is saved only when the user does. */
   entries?: object;
 }

@@ -39,6 +39,13 @@ test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
   told ? expect(said).toMatch(told) : expect(said).toBeUndefined();
 });
 
+test('a velocity of which neither powder nor charge is known was that of its bullet', () => {
+  const bare = { ...stored, bullet: '140 gr', powder: '', powderChargeGrains: 0 };
+  expect(formerVelocityDoubt(2710, { ...bare, ...HEAVIER }, bare)?.message).toBe(
+    '2710 fps was the velocity with 140 gr. Is it right for this load?',
+  );
+});
+
 test('another length of barrel is asked about while velocities rest on it', () => {
   const rifle = { id: 'feld', caliber: '6.5 Creedmoor', barrelLengthMm: 660 };
   expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, [stored])?.message).toMatch(

@@ -1,7 +1,9 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
+import { storedText } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { weighed } from './known-charge';
 import { powderKinship } from './powder-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -56,9 +58,12 @@ export function formerVelocityDoubt(
   const isOtherPowder =
     powder.trim() !== '' && load.powder.trim() !== '' && powderKinship(load.powder, powder) === 'other';
   if (!isOtherPowder && !isOtherCharge(load, stored) && !isOtherWeight(load, stored)) return undefined;
-  const charge = [powderChargeGrains && `${powderChargeGrains} gr`, powder.trim()].filter(Boolean).join(' ');
-  const before = isOtherWeight(load, stored) ? `${charge} behind ${weighedBullet(stored)}` : charge;
-  return { message: `${velocityFps} fps was the velocity with ${before}. Is it right for this load?` };
+  const charge = [powderChargeGrains && weighed(powderChargeGrains), powder.trim()].filter(Boolean).join(' ');
+  const bullet = isOtherWeight(load, stored) && weighedBullet(stored);
+  const before = [charge, bullet].filter(Boolean).join(' behind ');
+  return {
+    message: `${storedText(velocityFps, 'fps')} was the velocity with ${before}. Is it right for this load?`,
+  };
 }
 
 type Clicked = Pick<RifleProfile, 'scope' | 'clickUnit' | 'clickValue'>;

@@ -4,7 +4,11 @@ import { remembered } from '../shared/remembered';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { velocityText } from '../shared/units';
 import { chargeBeside } from './charge-words';
+import { weighed } from './known-charge';
 import type { LoadProfile } from './record-types';
+
+/** The unit stays on the line of its number. */
+const shown = (grains: number): string => weighed(grains).replace(' ', '\u00a0');
 
 /** What tells loads of one bullet apart, such as the steps of a ladder. What wasn't measured yet is empty. */
 export function chargeAndVelocity(
@@ -12,7 +16,7 @@ export function chargeAndVelocity(
   units: Pick<DocumentSettings, 'velocityUnit'>,
 ): [charge: string, velocity: string] {
   const [charge, fps] = [numberOr(powderChargeGrains, 0), numberOr(muzzleVelocityFps, 0)];
-  return [charge ? `${charge}\u00a0gr ${textOf(powder)}`.trim() : '', fps ? velocityText(fps, units) : ''];
+  return [charge ? `${shown(charge)} ${textOf(powder)}`.trim() : '', fps ? velocityText(fps, units) : ''];
 }
 
 /**
@@ -21,10 +25,10 @@ export function chargeAndVelocity(
  */
 export function nameAmong(loads: readonly LoadProfile[], load: LoadProfile): string {
   const { name, powderChargeGrains: charge, bulletWeightGrains: bulletGrains } = load;
-  if (!charge || name.endsWith(` ${charge} gr`)) return name;
+  if (!charge || name.endsWith(` ${weighed(charge)}`)) return name;
   const isShared = (namesakesIn(loads).get(nameInRifle(load)) ?? []).length > 1;
   const isOther = chargeBeside(name, charge, { bulletGrains, onlyWithUnit: true }) !== undefined;
-  return isShared || isOther ? `${name} (${charge}\u00a0gr)` : name;
+  return isShared || isOther ? `${name} (${shown(charge)})` : name;
 }
 
 const nameInRifle = ({ rifleId, name }: LoadProfile): string => `${rifleId} ${name.split(' · ')[0]!.trim()}`;

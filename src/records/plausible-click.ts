@@ -4,13 +4,20 @@ import { doubtOf } from './plausible';
 import type { ClickUnit } from './record-types';
 import { clickText, isCommonClick, readClickUnit } from './scope-click';
 
+/** At 100 m. */
+const MIL_PER_CM = 0.1;
+
 /** Why no turret could have this click, whoever says so. */
 export const turretDoubt = (clickValue: number, unit: ClickUnit): Doubt | undefined =>
   doubtOf(unit === 'mil' ? 'clickMil' : 'clickMoa', clickValue);
 
+/** Only red dots and old hunting scopes click so coarsely in MOA. */
+const COARSE_MOA = 0.5;
+
 /** A click is also doubtful where turrets have it in the other unit only: 0.1 MOA is hardly a third of 0.1 MRAD. */
 export function clickDoubt(clickValue: number, unit: ClickUnit): Doubt | undefined {
   const doubt = turretDoubt(clickValue, unit);
+  if (!doubt && unit === 'moa' && clickValue >= COARSE_MOA) return centimetreDoubt(clickValue);
   const other = unit === 'moa' ? 'mil' : 'moa';
   if (isCommonClick(unit, clickValue) || !isCommonClick(other, clickValue)) return doubt;
   const meant = clickText(other, clickValue);
@@ -20,6 +27,16 @@ export function clickDoubt(clickValue: number, unit: ClickUnit): Doubt | undefin
   return {
     message: `Few scopes click ${clickText(unit, clickValue)}, many ${meant}. Did you mean ${meant}?`,
     answer,
+  };
+}
+
+/** "1 click = 1 cm / 100 m" stands on many a turret: in MOA, that 1 would give a third of the clicks. */
+function centimetreDoubt(clickValue: number): Doubt {
+  const mil = roundTo(clickValue * MIL_PER_CM, 6);
+  const meant = clickText('mil', mil);
+  return {
+    message: `Few scopes click ${clickText('moa', clickValue)}. Does the turret say “${clickValue} cm at 100 m”, which is ${meant}?`,
+    answer: { label: `CHANGE TO ${meant}`, enters: `${mil} mil` },
   };
 }
 
@@ -49,5 +66,8 @@ function clickAt100M(typed: string): ReturnType<typeof clickWithUnit> {
   const [, length = '', unit] = /^\s*([\d.,]+)\s*([cm])m(?:\W*(?:[a-z]+\s+)?100\s*m)?\s*$/i.exec(typed) ?? [];
   const moved = readNumber(length);
   if (!moved) return undefined;
-  return { unit: 'mil', value: String(roundTo(moved * (unit?.toLowerCase() === 'c' ? 0.1 : 0.01), 6)) };
+  return {
+    unit: 'mil',
+    value: String(roundTo(moved * MIL_PER_CM * (unit?.toLowerCase() === 'c' ? 1 : 0.1), 6)),
+  };
 }

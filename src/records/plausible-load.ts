@@ -1,7 +1,13 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
-import { roundDown } from '../shared/numbers';
+import { roundDown, roundTo } from '../shared/numbers';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { GRAINS_PER_GRAM, GRAINS_PER_POUND, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
+import {
+  GRAINS_PER_GRAM,
+  GRAINS_PER_POUND,
+  KG_PER_GRAIN,
+  METRES_PER_FOOT,
+  storedText,
+} from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
@@ -73,10 +79,10 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
     isSubsonic && joules === undefined ? 'as slow as a subsonic load' : `very slow for ${slowFor}`;
   return isSubsonic
     ? {
-        message: `${velocityFps} fps is ${beside}. Metres per second?`,
+        message: `${storedText(velocityFps, 'fps')} is ${beside}. Metres per second?`,
         instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
       }
-    : { message: `${velocityFps} fps is ${beside}. Is it right?` };
+    : { message: `${storedText(velocityFps, 'fps')} is ${beside}. Is it right?` };
 }
 
 export const chargeDoubt = (chargeGrains: number, load: LoadValues): Doubt | undefined =>
@@ -104,7 +110,7 @@ export function tooLittleDoubt(
   const isLittle =
     joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER;
   if (!isLittle && (joules === undefined || joules <= MOST_JOULES)) return undefined;
-  const beside = isLittle ? `behind ${load.weightGrains} gr` : `for ${load.velocityFps} fps`;
+  const beside = isLittle ? `behind ${load.weightGrains} gr` : `for ${storedText(load.velocityFps, 'fps')}`;
   const what = `${chargeGrains} gr of powder is too little ${beside}.`;
   const inGrams = chargeGrains * GRAINS_PER_GRAM;
   const joulesInGrams = joulesPerGrain({ ...load, chargeGrains: inGrams });
@@ -127,6 +133,7 @@ const LARGE_INCHES = 0.35;
 export function g7Doubt(
   bcG7: number,
   { cartridge, weightGrains, diameterInches }: LoadValues,
+  isPublished = false,
 ): Doubt | undefined {
   const doubt = doubtOf('bcG7', bcG7);
   // Few people enter the diameter.
@@ -139,14 +146,29 @@ export function g7Doubt(
       instead: String(Number((bcG7 * 10).toPrecision(6))),
     };
   }
-  return formFactor < (diameter < LARGE_INCHES ? FORM_FACTOR.least : FORM_FACTOR.leastOfLarge)
-    ? {
-        message: `${bcG7} is more than a bullet of this weight and diameter can have. The maker’s G7 is about half its G1. Is it a G1 value?`,
-        // Half of it would be a guess. Empty, the field waits for the true one, or leaves it to the published.
-        answer: { label: 'YES, CLEAR IT', enters: '' },
-      }
-    : undefined;
+  if (formFactor >= (diameter < LARGE_INCHES ? FORM_FACTOR.least : FORM_FACTOR.leastOfLarge))
+    return undefined;
+  const estimate = roundTo(bcG7 * G7_OF_G1, 3);
+  const wayOn = isPublished
+    ? 'The maker’s G7 is about half its G1.'
+    : `For a G1 of ${bcG7}, a G7 of ${estimate} is a first estimate, until you have the maker’s or have calibrated.`;
+  return {
+    message: `${bcG7} is more than a bullet of this weight and diameter can have. ${wayOn} Is it a G1 value?`,
+    instead: isPublished ? undefined : String(estimate),
+    // Empty, the field waits for the true one, or leaves it to the published.
+    answer: { label: 'YES, CLEAR IT', enters: '' },
+  };
 }
+
+/** Nobody has published an estimate. */
+export const publishedG7Doubt = (bcG7: number, load: LoadValues): Doubt | undefined =>
+  g7Doubt(bcG7, load, true);
+
+/** For the long boat-tailed bullets of precision rifles. */
+const G7_OF_G1 = 0.51;
+
+export const G7_HINT =
+  'Ballistic coefficient: how well the bullet keeps its speed. Take its maker’s G7 value, not G1. If you only have a G1, half of it is a first estimate.';
 
 const misfit = (size: string, cartridge: string) => `A bullet of ${size} does not fit a ${cartridge}.`;
 

@@ -92,6 +92,16 @@ test('in MRAD, 1 may be the centimetre of a leaflet, or an MOA', () => {
 });
 
 test.each([
+  [1, '1 MOA', '1 cm', 0.1],
+  [0.5, '½ MOA', '0.5 cm', 0.05],
+])('a click of %d in MOA may be centimetres at 100 m', (value, click, length, mil) => {
+  expect(clickDoubt(value, 'moa')).toEqual({
+    message: `Few scopes click ${click}. Does the turret say “${length} at 100 m”, which is ${mil} MRAD?`,
+    answer: { label: `CHANGE TO ${mil} MRAD`, enters: `${mil} mil` },
+  });
+});
+
+test.each([
   ['1 cm', 'mil', '0.1'],
   ['1cm/100m', 'mil', '0.1'],
   ['0,5 cm at 100 m', 'mil', '0.05'],

@@ -8,8 +8,10 @@ import {
 } from '../document/items/kinds';
 import { type OverruledEdit, type PutAwayPlace, withOverruled } from '../document/join/overruled-edits';
 import type { DocumentSettings, LocalData } from '../document/local-data';
+import { roundTo } from '../shared/numbers';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import {
+  angleText,
   distanceText,
   measuredVelocityText,
   pressureText,
@@ -22,10 +24,12 @@ import { fieldsOfKind } from './record-fields';
 
 type Say = (value: number, settings: DocumentSettings) => string;
 
+/** Without the decimals that a calculation has left. */
+const plain = (value: unknown): string => textOf(typeof value === 'number' ? roundTo(value, 4) : value);
 const unit =
   (name: string): Say =>
   (value) =>
-    `${value}\u00a0${name}`;
+    `${plain(value)}\u00a0${name}`;
 const quoted: Say = (value) => `“${value}”`;
 const readings: Say = (value, settings) =>
   listOf(value)
@@ -80,8 +84,8 @@ const WORDS: Readonly<Record<string, readonly [name: string, say?: Say]>> = {
   estimatedBcG7: ['Estimated G7 BC'],
   observedAt: ['Observed'],
   distanceM: ['Distance', distanceText],
-  elevationMoa: ['Elevation', unit('MOA')],
-  windMoa: ['Wind correction', unit('MOA')],
+  elevationMoa: ['Elevation', angleText],
+  windMoa: ['Wind correction', angleText],
   temperatureC: ['Temperature', temperatureText],
   pressureHpa: ['Pressure', pressureText],
   humidityPct: ['Humidity', unit('%')],
@@ -153,7 +157,7 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
     return `“${name}” was changed on two phones, and both versions are kept. Compare it with “${copyName}” in MY WORKSPACE, then move the one that is wrong to Trash.`;
   }
   const told = Object.entries(edit.values).map(([member, before]) => {
-    const [name, say = textOf] = WORDS[member] ?? [member];
+    const [name, say = plain] = WORDS[member] ?? [member];
     const said = (value: unknown) =>
       textOf(value) === '' ? 'nothing' : say(value as number, document.settings);
     return `${name}: ${said(now[member])} now stands in place of ${said(before)}.`;

@@ -173,6 +173,7 @@ export const pressureText = textOf(pressure);
 export const pressureBeside = besideOf(pressure);
 export const windText = textOf(wind);
 export const windBeside = besideOf(wind);
+export const angleText = textOf(angle);
 export const angleBeside = besideOf(angle);
 
 const STORED_IN = {
@@ -202,6 +203,10 @@ export function chosenUnit(storedIn: string, units: AllUnits): ChosenUnit | unde
     store: (shown) => roundTo(measure.store(shown, unit), measure.decimals),
   };
 }
+
+/** The decimals that are worth showing of a value in this unit. */
+export const decimalsIn = (unit: string): number =>
+  Object.hasOwn(TYPED_IN, unit) ? TYPED_IN[unit]!.decimals : 4;
 
 /** For a text that tells a value in its stored unit always: what was typed as 29.92 inHg is 1013.2 hPa, without its thirteen decimals. */
 export function storedText(value: number, unit: keyof typeof STORED_IN): string {

@@ -11,6 +11,7 @@ import {
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
+import { withConfirmed } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
 import { listed } from '../shared/words';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
@@ -49,13 +50,7 @@ export function checkCalibration(ports: CheckPorts, isKept: boolean): void {
   const { settings } = documents.latest();
   const { lapsedValues, doubtfulValues, outdatedValues } = firingContext(documents.latest());
   const confirm = (changes: readonly { id: string }[]) => () =>
-    documents.update(
-      (current) => ({
-        ...current,
-        confirmedChanges: [...new Set([...current.confirmedChanges, ...changes.map(({ id }) => id)])],
-      }),
-      false,
-    );
+    documents.update(withConfirmed(changes.map(({ id }) => id)), false);
   if (lapsedValues.length > 0 && !isKept) {
     const texts = lapsedValues.map((lapsed) => lapsedText(lapsed, settings));
     dialogs.show({

@@ -1,7 +1,7 @@
 import type { Environment } from '../ballistics/environment/environment';
 import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/environment/provenance';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
-import type { Question } from '../core/asking';
+import type { Notice } from '../core/asking';
 import type { DocumentSettings } from '../document/local-data';
 import { doubtOf, type Measure } from '../records/plausible';
 import { numberOr, numberOrNull } from '../shared/stored-values';
@@ -77,18 +77,12 @@ const CONDITIONS = Object.keys(CONDITION_LIMITS) as Condition[];
 export function conditionsQuestion(
   { environment, provenance }: TracedEnvironment,
   units: Units,
-): Question | null {
+): Notice | null {
   if (CONDITIONS.some((condition) => isRefused(condition, environment[condition]))) return null;
   const doubts = CONDITIONS.flatMap(
     (condition) =>
       conditionDoubt(condition, environment[condition], units, { environment, provenance }) ?? [],
   );
   if (doubts.length === 0) return null;
-  return {
-    title: 'Are the conditions right?',
-    message: doubts.join('\n\n'),
-    confirm: 'CALCULATE WITH THEM',
-    cancel: 'CHANGE THEM',
-    isDestructive: true,
-  };
+  return { title: 'Are the conditions right?', message: doubts.join('\n\n') };
 }

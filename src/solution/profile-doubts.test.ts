@@ -9,6 +9,12 @@ const long = { cartridge: '.223 Remington', bulletWeightGrains: 77, bulletDiamet
 test.each<[string, Partial<RifleProfile>, Partial<LoadProfile>, RegExp | undefined]>([
   ['a sound setup', {}, {}, undefined],
   ['a scope in MRAD', { scope: 'Delta 5-25 MRAD' }, {}, /called “MRAD”, and one click counts as ¼ MOA/],
+  [
+    'a click of 1 MOA',
+    { clickUnit: 'moa', clickValue: 1, scopeAdjustmentSource: 'manual' },
+    {},
+    /“1 cm at 100 m”, which is 0\.1 MRAD/,
+  ],
   ['a ring’s height', { scope: 'Delta', sightHeightMm: 15 }, {}, /the height of its rings/],
   [
     'a bullet that tumbles',
@@ -28,4 +34,5 @@ test.each<[string, Partial<RifleProfile>, Partial<LoadProfile>, RegExp | undefin
   if (!message) expect(question).toBeNull();
   else expect(question?.message).toMatch(message);
   expect(profileQuestion({ ...document, confirmedChanges: [question?.message ?? ''] })).toBeNull();
+  expect(profileQuestion({ ...document, confirmedChanges: [...(question?.answers ?? [])] })).toBeNull();
 });

@@ -1,40 +1,59 @@
 import { workingBcG7 } from '../ballistics/firing-solution-inputs';
-import type { Question } from '../core/asking';
+import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
+import { answerTo } from '../records/called-right';
+import type { FormRequest } from '../records/form-requests';
 import { doubtOf, sightHeightDoubt } from '../records/plausible';
 import { clickDoubt, scopeUnitDoubt, turretDoubt } from '../records/plausible-click';
-import { g7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible-load';
+import { g7Doubt, publishedG7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible-load';
 import { tumblingDoubt, twistFor } from '../records/plausible-spin';
 import { scopeAdjustmentSource } from '../records/scope-click';
 import { firingContext } from './firing-context';
 
+/** What is asked before clicks are calculated with a rifle or load that can hardly be so. */
+interface ProfileQuestion extends Notice {
+  /** What is kept once the shooter has called all of it right. */
+  answers: readonly string[];
+  /** The form that has the first doubtful value, at its field. */
+  form: FormRequest;
+}
+
 /**
- * Asked before clicks are calculated with a rifle or load that can hardly be so. Its form asks, too, but files, other phones
- * and older releases bring what no form has asked about. Null once the shooter has called it right.
+ * The forms ask, too, but files, other phones and older releases bring what no form has asked about. Null once the shooter
+ * has called it right.
  */
-export function profileQuestion(document: LocalData): Question | null {
+export function profileQuestion(document: LocalData): ProfileQuestion | null {
   const { activeRifle, activeLoad } = firingContext(document);
   if (!activeRifle || !activeLoad) return null;
   const values = valuesOfLoad({ ...activeLoad });
   const { clickUnit, clickValue, scope } = activeRifle;
   const twist = twistFor(activeLoad, [activeRifle]);
   const isOwnClick = scopeAdjustmentSource(activeRifle) === 'manual';
-  const doubts = [
-    [activeLoad.name, g7Doubt(workingBcG7(activeLoad), values)],
-    [activeLoad.name, velocityDoubt(activeLoad.muzzleVelocityFps, values)],
-    [activeLoad.name, tumblingDoubt(activeLoad.bulletLengthInches ?? 0, values, twist)],
-    [activeRifle.name, sightHeightDoubt(activeRifle.sightHeightMm, scope)],
-    [activeRifle.name, doubtOf('zeroDistanceM', activeRifle.zeroDistanceM)],
-    [activeRifle.name, (isOwnClick ? clickDoubt : turretDoubt)(clickValue, clickUnit)],
-    [activeRifle.name, isOwnClick ? scopeUnitDoubt(scope, clickValue, clickUnit) : undefined],
+  const g7 = workingBcG7(activeLoad);
+  const inLoad = { kind: 'load', ...activeLoad } as const;
+  const inRifle = { kind: 'rifle', ...activeRifle } as const;
+  const judged = [
+    activeLoad.bcG7 > 0
+      ? ([inLoad, 'bc', g7Doubt(g7, values)] as const)
+      : ([inLoad, 'publishedBc', publishedG7Doubt(g7, values)] as const),
+    [inLoad, 'velocity', velocityDoubt(activeLoad.muzzleVelocityFps, values)],
+    [inLoad, 'length', tumblingDoubt(activeLoad.bulletLengthInches ?? 0, values, twist)],
+    [inRifle, 'sight', sightHeightDoubt(activeRifle.sightHeightMm, scope)],
+    [inRifle, 'zero', doubtOf('zeroDistanceM', activeRifle.zeroDistanceM)],
+    isOwnClick
+      ? ([inRifle, 'manualClickValue', clickDoubt(clickValue, clickUnit)] as const)
+      : ([inRifle, 'scope', turretDoubt(clickValue, clickUnit)] as const),
+    [inRifle, 'scope', isOwnClick ? scopeUnitDoubt(scope, clickValue, clickUnit) : undefined],
   ] as const;
-  const message = doubts.flatMap(([name, doubt]) => (doubt ? `${name}: ${doubt.message}` : [])).join('\n\n');
-  if (!message || document.confirmedChanges.includes(message)) return null;
-  return {
-    title: 'Are rifle and load right?',
-    message,
-    confirm: 'CALCULATE WITH THEM',
-    cancel: 'CHANGE THEM',
-    isDestructive: true,
-  };
+  const open = judged.flatMap(([{ kind, id, name }, doubtful, doubt]) => {
+    const answer = doubt && answerTo(doubt.message, id);
+    if (!answer || document.confirmedChanges.includes(answer)) return [];
+    return { answer, told: `${name}: ${doubt.message}`, form: { kind, id, doubtful } };
+  });
+  const message = open.map(({ told }) => told).join('\n\n');
+  const [first] = open;
+  // An older release kept the answer to all of them as one.
+  if (!first || document.confirmedChanges.includes(message)) return null;
+  const answers = open.map(({ answer }) => answer);
+  return { title: 'Are rifle and load right?', message, answers, form: first.form };
 }

@@ -10,11 +10,12 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { createCalibration } from '../calibration/calibration';
 import { shotOfSolution } from '../calibration/shots/mistake';
 import { createResultRequests } from '../calibration/shots/result-requests';
-import { isConfirmed, type Question } from '../core/asking';
+import type { Notice } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
+import { withConfirmed } from '../records/called-right';
 import { createFormRequests } from '../records/form-requests';
 import { isRecord } from '../shared/stored-values';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
@@ -114,7 +115,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     return isKnown ? sheet : likelySheet(document, lastSolution, sheet);
   }
 
-  function openDoubts(): Question | null {
+  function openDoubts(): Notice | null {
     if (unreadable.faults().length > 0) return null;
     const { environment, environmentProvenance: provenance, settings } = documents.latest();
     const question = conditionsQuestion({ environment, provenance }, settings);
@@ -129,16 +130,37 @@ export function createSolution({ documents, session, platform, navigation, subje
     }, false);
   }
 
+  /** Whether to calculate with what is doubtful. Whoever wants to change it is led there. */
+  const isRight = ({ title, message }: Notice, change: () => void): Promise<boolean> =>
+    new Promise((answer) => {
+      dialogs.show({
+        title,
+        message,
+        dismissable: true,
+        onDismiss: () => answer(false),
+        buttons: [
+          {
+            label: 'CHANGE THEM',
+            look: 'cancel',
+            onPress() {
+              answer(false);
+              change();
+            },
+          },
+          { label: 'CALCULATE WITH THEM', look: 'destructive', onPress: () => answer(true) },
+        ],
+      });
+    });
+
   async function calculate(): Promise<void> {
     const doubt = profileQuestion(documents.latest());
     if (doubt) {
-      if (!(await isConfirmed(dialogs, doubt))) return;
-      const confirmed = (now: LocalData) => [...now.confirmedChanges, doubt.message];
-      documents.update((now) => ({ ...now, confirmedChanges: confirmed(now) }), false);
+      if (!(await isRight(doubt, () => openForm(doubt.form)))) return;
+      documents.update(withConfirmed(doubt.answers), false);
     }
     // The conditions may change while the question stands there.
     for (let question = openDoubts(); question; question = openDoubts()) {
-      if (!(await isConfirmed(dialogs, question))) return;
+      if (!(await isRight(question, () => changeCard(() => ({ conditions: true }))))) return;
       confirmedDoubts = question.message;
     }
     const ports = { documents, dialogs, report, speakText: speaker.speakText };

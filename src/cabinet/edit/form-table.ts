@@ -22,7 +22,9 @@ import {
   bulletElsewhereDoubt,
   chargeDoubt,
   diameterDoubt,
+  G7_HINT,
   g7Doubt,
+  publishedG7Doubt,
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
@@ -277,11 +279,12 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       'Ballistic inputs',
       [
         {
-          ...ofLoad(measure('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC), g7Doubt),
+          ...ofLoad(measure('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC), publishedG7Doubt),
           doubtAmong: besideFormerLoad(formerReferenceDoubt),
         },
         {
           ...ofLoad(measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC), g7Doubt),
+          hint: G7_HINT,
           doubtAmong: besideFormerLoad(formerG7Doubt),
         },
       ],

@@ -7,6 +7,7 @@ import { clickDoubt, clickWithUnit } from '../../records/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible-load';
 import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible-spin';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { readClickUnit } from '../../records/scope-click';
 import { type Subject, withUnit, writtenDoubt } from '../../records/written-charges';
 import { measuredMean } from '../../reloading/batch/aggregate';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
@@ -22,7 +23,7 @@ import type { DoubtAmong, Draft, EditField } from './fields';
 /** One click of a turret, judged beside its unit, which an answer may change. */
 export const clickOf = (field: EditField, unitKey: string): EditField => ({
   ...field,
-  doubt: (value, rifle) => clickDoubt(numberOr(value, 0), rifle[unitKey] === 'mil' ? 'mil' : 'moa'),
+  doubt: (value, rifle) => clickDoubt(numberOr(value, 0), readClickUnit(textOf(rifle[unitKey])) ?? 'moa'),
   alsoSets(entered): Draft {
     const told = clickWithUnit(entered);
     return told ? { [unitKey]: told.unit, [field.key]: told.value } : {};

@@ -1,4 +1,4 @@
-import { isClickOfRifle, specificationName } from '../../records/catalog/facts';
+import { isClickOfRifle, SCOPE_CLICK, specificationName } from '../../records/catalog/facts';
 import { isCode } from '../../records/components';
 import { ABOUT } from '../../records/record-words';
 import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
@@ -6,7 +6,7 @@ import { spaced } from '../../shared/words';
 import { numberProblem } from '../../ui/form/fields';
 import { parseEditorNumber } from '../../ui/form/typed-number';
 import { type EditField, text } from './fields';
-import { besidePublished } from './judged-fields';
+import { besidePublished, clickOf } from './judged-fields';
 
 const YES = ['true', 'yes', 'y', 'ja', '1'];
 const NO = ['false', 'no', 'n', 'nee', '0'];
@@ -15,19 +15,23 @@ const specificationsOf = ({ values }: Stored): Stored[] => listOf(values).filter
 
 /** The specification values of a component: for each, its value and its unit side by side. */
 export function specificationFields(component: Stored): EditField[][] {
-  return specificationsOf(component).map((specification, i) => [
-    text(`componentValue.${i}`, specificationName(specification), undefined, {
+  return specificationsOf(component).map((specification, i) => {
+    const value = text(`componentValue.${i}`, specificationName(specification), undefined, {
       hint: `Origin: ${isClickOfRifle(specification) ? 'the form of its rifle' : spaced(textOf(specification.origin))}`,
       keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
       doubtAmong: besidePublished(ABOUT.component, `componentUnit.${i}`),
       load: () => textOf(specification.value),
       read: (typed) => readValue(typed, specification),
-    }),
-    text(`componentUnit.${i}`, 'Unit', undefined, {
-      load: () => textOf(specification.unit),
-      read: (typed) => typed.trim() || null,
-    }),
-  ]);
+    });
+    const isClick = specification.fieldKey === SCOPE_CLICK.fieldKey;
+    return [
+      isClick ? clickOf(value, `componentUnit.${i}`) : value,
+      text(`componentUnit.${i}`, 'Unit', undefined, {
+        load: () => textOf(specification.unit),
+        read: (typed) => typed.trim() || null,
+      }),
+    ];
+  });
 }
 
 /** A value stays what it was: a number, a yes or no, or a text. What only looks like a number becomes a text. */

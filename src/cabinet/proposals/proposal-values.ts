@@ -1,6 +1,7 @@
 import type { DocumentSettings } from '../../document/local-data';
+import { roundTo } from '../../shared/numbers';
 import { membersOf, numberOrNull } from '../../shared/stored-values';
-import { withChosenUnits } from '../../shared/units';
+import { decimalsIn, withChosenUnits } from '../../shared/units';
 import { phrasesFor } from '../../voice/readback';
 import type { ProposalKind, ProposalRecord } from './proposal-types';
 
@@ -89,7 +90,7 @@ export function proposalLines(
       const { label, unit = '' } = proposed;
       const number = numberIn(payload, proposed);
       if (number === null) return [];
-      const line = `${label}: ${`${number} ${unit}`.trim()}`;
+      const line = `${label}: ${`${roundTo(number, decimalsIn(unit))} ${unit}`.trim()}`;
       return settings ? withChosenUnits(line, settings) : line;
     }),
   ];

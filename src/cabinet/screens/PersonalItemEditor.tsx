@@ -94,7 +94,7 @@ function Editor(props: EditorProps) {
               disabled: busy || !shown || readOnly,
               label: editor.saving ? 'SAVING…' : 'SAVE CHANGES',
               onPress() {
-                if (form.check()) editor.save();
+                if (form.check()) editor.save(form.calledRight());
                 else editor.refuse(Object.values(form.guide.getState().problems));
               },
               testID: 'personal-editor-save',

@@ -7,6 +7,7 @@ import type { DocumentChange } from '../../document/document-store';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
+import { withCalledRight } from '../../records/called-right';
 import { settleLoads } from '../../records/settle-loads';
 import { errorText } from '../../shared/error-text';
 import type { FieldProblem } from '../../ui/form/fields';
@@ -84,7 +85,7 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
     return isDone === true && open.current;
   }
 
-  async function store(settled: DocumentChange = (current) => current) {
+  async function store(settled: DocumentChange) {
     const change = (current: LocalData) => withEntries(settled(current), target, entries);
     const isSaved = await run(
       'save',
@@ -115,17 +116,19 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
       setError('');
     },
 
-    save() {
+    /** With the doubts that were answered by keeping what stands there. */
+    save(doubts: readonly string[]) {
       const { caliber = '', barrelLengthMm = '' } = draft;
+      const answered = withCalledRight(target, doubts);
       const save = () =>
         target.kind === 'rifle'
           ? settleLoads(
               dialogs,
               data,
               { id: target.id, caliber, barrelLengthMm: readTypedNumber(barrelLengthMm) ?? 0 },
-              store,
+              (settled) => store((current) => answered(settled?.(current) ?? current)),
             )
-          : void store();
+          : void store(answered);
       const question = otherRecordQuestion(data, target, baseline, draft);
       if (question) ask(dialogs, question, save);
       else save();

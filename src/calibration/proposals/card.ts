@@ -4,6 +4,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOr } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
+import { storedText } from '../../shared/units';
 import { inWords, listed } from '../../shared/words';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
@@ -127,7 +128,7 @@ function conditionLines(
   const days = listed(each((shot) => dayText(firedAt(shot))));
   return [
     {
-      text: `Shot on ${days} in ${each(airText).join('; ')}. It is right only if that was the air at the range, ${baseProfile.values.muzzleVelocityFps} fps the muzzle velocity, and the load hit at its zero.`,
+      text: `Shot on ${days} in ${each(airText).join('; ')}. It is right only if that was the air at the range, ${storedText(numberOr(baseProfile.values.muzzleVelocityFps, 0), 'fps')} the muzzle velocity, and the load hit at its zero.`,
     },
   ];
 }
@@ -197,7 +198,7 @@ function velocityLines(
   if (isMeasuredVelocity({ loadId, muzzleVelocityFps }, sessions)) return [];
   return [
     {
-      text: `No chronograph session gave this load its ${muzzleVelocityFps} fps. A wrong velocity looks just like a wrong G7: measure it before you apply this.`,
+      text: `No chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. A wrong velocity looks just like a wrong G7: measure it before you apply this.`,
       look: 'warning',
     },
   ];

@@ -1,3 +1,5 @@
+import { numberOr } from '../../shared/stored-values';
+import { storedText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import type {
   CalibrationLedger,
@@ -36,6 +38,6 @@ export function whatWouldHelp(
   }
   const farthestM = Math.max(...fitRows.map(({ row }) => row.distanceM));
   // More shooting never mends a wrong velocity: the same refusal follows day after day.
-  const velocity = `Measure or correct the muzzle velocity first: if ${muzzleVelocityFps} fps is wrong, no G7 fits.`;
+  const velocity = `Measure or correct the muzzle velocity first: if ${storedText(numberOr(muzzleVelocityFps, 0), 'fps')} is wrong, no G7 fits.`;
   return `${velocity} If it is right, what would help: another fit distance, best beyond ${farthestM} m, a second group close to one of these distances, or a smaller spread. This plan is locked: end the day early and plan the next one so.`;
 }

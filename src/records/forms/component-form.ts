@@ -1,6 +1,7 @@
 import type { DocumentChange } from '../../document/document-store';
 import { nowIso } from '../../shared/times';
-import { textField } from '../../ui/form/fields';
+import { type Doubt, textField } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
@@ -12,10 +13,12 @@ import {
   mergeComponentEditorValues,
   publishedComponentValues,
 } from '../components';
+import { clickDoubt } from '../plausible-click';
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
 import { renamedPart, withNameFollowed } from '../renamed-part';
+import { readClickUnit } from '../scope-click';
 import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
 import { NOTES_LOOK, type RecordSaving, withRecord } from './record-form';
 import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
@@ -67,6 +70,24 @@ const neededBy = (other: 'specification' | 'value', missing: string) => ({
     typed.trim() || !beside.trim() || beside === before[other] ? undefined : missing,
 });
 
+const VALUE = heldToPublished(
+  {
+    ...textField('value', 'Specification value', { keyboard: 'decimal' }),
+    ...neededBy('specification', 'Enter the value, too: a specification is kept only with one.'),
+  },
+  withUnit,
+);
+
+/** Its unit stands in a field of its own, so that no text of this one alone would be right. */
+function clickOfPartDoubt(typed: string, { specification, unit }: SeenPart): Doubt | undefined {
+  const clickUnit = readClickUnit(unit);
+  const doubt =
+    clickUnit && /click/i.test(specification)
+      ? clickDoubt(readTypedNumber(typed) ?? 0, clickUnit)
+      : undefined;
+  return doubt && { message: doubt.message };
+}
+
 export const COMPONENT_FIELDS = [
   ...IDENTITY,
   heldToPublished({
@@ -75,13 +96,10 @@ export const COMPONENT_FIELDS = [
     }),
     ...neededBy('value', 'Enter what this is the value of.'),
   }),
-  heldToPublished(
-    {
-      ...textField('value', 'Specification value', { keyboard: 'decimal' }),
-      ...neededBy('specification', 'Enter the value, too: a specification is kept only with one.'),
-    },
-    withUnit,
-  ),
+  {
+    ...VALUE,
+    doubt: (typed: string, part: SeenPart) => VALUE.doubt?.(typed, part) ?? clickOfPartDoubt(typed, part),
+  },
   textField('unit', 'Unit'),
   ...REMARKS,
 ];

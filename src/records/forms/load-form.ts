@@ -25,8 +25,10 @@ import {
   bulletElsewhereDoubt,
   chargeDoubt,
   diameterDoubt,
+  G7_HINT,
   g7Doubt,
   type LoadValues,
+  publishedG7Doubt,
   velocityDoubt,
   weightDoubt,
 } from '../plausible-load';
@@ -173,12 +175,12 @@ export const LOAD_VALUES = [
     ...measure('bc', 'Working / measured G7 BC'),
     doubt: (value: number | undefined, form: SeenLoad) =>
       g7Doubt(value ?? 0, enteredValues(form)) ?? formerG7Doubt(value ?? 0, typedRecipe(form), form.former),
-    hint: 'Ballistic coefficient: how well the bullet keeps its speed. Take its maker’s G7 value, not G1.',
+    hint: G7_HINT,
   }),
   line('publishedBcG7', {
     ...measure('publishedBc', 'Published / reference G7 BC'),
     doubt: (value: number | undefined, form: SeenLoad) =>
-      g7Doubt(value ?? 0, enteredValues(form)) ??
+      publishedG7Doubt(value ?? 0, enteredValues(form)) ??
       formerReferenceDoubt(value ?? 0, typedRecipe(form), form.former),
   }),
   line('muzzleVelocityFps', {

@@ -59,6 +59,8 @@ export interface RecordDraft<Form> {
   meantAs?: string;
   /** What was begun earlier is back. */
   isResumed?: boolean;
+  /** The field that the form was opened for: its value is asked about, though it was stored. */
+  doubtful?: string;
   /** The rifle that was active when the form was opened, maybe for a load of another one. */
   openedBeside?: string;
   /** What the last save has put into use, until somebody chooses a rifle or load. */

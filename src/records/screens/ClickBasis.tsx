@@ -1,12 +1,15 @@
+import { useEffect, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { DropdownField } from '../../ui/DropdownField';
+import { DoubtAnswers, useDoubtAnswers } from '../../ui/form/DoubtAnswers';
 import { useFormState } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { useFormPlace } from '../../ui/form/use-form-place';
 import { LockedField } from '../../ui/LockedField';
 import { textStyles } from '../../ui/styles/text';
+import { useEvent } from '../../ui/use-event';
 import { CUSTOM_CLICK, type RifleForm } from '../forms/rifle-form';
 import { chooseManualClickIncrement, chooseManualClickUnit, clickInForce } from '../forms/rifle-scope';
 import { MANUAL_SCOPE_CLICK_CHOICES, scopeAdjustmentBasisLabel } from '../scope-click';
@@ -15,6 +18,8 @@ const UNIT_CHOICES = [
   { value: 'moa', label: 'MOA' },
   { value: 'mil', label: 'MRAD / MIL' },
 ] as const;
+
+const LABEL = 'Click increment';
 
 interface ClickBasisProps {
   form: RifleForm;
@@ -61,20 +66,37 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
 function ClickIncrement({ form, onChange }: ClickBasisProps) {
   const isCustom = form.manualClickChoice === 'custom';
   const key = isCustom ? 'manualClickChoice' : CUSTOM_CLICK.key;
-  const { marked } = useFormState();
+  const { marked, leave } = useFormState();
   const { view, control, problem } = useFormPlace(key, form[key]);
+  const { confirm, change } = useDoubtAnswers(CUSTOM_CLICK, form.manualClickValue);
+  // Nobody leaves a list as they leave a field: a choice is looked at once it is made.
+  const chosen = useRef(form.manualClickChoice);
+  const look = useEvent(() => leave(CUSTOM_CLICK));
+  useEffect(() => {
+    if (chosen.current !== form.manualClickChoice && !isCustom) look();
+    chosen.current = form.manualClickChoice;
+  }, [form.manualClickChoice, isCustom, look]);
   return (
     <View ref={view}>
       <DropdownField
         choices={MANUAL_SCOPE_CLICK_CHOICES[form.manualClickUnit]}
         error={problem?.message}
-        label="Click increment"
+        label={LABEL}
         marked={marked?.has(key)}
         onChange={(choice) => onChange(chooseManualClickIncrement(form, choice))}
         placeholder="Choose a common value or custom"
         ref={control}
         value={form.manualClickChoice}
       />
+      {problem && (
+        <DoubtAnswers
+          name={LABEL}
+          onChange={change}
+          onConfirm={confirm}
+          problem={problem}
+          text={form.manualClickValue}
+        />
+      )}
     </View>
   );
 }

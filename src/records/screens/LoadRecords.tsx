@@ -17,6 +17,7 @@ import { colOf, pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
+import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
 import { comparisonOf, isAtMaximum, withCompared } from '../charge-doubts';
@@ -34,6 +35,7 @@ import {
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
+import { weighed } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';
@@ -250,9 +252,9 @@ interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7' | 'not
 
 /** What wasn't measured yet isn't told as 0. */
 function bulletLine(load: LoadProfile, settings: DocumentSettings): string {
-  const { bullet, bulletWeightGrains: grains, muzzleVelocityFps: fps, bcG7 } = load;
+  const { muzzleVelocityFps: fps, bcG7 } = load;
   return [
-    [grains ? `${grains} gr` : '', bullet].filter(Boolean).join(' '),
+    weighedBullet(load),
     fps ? `${storedText(fps, 'fps')}${velocityBeside(fps, settings)}` : '',
     bcG7 ? `G7\u00a0${bcText(bcG7)}` : '',
   ]
@@ -261,7 +263,7 @@ function bulletLine(load: LoadProfile, settings: DocumentSettings): string {
 }
 
 const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadProfile): string =>
-  [[charge ? `${charge} gr` : '', powder].filter(Boolean).join(' '), primer, brass]
+  [[charge ? weighed(charge) : '', powder].filter(Boolean).join(' '), primer, brass]
     .filter(Boolean)
     .join(' | ');
 

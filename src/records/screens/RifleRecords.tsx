@@ -107,6 +107,13 @@ export function RifleRecords(screen: RecordScreenProps) {
     });
   }
 
+  const bar = recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD RIFLE' });
+  /** Before a way to start was chosen, there is no field yet that could lack anything. */
+  const saveOrBegin = () => {
+    if (guide.has(RIFLE_NAME.key)) bar.save.onPress();
+    else guide.goTo(RIFLE_NAME.key);
+  };
+
   const activate = useEvent((rifle: RifleProfile) =>
     screen.documents.update((current) => ({ ...current, activeRifleId: rifle.id, activeLoadId: '' })),
   );
@@ -117,7 +124,7 @@ export function RifleRecords(screen: RecordScreenProps) {
 
   return (
     <View style={recordStyles.page}>
-      <Form bar={recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD RIFLE' })} form={recordForm.form}>
+      <Form bar={{ ...bar, save: { ...bar.save, onPress: saveOrBegin } }} form={recordForm.form}>
         <Section
           accent="orange"
           eyebrow={isStored ? 'EDIT RIFLE' : 'NEW RIFLE'}
@@ -149,7 +156,7 @@ export function RifleRecords(screen: RecordScreenProps) {
               role,
               name: document.components.find(({ id }) => id === componentId)?.name ?? 'recorded part',
             }))}
-            showsDetails={isFieldWanted || recordForm.isResumed}
+            showsDetails={isFieldWanted || recordForm.isChanged}
           >
             <MissingNote form={recordForm.form} />
             <FormFields lines={[RIFLE_NAME, RIFLE_SETUP]} />

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
 import { Button } from '../../ui/Button';
 import { FieldLabel } from '../../ui/FieldLabel';
+import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { textStyles } from '../../ui/styles/text';
 import type { RiflePartRole } from '../forms/rifle-parts';
 import type { CatalogReferences } from '../record-types';
@@ -45,7 +46,7 @@ interface RifleSetupChooserProps {
   /** Parts of the user's own. */
   personalAttachments?: readonly { role: string; name: string }[];
   editing?: boolean;
-  /** A field among the details is asked for. */
+  /** A field among the details is asked for, or holds what was entered. */
   showsDetails?: boolean;
   onChooseCatalog: (role: RiflePartRole) => void;
   onCreateManual: () => void;
@@ -72,8 +73,11 @@ export default function RifleSetupChooser({
   const hasRifle = parts.some(({ role }) => role === 'rifle');
   const [isStarted, setStarted] = useState(false);
   const [showsOptional, setShowsOptional] = useState(false);
-  // Once shown the details stay, also when the form is emptied for the next rifle.
-  if (!isStarted && (editing || hasRifle || showsDetails)) setStarted(true);
+  const isOnScreen = usePaneShown();
+  const areDetailsNeeded = editing || hasRifle || showsDetails;
+  // Once shown the details stay, also when the form is emptied for the next rifle. Who comes back later looks for the rifles
+  // beneath.
+  if (isStarted !== areDetailsNeeded && (areDetailsNeeded || !isOnScreen)) setStarted(areDetailsNeeded);
 
   function choose(role: RiflePartRole) {
     setStarted(true);

@@ -3,12 +3,15 @@ import { askToDiscard } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
 import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
+import { makeId } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
 import { ignoreSecondTap } from '../../shared/second-tap';
 import { FORM_TOP, type FormState, useForm } from '../../ui/form/Form';
+import { fieldsIn, typedIn } from '../../ui/form/fields';
 import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
+import { withCalledRight } from '../called-right';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
@@ -135,12 +138,18 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     name: kind,
     lines: saving.lines,
     texts: draft.form,
-    known: draft.untouched,
+    known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     subject: saving.judgedBeside?.(draft, documents.latest(), mayBeNext),
     knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, documents.latest()),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
-    onStoodBy: (_, key) => setDraft((current) => stoodBy(current, key)),
+    onStoodBy(_, key) {
+      setDraft((current) => stoodBy(current, key));
+      // Whoever was led here for this value has nothing to save.
+      const isStoredText =
+        draft.doubtful === key && typedIn(draft.form, key) === typedIn(draft.untouched, key);
+      if (isStoredText) documents.update(withCalledRight({ kind, id: recordId }, form.calledRight()), false);
+    },
     onEnter(key, text) {
       const { form: next, status } = enterText(draft.form, key, text, saving);
       change(next);
@@ -235,10 +244,11 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   const answerRequest = useEvent(() => {
     if (!request) return;
     screen.onRequestAnswered();
-    const key = facts?.find(({ fact }) => fact === request.missingFact)?.key ?? FORM_TOP;
-    const { id, rifleId, entries } = request;
+    const { id, rifleId, entries, doubtful } = request;
+    const missing = facts?.find(({ fact }) => fact === request.missingFact);
+    const key = doubtful ?? missing?.key ?? FORM_TOP;
     if (id && id === recordId && !isOtherRecord(draft, saving)) {
-      setDraft(opened(withKnown(draft, entries)));
+      setDraft(opened({ ...withKnown(draft, entries), doubtful }));
       form.guide.goTo(key);
       return;
     }
@@ -251,8 +261,15 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       return;
     }
     const asked = record ? draftOfRecord(record, saving) : newRecord(draft.form, rifleId);
-    leave(() => show(withKnown(asked, entries), key));
+    leave(() => show({ ...withKnown(asked, entries), doubtful }, key));
   });
+  const askAbout = useEvent((key: string) => {
+    const field = fieldsIn(saving.lines).find((each) => each.key === key);
+    if (field) form.leave(field);
+  });
+  useEffect(() => {
+    if (draft.doubtful && recordId) askAbout(draft.doubtful);
+  }, [draft.doubtful, recordId, askAbout]);
   const isShown = usePaneShown();
   // Until then the page keeps the document that it drew last, maybe with another rifle in use.
   const isAsked = request?.kind === kind && isShown;
@@ -327,7 +344,10 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   }
 
   function storeWith(settled: DocumentChange | undefined, unsaved: RecordDraft<Form>, way: SaveWay) {
-    const saved = saveDraft(unsaved, saving, documents, way.keepsUse, settled);
+    const id = unsaved.recordId || makeId(saving.idPrefix);
+    const answered = withCalledRight({ kind, id }, form.calledRight());
+    const withAnswers: DocumentChange = (document) => answered(settled?.(document) ?? document);
+    const saved = saveDraft({ ...unsaved, recordId: id }, saving, documents, way.keepsUse, withAnswers);
     if (saved.outcome === unsaved.outcome) {
       // What the storage refused as a new record stays where it was typed: another one may have been begun already.
       if (isStored === unsaved.isStored) setDraft(saved);

@@ -1,8 +1,9 @@
 import type { LocalData } from '../../document/local-data';
+import { weighedBullet } from '../../records/bullet-names';
 import type { Recipe } from '../../records/known-charge';
 import { isOnePart } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
-import { textOf } from '../../shared/stored-values';
+import { numberOr, textOf } from '../../shared/stored-values';
 
 /** What stands in a batch's rounds besides its charge: its load may be changed once they are loaded. */
 export interface LoadedWith {
@@ -27,11 +28,8 @@ export const partsOf = ({
   primer,
 }: LoadedWith): LoadedWith => ({ cartridge, powder, bullet, bulletWeightGrains, primer });
 
-export function bulletText({ bullet, bulletWeightGrains: grains }: LoadedWith): string {
-  const [name, weight] = [textOf(bullet), grains ? `${grains} gr` : ''];
-  // Published names end with the weight.
-  return name.endsWith(` ${weight}`) ? name : [weight, name].filter(Boolean).join(' ');
-}
+export const bulletText = ({ bullet, bulletWeightGrains }: LoadedWith): string =>
+  weighedBullet({ bullet: textOf(bullet), bulletWeightGrains: numberOr(bulletWeightGrains, 0) });
 
 /** A load's parts by name, with the names that they had before. */
 export type NamedParts = LoadedWith & Pick<Partial<LoadProfile>, 'partNames'>;

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument } from '../../core/core-context';
+import { weighedBullet } from '../../records/bullet-names';
 import { chargeAndVelocity } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recordNotice } from '../../records/record-words';
@@ -179,7 +180,7 @@ function LoadChoices(props: LoadChoicesProps) {
       {loads.map((load) => (
         <Choice
           details={[
-            joined(load.cartridge, `${load.bulletWeightGrains} gr ${load.bullet}`),
+            joined(load.cartridge, weighedBullet(load)),
             joined(...chargeAndVelocity(load, document.settings)),
           ]}
           isChosen={load.id === activeLoadId}

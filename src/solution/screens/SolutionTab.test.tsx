@@ -277,11 +277,17 @@ test('a G1 coefficient that came past the forms gives no clicks before the shoot
   expect(shown).toMatchObject([
     { message: expect.stringMatching(/^Match load: 0\.62 is more .* Is it a G1 value\?$/) },
   ]);
+  await act(async () => shown[0]?.buttons?.find(({ label }) => label === 'CHANGE THEM')?.onPress?.());
   expect(core.documents.latest().lastSolution).toBeNull();
-  await act(async () => shown[0]?.buttons?.at(-1)?.onPress?.());
+  expect(core.subject(createFormRequests).getState().request).toEqual({
+    ...{ kind: 'load', id: exampleLoad.id },
+    doubtful: 'bc',
+  });
+  await press('CALCULATE + ANNOUNCE');
+  await act(async () => shown[1]?.buttons?.at(-1)?.onPress?.());
   expect(core.documents.latest().lastSolution).not.toBeNull();
   await press('CALCULATE + ANNOUNCE');
-  expect(shown).toHaveLength(1);
+  expect(shown).toHaveLength(2);
 });
 
 test('a click that was saved in the wrong unit gives no clicks unasked either', async () => {

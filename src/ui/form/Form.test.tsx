@@ -102,6 +102,34 @@ test('tells a mistyped number once its field is left, not while it is typed', ()
   expect(screen.getByRole('alert').textContent).toBe('Rounds must be a valid number.');
 });
 
+function Dope({ onEnter }: { onEnter: (text: string) => void }) {
+  const [texts, setTexts] = useState({ elevation: '2.7501974074606275' });
+  const form = useForm({
+    name: 'dope',
+    lines: [],
+    texts,
+    known: { elevation: '2.7501974074606275' },
+    onEnter(_, elevation) {
+      setTexts({ elevation });
+      onEnter(elevation);
+    },
+  });
+  return (
+    <Form bar={{ save: { label: 'SAVE', onPress() {} } }} form={form}>
+      <FormInput field={numberField('elevation', 'Elevation', { unit: 'MOA' })} />
+    </Form>
+  );
+}
+
+test('a calculated value is shown with the decimals that it is worth, and keeps the others until it is changed', () => {
+  const onEnter = vi.fn();
+  render(<Dope onEnter={onEnter} />);
+  expect(input('Elevation').value).toBe('2.75');
+  type('Elevation', '2.7');
+  type('Elevation', '2.75');
+  expect(onEnter.mock.calls).toEqual([['2.7'], ['2.7501974074606275']]);
+});
+
 const LOAD = [
   {
     ...numberField('velocity', 'Velocity'),

@@ -64,6 +64,8 @@ export interface FormState extends Omit<FormLook, 'units'>, FormTextsAccess {
   leave(field: FormField): void;
   /** Judges again what was told: it may rest on another field, which says something else by now. */
   review(): void;
+  /** The doubts that the user has answered by keeping their text, in the fields' own units. */
+  calledRight(): string[];
 }
 
 interface FormDetails extends FormLook {
@@ -188,6 +190,11 @@ function formState(
       // Whoever only passes an empty field isn't told; what a save has said of it stays.
       if (access.textOf(field).trim()) guide.tell(field.key, judged(field));
       review();
+    },
+    calledRight() {
+      const fields = access.toCheck?.() ?? [];
+      const kept = fields.filter((field) => guide.isConfirmed(field.key, access.textOf(field)));
+      return kept.flatMap((field) => stored.judge?.(field)?.message ?? []);
     },
   };
 }

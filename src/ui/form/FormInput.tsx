@@ -1,14 +1,13 @@
 import { memo, type Ref, useEffect, useRef, useSyncExternalStore } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { afterPress } from '../after-press';
-import { Button, buttonStyles } from '../Button';
 import { Field, type Focusable, KEYBOARDS } from '../Field';
 import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
+import { DoubtAnswers, useDoubtAnswers } from './DoubtAnswers';
 import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
-import { type Sides, sidedText, toldWithSide, withTypedSize } from './sides';
-import { asItCounts } from './typed-number';
+import { type Sides, sidedText, withTypedSize } from './sides';
 import { withoutUnit } from './typed-unit';
 import { useFormPlace } from './use-form-place';
 
@@ -36,15 +35,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
     if (form.nextOpensParts) guide.lookAhead(key, form.order());
   });
   const leave = useEvent(() => form.leave(field));
-  const confirm = useEvent(() => {
-    guide.confirm(key, text);
-    form.onStoodBy?.(text, key);
-  });
-  const change = useEvent((meant: string) => {
-    // The same text may stay, with another unit beside it.
-    guide.forget(key);
-    form.enter(field, meant);
-  });
+  const { confirm, change } = useDoubtAnswers(field, text);
   const goOn = useEvent(() => {
     const keys = form.order();
     if (!keys.includes(key) || !guide.goOn(key, keys, form.nextOpensParts)) Keyboard.dismiss();
@@ -161,17 +152,15 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           />
         </View>
       )}
-      {(problem?.mayStand || problem?.instead) && !message && !readOnly && (
+      {problem && !message && !readOnly && (
         <DoubtAnswers
-          answer={problem.answer}
-          instead={problem.instead}
-          mayStand={problem.mayStand}
           name={fullName}
           onChange={onChange}
           onConfirm={onConfirm}
           onStrong={onStrong}
+          problem={problem}
           sides={sides}
-          text={asItCounts(text)}
+          text={text}
         />
       )}
     </>
@@ -183,56 +172,6 @@ const optionsOf = ([positive, negative]: Sides) => [
   { value: '-', label: negative },
 ];
 
-interface DoubtAnswersProps
-  extends Pick<DrawnFieldProps, 'text' | 'onStrong' | 'onConfirm' | 'onChange'>,
-    Pick<FormField, 'sides'>,
-    Pick<FieldProblem, 'instead' | 'answer' | 'mayStand'> {
-  name: string;
-}
-
-/** A button has no room for more. */
-const LONGEST_NAMED = 12;
-
-const DoubtAnswers = (props: DoubtAnswersProps) => {
-  const { instead, answer, mayStand, name, sides, onStrong, onConfirm, onChange } = props;
-  const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
-  const kept = told(props.text);
-  const meant = instead && told(instead);
-  return (
-    <View style={[buttonStyles.buttonRow, styles.beneath]}>
-      {answer && (
-        <Button
-          label={answer.label}
-          onPress={() => onChange(answer.enters)}
-          onStrong={onStrong}
-          style={styles.answer}
-          variant="secondary"
-        />
-      )}
-      {instead && meant && (
-        <Button
-          accessibilityLabel={`Change ${name} to ${meant}`}
-          label={meant.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${meant}`}
-          onPress={() => onChange(instead)}
-          onStrong={onStrong}
-          style={styles.answer}
-          variant="secondary"
-        />
-      )}
-      {mayStand && (
-        <Button
-          accessibilityLabel={`Keep ${kept} as ${name}`}
-          label={kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`}
-          onPress={onConfirm}
-          style={styles.answer}
-          variant="ghost"
-        />
-      )}
-    </View>
-  );
-};
-
 const styles = StyleSheet.create({
   beneath: { marginTop: 8 },
-  answer: { flexGrow: 1, maxWidth: '100%' },
 });

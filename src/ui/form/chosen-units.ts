@@ -1,5 +1,6 @@
+import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
-import { type AllUnits, type ChosenUnit, chosenUnit, inChosenUnits } from '../../shared/units';
+import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits } from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
 import { readingNote, readTypedNumber } from './typed-number';
 import { withoutUnit } from './typed-unit';
@@ -53,8 +54,13 @@ const converted = (
   const value = read(text);
   return value === null || !convert ? text : String(convert(value));
 };
-const shownText = ({ unit }: Seen, text: string, read = readTypedNumber): string =>
-  converted(text, unit?.show, read);
+/** Nobody has typed so many decimals: they are left of a calculation. */
+const CALCULATED = /^-?\d+\.\d{7,}$/;
+
+function shownText({ unit, unitName = '' }: Seen, text: string, read = readTypedNumber): string {
+  if (unit || !CALCULATED.test(text)) return converted(text, unit?.show, read);
+  return String(roundTo(Number(text), decimalsIn(unitName)));
+}
 
 /**
  * Texts that are typed in the user's units and kept in the fields' own: "855." must stay so while somebody types on. What
@@ -72,7 +78,7 @@ export function createSeenTexts(read = readTypedNumber) {
     /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
     entered(seen: Seen, key: string, text: string, before = ''): string {
       const number = withoutUnit(text, seen.unitName);
-      const isBefore = seen.unit && number === shownText(seen, before, read);
+      const isBefore = number === shownText(seen, before, read);
       const stored = isBefore ? before : converted(number, seen.unit?.store, read);
       typed.set(key, { text, stored, unit: seen.unitName });
       return stored;

@@ -39,6 +39,9 @@ export function createFormGuide() {
     ...store,
     goTo,
 
+    /** Whether the field is on the screen. */
+    has: (key: string): boolean => ways.has(key),
+
     /** The user touched the form. Taken elsewhere now, they would write their number into the wrong field. */
     stay(): void {
       heading = null;
@@ -65,6 +68,9 @@ export function createFormGuide() {
       const answer = problem?.mayStand ? answered.get(problem.key) : undefined;
       return answer?.text === text && answer.message === problem?.message ? undefined : problem;
     },
+
+    /** Whether the user has said so of what stands in the field. */
+    isConfirmed: (key: string, text: string): boolean => answered.get(key)?.text === text,
 
     /** The field says something else now. */
     forget(key: string): void {

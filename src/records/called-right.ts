@@ -1,0 +1,19 @@
+import type { DocumentChange } from '../document/document-store';
+import type { PersonalItemRef } from '../document/items/kinds';
+
+/** As what it is kept that somebody has called a doubtful value of a record right. */
+export const answerTo = (doubt: string, recordId: string): string => `${recordId}: ${doubt}`;
+
+/** Nobody is asked about these again before clicks are calculated. */
+export const withConfirmed =
+  (confirmed: readonly string[]): DocumentChange =>
+  (document) => ({
+    ...document,
+    confirmedChanges: [...new Set([...document.confirmedChanges, ...confirmed])],
+  });
+
+/** The same for what somebody has called right in the form of a record. */
+export const withCalledRight = ({ kind, id }: PersonalItemRef, doubts: readonly string[]): DocumentChange =>
+  doubts.length > 0 && (kind === 'rifle' || kind === 'load')
+    ? withConfirmed(doubts.map((doubt) => answerTo(doubt, id)))
+    : (document) => document;

@@ -1,0 +1,86 @@
+import { StyleSheet, View } from 'react-native';
+import { Button, buttonStyles } from '../Button';
+import { useEvent } from '../use-event';
+import { useFormState } from './Form';
+import type { FieldProblem, FormField } from './fields';
+import { type Sides, toldWithSide } from './sides';
+import { asItCounts } from './typed-number';
+
+/** What the answers to a doubt do, for whatever draws the field. */
+export function useDoubtAnswers(field: FormField, text: string) {
+  const { guide, enter, onStoodBy } = useFormState();
+  const { key } = field;
+  return {
+    confirm: useEvent(() => {
+      guide.confirm(key, text);
+      onStoodBy?.(text, key);
+    }),
+    /** Enters what was meant. */
+    change: useEvent((meant: string) => {
+      // The same text may stay, with another unit beside it.
+      guide.forget(key);
+      enter(field, meant);
+    }),
+  };
+}
+
+interface DoubtAnswersProps {
+  problem: FieldProblem;
+  /** What the field is called. */
+  name: string;
+  text: string;
+  sides?: Sides;
+  onStrong?: boolean;
+  onConfirm: () => void;
+  onChange: (meant: string) => void;
+}
+
+/** A button has no room for more. */
+const LONGEST_NAMED = 12;
+
+/** The ways on from what is said of a text, if there are any. */
+export function DoubtAnswers(props: DoubtAnswersProps) {
+  const { problem, name, sides, onStrong, onConfirm, onChange } = props;
+  const { answer, instead, mayStand } = problem;
+  if (!mayStand && !instead) return null;
+  const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
+  const kept = told(asItCounts(props.text));
+  const meant = instead && told(instead);
+  return (
+    <View style={[buttonStyles.buttonRow, styles.beneath]}>
+      {instead && meant && (
+        <Button
+          accessibilityLabel={`Change ${name} to ${meant}`}
+          label={meant.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${meant}`}
+          onPress={() => onChange(instead)}
+          onStrong={onStrong}
+          style={styles.answer}
+          variant="secondary"
+        />
+      )}
+      {answer && (
+        <Button
+          label={answer.label}
+          onPress={() => onChange(answer.enters)}
+          onStrong={onStrong}
+          style={styles.answer}
+          variant="secondary"
+        />
+      )}
+      {mayStand && (
+        <Button
+          accessibilityLabel={`Keep ${kept} as ${name}`}
+          label={kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`}
+          onPress={onConfirm}
+          style={styles.answer}
+          variant="ghost"
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  beneath: { marginTop: 8 },
+  answer: { flexGrow: 1, maxWidth: '100%' },
+});
