@@ -84,8 +84,10 @@ export function EnvironmentSuggestionCard({
   return (
     <Section accent="blue" eyebrow="OPTIONAL INTERNET CONDITIONS" title="Refresh range weather">
       <Text style={textStyles.smallMuted}>
-        Uses one foreground GPS fix to fill in the weather and wind at the top of this page, and the latitude
-        below.
+        Uses one foreground GPS fix to pre-fill the editable calculator fields below.
+      </Text>
+      <Text style={textStyles.smallMuted}>
+        Weather and wind stand at the top of this page, the latitude below.
       </Text>
       <Pressable
         accessibilityLabel="Request location and environment suggestion"

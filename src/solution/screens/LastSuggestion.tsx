@@ -85,8 +85,8 @@ function Details({
   return (
     <>
       <Text style={textStyles.smallMuted}>
-        Provenance only. The editable fields on this page are the values used by CALCULATE, ANNOUNCE, VOICE
-        and CLICKS.
+        Provenance only. The editable fields below are the values used by CALCULATE, ANNOUNCE, VOICE and
+        CLICKS.
       </Text>
       <Stats>
         <Stat
