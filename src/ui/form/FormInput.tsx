@@ -7,7 +7,8 @@ import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
 import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
-import { type Sides, sidedText, toldWithSide, withTypedSize } from './sides';
+import { SideChoice } from './SideChoice';
+import { sidedText, toldWithSide, withNamedSide, withTypedSize } from './sides';
 import { asItCounts } from './typed-number';
 import { withoutUnit } from './typed-unit';
 import { useFormPlace } from './use-form-place';
@@ -150,16 +151,14 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         value={shown}
       />
       {sides && (
-        <View style={styles.beneath}>
-          <ChoiceGroup
-            fullName={`${fullName} direction`}
-            onChange={(sign) => onEnter(sign + shown)}
-            onStrong={onStrong}
-            options={optionsOf(sides)}
-            readOnly={readOnly}
-            value={sidedText(text).sign}
-          />
-        </View>
+        <SideChoice
+          name={fullName}
+          onEnter={onEnter}
+          onStrong={onStrong}
+          readOnly={readOnly}
+          sides={sides}
+          text={text}
+        />
       )}
       {(problem?.mayStand || problem?.instead) && !message && !readOnly && (
         <DoubtAnswers
@@ -171,17 +170,12 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           onConfirm={onConfirm}
           onStrong={onStrong}
           sides={sides}
-          text={asItCounts(text)}
+          text={asItCounts(sides ? withNamedSide(text, sides) : text)}
         />
       )}
     </>
   );
 });
-
-const optionsOf = ([positive, negative]: Sides) => [
-  { value: '+', label: positive },
-  { value: '-', label: negative },
-];
 
 interface DoubtAnswersProps
   extends Pick<DrawnFieldProps, 'text' | 'onStrong' | 'onConfirm' | 'onChange'>,
