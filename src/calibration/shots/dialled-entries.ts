@@ -51,8 +51,10 @@ const clicks = <Key extends keyof DialledEntries>(
   );
   return {
     ...field,
-    doubt: (typed, seen) =>
-      field.doubt?.(typed, seen) ?? (typed === null ? undefined : doubtAll(typed, seen, turret)),
+    doubt(typed, seen) {
+      const beside = typed === null ? undefined : doubtAll(typed, seen, turret);
+      return beside?.instead ? beside : (field.doubt?.(typed, seen) ?? beside);
+    },
   };
 };
 

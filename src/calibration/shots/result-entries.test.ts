@@ -39,6 +39,7 @@ test.each<[key: keyof ResultEntries, typed: string, meant: string | undefined]>(
   ['finalElevationDial', '-4', '+75'],
   // What the turret reads, in minutes.
   ['finalElevationDial', '+20', '+80'],
+  ['finalElevationDial', '+20,25', '+81'],
   ['finalWindDial', '+5', undefined],
 ])('after 79 UP at an A4 sheet, %s %s may mean %s', (key, typed, meant) => {
   const method = key.startsWith('final') ? 'dialled' : 'measured';
