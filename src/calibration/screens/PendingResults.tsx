@@ -167,6 +167,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
               ' A calibration was fitted or judged with the old one, and doesn’t change: reject or revert it, and calibrate again.'}
           </Text>
         )}
+        {!isOrphaned && !correctedId && <Text style={textStyles.cardBody}>Enter where these shots hit.</Text>}
         {(shots.length > 1 || !shot) && (
           <UsedSolutionChoice chosen={shot} onChoose={result.choose} shots={shots} />
         )}

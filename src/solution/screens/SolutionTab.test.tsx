@@ -811,7 +811,7 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
   expect(said).toHaveLength(2);
   await choose(/^Old rifle/, /^Old load/);
   expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('2');
-  expect(screen.getByRole('radio', { name: 'Actual wind dial direction: LEFT' }).ariaChecked).toBe('true');
+  expect(screen.getByRole('radio', { name: 'Wind dial direction: LEFT' }).ariaChecked).toBe('true');
 
   await choose(/^Range rifle/, /^New load/);
   screen.getByText(/^COMPLETE PROFILE: /);

@@ -12,7 +12,7 @@ import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { distanceText } from '../../shared/units';
-import { inWords } from '../../shared/words';
+import { capitalized, inWords } from '../../shared/words';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
@@ -82,7 +82,15 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
               suffix={suffix}
               value={sidedText(text).size}
             />
-            {sides && <SideChoice name={label} onEnter={enter} onStrong sides={sides} text={text} />}
+            {sides && (
+              <SideChoice
+                name={`${capitalized(key)} dial`}
+                onEnter={enter}
+                onStrong
+                sides={sides}
+                text={text}
+              />
+            )}
           </View>
         );
       })}
