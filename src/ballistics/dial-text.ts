@@ -1,5 +1,8 @@
 import { roundTo } from '../shared/numbers';
 
+/** What each turret says of clicks above its zero, and below. */
+export const TURRET_SIDES = { elevationClicks: ['UP', 'DOWN'], windClicks: ['RIGHT', 'LEFT'] } as const;
+
 /** One turret in the words of the solution: "8 DOWN". */
 export function turretText(clicks: number, positive: string, negative: string): string {
   const size = roundTo(Math.abs(clicks), 1);
@@ -8,4 +11,4 @@ export function turretText(clicks: number, positive: string, negative: string): 
 
 /** Both turrets: "81 UP / 12 RIGHT". */
 export const dialText = (elevationClicks: number, windClicks: number): string =>
-  `${turretText(elevationClicks, 'UP', 'DOWN')} / ${turretText(windClicks, 'RIGHT', 'LEFT')}`;
+  `${turretText(elevationClicks, ...TURRET_SIDES.elevationClicks)} / ${turretText(windClicks, ...TURRET_SIDES.windClicks)}`;

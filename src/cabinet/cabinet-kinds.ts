@@ -48,7 +48,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     createLabel: 'ADD LOAD',
     facts(load, data) {
       const [charge, velocity] = chargeAndVelocity(load, data.settings);
-      // A closed card has one line, and loads of one name differ in their charge.
+      // A closed card has two lines, and loads of one name differ in their charge.
       return [charge, linkedName(data, 'rifle', load.rifleId), load.cartridge, load.bullet, velocity];
     },
     words: ({ powder, primer, brass }) => [powder, primer, brass],
@@ -78,7 +78,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'settings',
     createLabel: 'ADD SETTING',
     facts: ({ equipmentId, value, unit, ...links }, data) => [
-      // Nobody may set a tool by what was meant for another load, and a closed card has one line.
+      // Nobody may set a tool by what was meant for another load, and a closed card has two lines.
       purposeOf(data, links),
       linkedName(data, 'equipment', equipmentId),
       value,
@@ -91,7 +91,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Batches',
     emptyName: 'batches',
     createLabel: 'ADD BATCH',
-    // A closed card has one line, and the right batch is known by its charge and day.
+    // A closed card has two lines, and the right batch is known by its charge and day.
     facts: (batch, data) => [
       loadedText(batch as ReloadBatchRow),
       batch.loadedAt,
@@ -119,7 +119,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       data.settings.distanceUnit !== 'm' &&
         record.distanceM &&
         distanceText(numberOr(record.distanceM, 0), data.settings),
-      // Of one distance there are many, and a closed card has one line.
+      // Of one distance there are many, and a closed card has two lines.
       ...recordFacts(record, data),
       record.observedAt,
       linkedName(data, 'load', record.loadId),

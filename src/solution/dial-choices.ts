@@ -1,22 +1,50 @@
+import { TURRET_SIDES } from '../ballistics/dial-text';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { parseActualDialClicks } from '../calibration/shots/actual-dial';
+import type { ActualDial } from '../calibration/shots/actual-dial';
+import { fieldProblem, numberField } from '../ui/form/fields';
+import { sidedText, sidedTextOf, withNamedSide, withSides } from '../ui/form/sides';
+import { withoutUnit } from '../ui/form/typed-unit';
 import { type Correction, dialsBeside, solvedDial } from './beside-clicks';
 
-/** The turrets as the shooter typed them, in clicks; up and right are positive. */
+/** The turrets in clicks as the shooter typed them, each with its side: "-4" is 4 DOWN, or 4 LEFT. */
 export interface DialTexts {
   elevation: string;
   wind: string;
 }
 
+const dialField = <Key extends keyof DialTexts>(key: Key, turret: keyof typeof TURRET_SIDES) =>
+  withSides(numberField(key, `Actual ${key} dial`, { suffix: 'clicks', min: 0 }), TURRET_SIDES[turret]);
+
+export const DIAL_FIELDS = [
+  dialField('elevation', 'elevationClicks'),
+  dialField('wind', 'windClicks'),
+] as const;
+
+const isUntyped = (text: string) => sidedText(text).size.trim() === '';
+
+type DialField = (typeof DIAL_FIELDS)[number];
+
+/** People write the unit, too. */
+const plain = ({ sides, suffix }: DialField, text: string): string =>
+  withoutUnit(sides ? withNamedSide(text, sides) : text, suffix);
+
+/** Why a text is no dial yet; `untyped` is what stood there before. */
+export function dialProblem(field: DialField, text: string, untyped: string): string | undefined {
+  if (!isUntyped(text)) return fieldProblem(field, plain(field, text));
+  return isUntyped(untyped) ? undefined : 'Enter what the turret read when you fired.';
+}
+
 /** The solution's dial. Where something stands beside a turret's clicks, only the shooter knows what was set. */
 export function untypedDial(solution: BallisticSolution, corrections: readonly Correction[]): DialTexts {
-  const { elevationClicks, windClicks } = solvedDial(solution);
-  const isOpen = (turret: Correction['turret']) =>
-    corrections.some((correction) => correction.turret === turret);
-  return {
-    elevation: isOpen('elevation') ? '' : `${elevationClicks}`,
-    wind: isOpen('wind') ? '' : `${windClicks}`,
+  const solved = solvedDial(solution);
+  const dials = dialsBeside(solution, corrections);
+  const untyped = (turret: Correction['turret'], key: keyof ActualDial) => {
+    const isOpen = corrections.some((correction) => correction.turret === turret);
+    if (!isOpen) return sidedTextOf(solved[key]);
+    const [side = '', ...others] = new Set(dials.map((dial) => sidedText(sidedTextOf(dial[key])).sign));
+    return others.length === 0 ? side : '';
   };
+  return { elevation: untyped('elevation', 'elevationClicks'), wind: untyped('wind', 'windClicks') };
 }
 
 /** The dials that may have been set, as far as they aren't typed; one where nothing is open, or what was typed is no dial. */
@@ -26,11 +54,15 @@ export function dialChoices(
   typed: DialTexts,
 ): DialTexts[] {
   const untyped = untypedDial(solution, corrections);
-  const isOpen = (turret: keyof DialTexts) => untyped[turret] === '' && typed[turret].trim() === '';
+  const [elevation, wind] = DIAL_FIELDS.map((field) => {
+    const text = plain(field, typed[field.key]);
+    return fieldProblem(field, text) ? '' : String(field.read(text));
+  }) as [string, string];
+  const isOpen = (turret: keyof DialTexts) => isUntyped(untyped[turret]) && isUntyped(typed[turret]);
   const choices = dialsBeside(solution, corrections).map(({ elevationClicks, windClicks }) => ({
-    elevation: isOpen('elevation') ? `${elevationClicks}` : typed.elevation,
-    wind: isOpen('wind') ? `${windClicks}` : typed.wind,
+    elevation: isOpen('elevation') ? `${elevationClicks}` : elevation,
+    wind: isOpen('wind') ? `${windClicks}` : wind,
   }));
-  if (!choices.every(({ elevation, wind }) => parseActualDialClicks(elevation, wind))) return [typed];
+  if (choices.some((dial) => dial.elevation === '' || dial.wind === '')) return [{ elevation, wind }];
   return [...new Map(choices.map((dial) => [`${dial.elevation}/${dial.wind}`, dial])).values()];
 }

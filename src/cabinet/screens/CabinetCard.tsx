@@ -71,7 +71,8 @@ export const CabinetCard = memo(function CabinetCard({
             {label}
           </Title>
           {!expanded && detail !== '' && (
-            <Text numberOfLines={1} style={styles.cardDetail}>
+            // Enlarged text needs a second one for the last fact of most records.
+            <Text numberOfLines={2} style={styles.cardDetail}>
               {detail}
             </Text>
           )}

@@ -201,6 +201,25 @@ test('clicks to the centre are saved only with their direction', () => {
   expect(lastDialog()?.message).toContain('fired with 19 UP / 0 clicks: 22 UP / 0 would have centred it.');
 });
 
+test('what the turrets read is on the side that was fired, unless another one is chosen or typed', () => {
+  const { core, elsewhere, answer, time, lastDialog } = openPage();
+  elsewhere(({ fire }) => fire(300, undefined, '-4'));
+  choose('DOPE method: DIALLED TO CENTRE');
+  type('Final elevation dial', '20');
+  type('Final wind dial', '4');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(lastDialog()?.message).toContain('fired with 19 UP / 4 LEFT clicks: 20 UP / 4 LEFT would have');
+
+  time.pass(1000);
+  answer('CORRECT RESULT');
+  type('Final wind dial', '2 right');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().calibration.dopeObservations).toMatchObject([
+    { rawEvidence: { wind: { finalClicks: -4 } } },
+    { rawEvidence: { wind: { finalClicks: 2 } } },
+  ]);
+});
+
 test('a result that nobody entered is no hit, and a shot recorded by mistake waits for none', () => {
   const { core, elsewhere, lastDialog, answer, time } = openPage();
   const results = () => core.documents.latest().calibration.dopeObservations;
@@ -315,7 +334,7 @@ test('a dial as the turret reads it is asked about before it stays in the histor
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   screen.getByText('2.2 is no whole number of clicks. Is it what the turret reads?');
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
-  press('Keep 2.2 as Final elevation dial');
+  press('Keep 2.2 UP as Final elevation dial');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);
 });

@@ -11,11 +11,13 @@ import { Empty } from '../../ui/Empty';
 import { FORM_TOP, Form, useForm, useFormState } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { fieldsIn } from '../../ui/form/fields';
+import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSettled } from '../ledger/shot-results';
+import { onFiredSides } from '../shots/dialled-entries';
 import { canBeMistake } from '../shots/mistake';
 import {
   deadCentreQuestion,
@@ -94,7 +96,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
-  const { shots, shot, entries, isOrphaned, correctedId } = result;
+  const { shots, shot, isOrphaned, correctedId } = result;
+  const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
   const blocks = entryBlocks(entries, settings.distanceUnit);
   const publishedCharges = useDocument((document) => document.publishedCharges);
   const sheet = useDocument(({ targetPhotoWorkspace }) =>
@@ -164,6 +167,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
               ' A calibration was fitted or judged with the old one, and doesn’t change: reject or revert it, and calibrate again.'}
           </Text>
         )}
+        {!isOrphaned && !correctedId && <Text style={textStyles.cardBody}>Enter where these shots hit.</Text>}
         {(shots.length > 1 || !shot) && (
           <UsedSolutionChoice chosen={shot} onChoose={result.choose} shots={shots} />
         )}
@@ -179,7 +183,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   );
 }
 
-function Block({ addLabel, note, lines }: EntryBlock) {
+function Block({ addLabel, note, quiet, lines }: EntryBlock) {
   const { guide, textOf } = useFormState();
   const fields = fieldsIn(lines);
   const isWanted = useStore(guide, ({ wanted }) => fields.some(({ key }) => key === wanted));
@@ -190,6 +194,7 @@ function Block({ addLabel, note, lines }: EntryBlock) {
     <>
       {note && <Text style={textStyles.smallMuted}>{note}</Text>}
       <FormFields lines={lines} />
+      {quiet && <QuietLine texts={[quiet]} />}
     </>
   );
 }

@@ -15,11 +15,9 @@ export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObserva
         ...entries,
         ...groupEntries(group),
         method: 'dialled',
-        elevationChange: text(elevation.change?.magnitude),
-        elevationDirection: elevation.change?.direction ?? FIRST_ENTRIES.elevationDirection,
+        elevationChange: changeText(elevation),
         finalElevationDial: finalDial(elevation),
-        windChange: text(wind.change?.magnitude),
-        windDirection: wind.change?.direction ?? FIRST_ENTRIES.windDirection,
+        windChange: changeText(wind),
         finalWindDial: finalDial(wind),
       };
     }
@@ -48,7 +46,10 @@ const text = (value: number | null | undefined): string => (value == null ? '' :
 const photoText = (mm: number | null | undefined): string => (mm == null ? '' : text(roundTo(mm, 2)));
 
 const finalDial = ({ finalClicks, finalWasEntered }: DialledAxis<unknown>): string =>
-  finalWasEntered ? text(finalClicks) : '';
+  finalWasEntered ? sidedTextOf(text(finalClicks)) : '';
+
+const changeText = ({ change, signedChangeClicks }: DialledAxis<unknown>): string =>
+  change ? sidedTextOf(text(signedChangeClicks)) : '';
 
 function groupEntries({ shotCount, centre, size }: ObservedGroup) {
   const sizeText = size?.source === 'photo_confirmed' ? photoText : text;

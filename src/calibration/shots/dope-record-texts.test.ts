@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
+import { withLifecycleOf } from '../../document/items/lifecycle';
+import type { StoredRecord } from '../../document/local-data';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { createShooter, taken } from '../testing/outing';
 import { dopeRecordCard, recordFacts } from './dope-record-texts';
-import { FIRST_ENTRIES } from './result-entries';
+import { toldLedger } from './put-away';
+import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
 
 const document = createDefaultData();
@@ -49,6 +52,32 @@ test('a record in a list says what would have centred it on both turrets', () =>
   };
   const rifles = [{ ...rifle, ...inMil }];
   expect(recordFacts(record, { ...document, rifles })).toEqual(['10 cm RIGHT', 'centred by 0 / 10 LEFT']);
+});
+
+test('clicks dialled to the centre stand among the others, and go with their record', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(300, undefined, '-4');
+  const dialled = {
+    ...FIRST_ENTRIES,
+    method: 'dialled',
+    finalElevationDial: '+20',
+    finalWindDial: '-5',
+  } as const;
+  const save = (entries: ResultEntries, correctedId?: string) =>
+    shooter.take(saveShotResult(shooter.ledger, shot.id, entries, shooter.now(), correctedId));
+  const tells = (dopeRecords: StoredRecord[]) =>
+    toldLedger({ calibration: shooter.ledger, dopeRecords }).shotEvents.length > 0;
+  const putAway = (record: StoredRecord) => withLifecycleOf(record, { trashedAt: shooter.now() });
+
+  const { dopeRecord: impact } = save({ ...FIRST_ENTRIES, impactVertical: '-3' });
+  const { dopeRecord: record } = save(dialled, shooter.ledger.dopeObservations[0]!.id);
+  const data = { ...document, rifles: [shooter.rifle], calibration: shooter.ledger };
+  expect(recordFacts(record!, data)).toEqual(['centred by 20 UP / 5 LEFT']);
+  expect(dopeRecordCard(record!, data, shooter.rifle).lines[1]).toMatch(/ \| dialled to centre$/);
+  expect(tells([record!])).toBe(true);
+  expect(tells([putAway(record!)])).toBe(false);
+  // An earlier release left only the corrected impact, in Trash.
+  expect(tells([putAway(impact!)])).toBe(true);
 });
 
 test('a record of an older release shows what it has', () => {

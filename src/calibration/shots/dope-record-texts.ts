@@ -6,7 +6,8 @@ import { remembered, rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '../../shared/units';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
-import { findShot } from '../ledger/ledger-lookup';
+import { findShot, observationsOf } from '../ledger/ledger-lookup';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults } from '../ledger/shot-results';
 import { dopeRecordId } from './save-result';
 import { clicksFirst, formerZeroText, impactText, type ListCard, type Turret } from './shot-texts';
@@ -41,16 +42,28 @@ const exceptionsIn = rememberedFor(
   },
 );
 
-/** From which zero the clicks of each flat record count. */
-const zerosIn = remembered(
-  (calibration: LocalData['calibration']): ReadonlyMap<string, number> =>
+/** By the id of the flat record that tells its result. */
+const shotsIn = remembered(
+  (calibration: LocalData['calibration']): ReadonlyMap<string, UsedSolutionShotEvent> =>
     new Map(
       calibration.dopeObservations.flatMap(({ id, shotEventId }) => {
         const shot = findShot(calibration, shotEventId);
-        return shot ? [[dopeRecordId(id), shot.snapshot.calculation.inputs.zeroDistanceM] as const] : [];
+        return shot ? [[dopeRecordId(id), shot] as const] : [];
       }),
     ),
 );
+
+/** From which zero the clicks of a flat record count. */
+const zeroOf = (calibration: LocalData['calibration'], recordId: string) =>
+  shotsIn(calibration).get(recordId)?.snapshot.calculation.inputs.zeroDistanceM;
+
+/** Whether nobody measured where it hit: the shooter dialled until it was the centre. */
+function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Stored): boolean {
+  const shot = shotsIn(calibration).get(textOf(id));
+  const results = shot ? observationsOf(calibration, shot.id) : [];
+  const told = results.find(({ observedAt }) => observedAt === createdAt);
+  return told?.rawEvidence.method === 'dialled_to_centre';
+}
 
 /** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
 export function recordFacts(record: Stored, document: Results & Pick<LocalData, 'rifles'>): string[] {
@@ -63,10 +76,12 @@ export function recordFacts(record: Stored, document: Results & Pick<LocalData, 
   const [up, right] = [clicksOf(record.elevationMoa), clicksOf(record.windMoa)];
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
-  const formerZero = rifle ? formerZeroText(zerosIn(document.calibration).get(id), rifle) : '';
+  const formerZero = rifle ? formerZeroText(zeroOf(document.calibration, id), rifle) : '';
   return [
     exception?.brief ?? [],
-    vertical == null || horizontal == null ? [] : impactText(vertical, horizontal),
+    vertical == null || horizontal == null || isDialled(document.calibration, record)
+      ? []
+      : impactText(vertical, horizontal),
     !exception && Number.isFinite(up + right) ? `centred by ${dialText(up, right)}${formerZero}` : [],
   ].flat();
 }
@@ -91,13 +106,16 @@ export function dopeRecordCard(
     typeof value === 'number' ? roundTo(value, decimals) : value;
   const moa = (value: unknown) => told(numberOrNull(value)?.toFixed(3), 'MOA', angleBeside);
   const shown = (value: unknown) => textOf(rounded(value, 2)) || '—';
+  const impact = isDialled(document.calibration, record)
+    ? 'dialled to centre'
+    : `impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`;
   return {
     id: record.id,
     title: `${told(rounded(record.distanceM), 'm', distanceBeside)} ${standing}`,
     lines: [
       exception?.text ??
-        `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroText(zerosIn(document.calibration).get(record.id), turret)}`,
-      `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
+        `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroText(zeroOf(document.calibration, record.id), turret)}`,
+      `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | ${impact}`,
     ],
   };
 }

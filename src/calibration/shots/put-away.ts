@@ -24,14 +24,22 @@ export const toldLedger = ({
 
 const withoutPutAway = remembered((records: LocalData['dopeRecords']) => {
   const ids = records.map(({ id }) => id);
+  const writtenAt = new Map(records.map(({ id, createdAt }) => [id, createdAt]));
   const visible = new Set(records.filter(isPersonalItemVisible).map(({ id }) => id));
   return remembered((ledger: CalibrationLedger): CalibrationLedger => {
     // The register still names a record that was deleted for good.
     const known = new Set([...ledger.legacyEvidence.map(({ sourceRecordId }) => sourceRecordId), ...ids]);
     const shotEvents = ledger.shotEvents.filter(({ id }) => {
-      // Only a measured impact has a record beside it.
-      if (effectiveObservationForShot(ledger, id)?.rawEvidence.method !== 'measured_impact') return true;
-      const own = observationsOf(ledger, id).map((observation) => dopeRecordId(observation.id));
+      const result = effectiveObservationForShot(ledger, id);
+      if (!result?.observedCorrection) return true;
+      // Earlier releases wrote none of clicks to the centre: that of an impact before them is another result's.
+      const isOfResult = (recordId: string) =>
+        result.rawEvidence.method === 'measured_impact' ||
+        recordId === dopeRecordId(result.id) ||
+        writtenAt.get(recordId) === result.observedAt;
+      const own = observationsOf(ledger, id)
+        .map((observation) => dopeRecordId(observation.id))
+        .filter(isOfResult);
       return own.some((recordId) => visible.has(recordId)) || !own.some((recordId) => known.has(recordId));
     });
     return shotEvents.length < ledger.shotEvents.length ? { ...ledger, shotEvents } : ledger;

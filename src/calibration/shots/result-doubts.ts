@@ -1,9 +1,10 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
-import { turretText } from '../../ballistics/dial-text';
+import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { roundTo } from '../../shared/numbers';
 import type { TargetPageSpec } from '../../targets/page-specs';
 import type { Doubt } from '../../ui/form/fields';
+import { sidedTextOf } from '../../ui/form/sides';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ActualDial } from './actual-dial';
 
@@ -37,7 +38,7 @@ const FAR_MOA = 3;
 export function farHitDoubt(
   cm: number,
   { fired, solved }: SeenShot,
-  turret: keyof typeof TURRETS,
+  turret: keyof ActualDial,
 ): Doubt | undefined {
   if (!fired || !solved) return undefined;
   const click = clickRadians(fired);
@@ -56,28 +57,67 @@ export function farHitDoubt(
   };
 }
 
-const TURRETS = { elevationClicks: ['UP', 'DOWN'], windClicks: ['RIGHT', 'LEFT'] } as const;
+const wordsOf = (turret: keyof ActualDial) => {
+  const [positive, negative] = TURRET_SIDES[turret];
+  return (clicks: number) => turretText(clicks, positive, negative);
+};
 
-/** Whoever turned 5 further may enter that, or what the turret reads in its own unit, where all clicks are asked for. */
+/** Nobody meets the same number on the other side by chance, unless it is a small one. */
+const MIRRORED_MOA = 1;
+
+/**
+ * Whoever turned 5 further may enter that, or what the turret reads in its own unit, where all clicks are asked for; and
+ * whoever thinks of where the group was may choose its side.
+ */
 export function finalDialDoubt(
   finalClicks: number,
   { fired }: SeenShot,
-  turret: keyof typeof TURRETS,
+  turret: keyof ActualDial,
 ): Doubt | undefined {
   const firedClicks = fired?.[turret];
   if (!fired || !firedClicks) return undefined;
-  const isFar = (clicks: number) =>
-    (Math.abs(clicks - firedClicks) * clickRadians(fired)) / RADIANS_PER_MOA > FAR_MOA;
-  if (!isFar(finalClicks)) return undefined;
-  const [positive, negative] = TURRETS[turret];
-  const told = (clicks: number) => turretText(clicks, positive, negative);
+  const isFar = (clicks: number, farMoa = FAR_MOA) =>
+    (Math.abs(clicks - firedClicks) * clickRadians(fired)) / RADIANS_PER_MOA > farMoa;
+  const isMirrored = finalClicks === -firedClicks && isFar(finalClicks, MIRRORED_MOA);
+  if (!isFar(finalClicks) && !isMirrored) return undefined;
+  const told = wordsOf(turret);
   const reading = roundTo(finalClicks / fired.clickValue, 6);
-  const likely = [...new Set([firedClicks + finalClicks, reading])].filter(
-    (clicks) => Number.isInteger(clicks) && !isFar(clicks),
-  );
+  const onOtherSide = Math.sign(finalClicks) === -Math.sign(firedClicks) ? [-finalClicks] : [];
+  const likely = [
+    ...new Set([...onOtherSide, ...(isMirrored ? [] : [firedClicks + finalClicks, reading])]),
+  ].filter((clicks) => Number.isInteger(clicks) && !isFar(clicks));
   const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it right?';
   return {
     message: `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that. ${question}`,
-    instead: likely.length === 1 ? String(likely[0]) : undefined,
+    instead: likely.length === 1 ? sidedTextOf(likely[0]!) : undefined,
   };
+}
+
+/** Whoever enters here what the turret reads would have it turned twice. */
+export function turnedDoubt(
+  turnedClicks: number,
+  { fired }: SeenShot,
+  turret: keyof ActualDial,
+): Doubt | undefined {
+  const firedClicks = fired?.[turret];
+  if (!fired || !firedClicks) return undefined;
+  if ((Math.abs(turnedClicks) * clickRadians(fired)) / RADIANS_PER_MOA <= FAR_MOA) return undefined;
+  const told = wordsOf(turret);
+  return {
+    message: `It was fired with ${told(firedClicks)}. Turned ${told(turnedClicks)} from there, it reads ${told(firedClicks + turnedClicks)}. Is that right?`,
+  };
+}
+
+/** Why a turret can't read this after it was turned so far. */
+export function contradictedDial(
+  finalClicks: number | null,
+  turnedClicks: number | null,
+  { fired }: SeenShot,
+  turret: keyof ActualDial,
+): string | undefined {
+  if (finalClicks === null || turnedClicks === null || !fired) return undefined;
+  const reached = fired[turret] + turnedClicks;
+  if (Math.abs(reached - finalClicks) < 1e-6) return undefined;
+  const told = wordsOf(turret);
+  return `It was fired with ${told(fired[turret])}. Turned ${told(turnedClicks)} from there, it reads ${told(reached)}, not ${told(finalClicks)}. One of the two is enough.`;
 }

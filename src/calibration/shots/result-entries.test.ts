@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../ballistics/angles';
 import { getTargetPageSpec } from '../../targets/page-specs';
-import { type FormField, fieldsIn } from '../../ui/form/fields';
+import { type FormField, fieldProblem, fieldsIn } from '../../ui/form/fields';
 import type { SeenShot } from './result-doubts';
 import { entryBlocks, FIRST_ENTRIES, type ResultEntries } from './result-entries';
 
@@ -34,12 +34,13 @@ test.each<[key: keyof ResultEntries, typed: string, meant: string | undefined]>(
   ['impactVertical', '-3.5', undefined],
   ['impactVertical', '-35', '-3.5'],
   ['impactHorizontal', '+25', '+2.5'],
-  ['finalElevationDial', '84', undefined],
-  ['finalElevationDial', '5', '84'],
-  ['finalElevationDial', '-4', '75'],
+  ['finalElevationDial', '+84', undefined],
+  ['finalElevationDial', '+5', '+84'],
+  ['finalElevationDial', '-4', '+75'],
   // What the turret reads, in minutes.
-  ['finalElevationDial', '20', '80'],
-  ['finalWindDial', '5', undefined],
+  ['finalElevationDial', '+20', '+80'],
+  ['finalElevationDial', '+20,25', '+81'],
+  ['finalWindDial', '+5', undefined],
 ])('after 79 UP at an A4 sheet, %s %s may mean %s', (key, typed, meant) => {
   const method = key.startsWith('final') ? 'dialled' : 'measured';
   const shot = { fired: FIRED, paper: getTargetPageSpec('a4') };
@@ -48,9 +49,37 @@ test.each<[key: keyof ResultEntries, typed: string, meant: string | undefined]>(
 
 test('a small final dial on a turret of tenths may be the clicks that it was turned, or what it reads', () => {
   const fired = { ...FIRED, elevationClicks: 44, clickUnit: 'mil', clickValue: 0.1 } as const;
-  const doubt = doubtAt('finalElevationDial', { method: 'dialled', finalElevationDial: '5' }, { fired });
+  const doubt = doubtAt('finalElevationDial', { method: 'dialled', finalElevationDial: '+5' }, { fired });
   expect(doubt?.instead).toBeUndefined();
   expect(doubt?.message).toMatch(/Is it 49 UP or 50 UP in all\?$/);
+});
+
+test.each<[typed: string, meant: string | undefined, question?: RegExp]>([
+  ['-9', undefined],
+  ['+7', '-7', /fired with 7 LEFT, and 7 RIGHT is far from that\. Is it 7 LEFT in all\?$/],
+  ['+5', undefined, /Is it 5 LEFT or 2 LEFT in all\?$/],
+  ['+1', undefined],
+])('after 7 LEFT on a turret of tenths, a final %s may mean %s', (finalWindDial, meant, question) => {
+  const fired = { ...FIRED, windClicks: -7, clickUnit: 'mil', clickValue: 0.1 } as const;
+  const doubt = doubtAt('finalWindDial', { method: 'dialled', finalWindDial }, { fired });
+  expect(doubt?.instead).toBe(meant);
+  if (question) expect(doubt?.message).toMatch(question);
+  else expect(doubt).toBeUndefined();
+});
+
+test.each<[entered: Partial<ResultEntries>, problem: RegExp | undefined]>([
+  [{}, /^Enter what the turrets read/],
+  [{ windChange: '-1' }, undefined],
+  [{ elevationChange: '+1', finalElevationDial: '+80' }, undefined],
+  [{ elevationChange: '+1', finalElevationDial: '+81' }, /Turned 1 UP from there, it reads 80 UP, not 81 UP/],
+])('of the turrets, %o is enough: %s', (entered, problem) => {
+  const entries = { ...FIRST_ENTRIES, method: 'dialled', ...entered } as const;
+  const field = fieldsIn(entryBlocks(entries, 'm').flatMap(({ lines }) => lines)).find(
+    ({ key }) => key === 'finalElevationDial',
+  )!;
+  const told = fieldProblem(field, entries.finalElevationDial, { ...entries, fired: FIRED });
+  if (problem) expect(told).toMatch(problem);
+  else expect(told).toBeUndefined();
 });
 
 test.each<[distanceM: number, typed: string, dialled: number, meant: string | undefined]>([

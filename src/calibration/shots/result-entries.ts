@@ -14,30 +14,23 @@ import {
   mayBeBlank,
   numberField,
   textField,
-  typedIn,
 } from '../../ui/form/fields';
 import { type Sides, sidedText, toldWithSide, withSides } from '../../ui/form/sides';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import type { ObservedEvidence } from './observed-evidence';
-import { farHitDoubt, finalDialDoubt, offPaperDoubt, type SeenShot } from './result-doubts';
+import { farHitDoubt, offPaperDoubt, type SeenShot } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
-export interface ResultEntries {
+export interface ResultEntries extends DialledEntries {
   inspectionState: 'observed' | 'dead_centre' | 'not_inspected';
   method: 'measured' | 'dialled';
   impactVertical: string;
   impactHorizontal: string;
   /** A photo tells millimetres; who corrects what it told goes on in them. */
   impactUnit: 'cm' | 'mm';
-  elevationChange: string;
-  /** Empty until the shooter says which way the turret went: a wrong one would count twice. */
-  elevationDirection: 'UP' | 'DOWN' | '';
-  finalElevationDial: string;
-  windChange: string;
-  windDirection: 'RIGHT' | 'LEFT' | '';
-  finalWindDial: string;
   centreVertical: string;
   centreHorizontal: string;
   extremeSpread: string;
@@ -58,12 +51,7 @@ const OF_ONE_SHOT = {
   impactVertical: '0',
   impactHorizontal: '0',
   impactUnit: 'cm',
-  elevationChange: '',
-  elevationDirection: '',
-  finalElevationDial: '',
-  windChange: '',
-  windDirection: '',
-  finalWindDial: '',
+  ...NOTHING_DIALLED,
   centreVertical: '',
   centreHorizontal: '',
   extremeSpread: '',
@@ -98,47 +86,6 @@ const choice = <Key extends keyof ResultEntries>(
   label,
   options,
   read: (value) => value as ResultEntries[Key],
-});
-
-/** A turret moves by whole clicks; what stands on it may well be 2.2. */
-const doubtPartOfClick = (clicks: number): Doubt | undefined =>
-  Number.isInteger(clicks)
-    ? undefined
-    : { message: `${clicks} is no whole number of clicks. Is it what the turret reads?` };
-
-const clicks = <Key extends keyof ResultEntries>(key: Key, label: string) =>
-  mayBeBlank({ ...numberField(key, label, { suffix: 'clicks' }), doubt: doubtPartOfClick }, null);
-
-const finalDial = <Key extends keyof ResultEntries>(
-  key: Key,
-  label: string,
-  turret: 'elevationClicks' | 'windClicks',
-) =>
-  mayBeBlank(
-    {
-      ...numberField(key, label, { suffix: 'absolute clicks' }),
-      doubt: (typed: number, seen: SeenResult) =>
-        doubtPartOfClick(typed) ?? finalDialDoubt(typed, seen, turret),
-    },
-    null,
-  );
-
-/** Clicks without their direction say nothing. */
-const direction = <Key extends 'elevationDirection' | 'windDirection'>(
-  key: Key,
-  label: string,
-  changeKey: keyof ResultEntries,
-  values: readonly Exclude<ResultEntries[Key], ''>[],
-) => ({
-  ...choice(
-    key,
-    label,
-    values.map((value) => ({ value, label: value })),
-  ),
-  problem: (chosen: ResultEntries[Key], texts: unknown) =>
-    !chosen && readTypedNumber(typedIn(texts as ResultEntries, changeKey))
-      ? `Choose ${values.join(' or ')}.`
-      : undefined,
 });
 
 const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string) =>
@@ -196,15 +143,6 @@ export function keepsCentimetres(
 const IMPACT = impactFields('cm');
 const IMPACT_ON_PHOTO = impactFields('mm');
 const IMPACT_BESIDE_YARDS = impactFields('cm', true);
-
-const DIALLED = [
-  direction('elevationDirection', 'Elevation change direction', 'elevationChange', ['UP', 'DOWN']),
-  clicks('elevationChange', 'Elevation change'),
-  finalDial('finalElevationDial', 'Final elevation dial', 'elevationClicks'),
-  direction('windDirection', 'Wind change direction', 'windChange', ['RIGHT', 'LEFT']),
-  clicks('windChange', 'Wind change'),
-  finalDial('finalWindDial', 'Final wind dial', 'windClicks'),
-] as const satisfies readonly FormLine[];
 
 /** What the entries are judged beside. */
 export interface SeenResult extends ResultEntries, SeenWords, SeenShot {
@@ -283,6 +221,8 @@ export interface EntryBlock {
   /** Few need them: they show once this is pressed. */
   addLabel?: string;
   note?: string;
+  /** What nobody has to read for it. */
+  quiet?: string;
   lines: readonly FormLine[];
 }
 
@@ -305,7 +245,9 @@ const BLOCKS = {
     ],
   },
   dialled: {
-    note: 'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
+    note: 'Enter what the turrets read once the group was centred, or how far you turned them. One of the two is enough.',
+    quiet:
+      'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
     lines: DIALLED,
   },
   geometry: {
@@ -390,34 +332,6 @@ function offset<Positive, Negative>(
   negative: Negative,
 ) {
   return { magnitude: Math.abs(signed), unit, direction: signed < 0 ? negative : positive };
-}
-
-function readDials(
-  entries: ResultEntries,
-  { elevationClicks, windClicks }: UsedSolutionShotEvent['actualInitialDial'],
-): ObservedEvidence {
-  const typed = formValues(DIALLED, entries);
-  return {
-    method: 'dialled_to_centre',
-    elevation: {
-      initialClicks: elevationClicks,
-      change: directed(typed.elevationChange, typed.elevationDirection, 'UP'),
-      finalClicks: typed.finalElevationDial,
-    },
-    wind: {
-      initialClicks: windClicks,
-      change: directed(typed.windChange, typed.windDirection, 'RIGHT'),
-      finalClicks: typed.finalWindDial,
-    },
-  };
-}
-
-/** No change at all has no direction, and is kept as one to the positive side. */
-function directed<Direction>(changeClicks: number | null, chosen: Direction | '', positive: Direction) {
-  if (changeClicks === null) return null;
-  const direction = chosen || (changeClicks === 0 && positive);
-  if (!direction) throw new Error('Choose the direction in which the turret was changed.');
-  return { magnitude: Math.abs(changeClicks), direction };
 }
 
 function readGroup(entries: ResultEntries): ObservedGroupInput {

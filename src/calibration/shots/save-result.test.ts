@@ -27,21 +27,18 @@ describe('entering a result', () => {
     });
   });
 
-  test('a minus before a change of clicks counts for nothing: its direction is chosen', () => {
-    const { ledger, dopeRecord } = taken(
-      save({ method: 'dialled', elevationChange: '-2', elevationDirection: 'UP', impactVertical: 'hidden' }),
-    );
+  test('clicks to the centre count to the side that is typed or chosen', () => {
+    const { ledger } = taken(save({ method: 'dialled', elevationChange: '-2', impactVertical: 'hidden' }));
     expect(ledger.dopeObservations.at(-1)?.rawEvidence).toMatchObject({
-      elevation: { signedChangeClicks: 2 },
+      elevation: { change: { magnitude: 2, direction: 'DOWN' }, signedChangeClicks: -2 },
     });
-    expect(dopeRecord).toBeNull();
   });
 
   test.each<[entries: Partial<ResultEntries>, sentence: string]>([
     [{ impactVertical: 'two' }, 'Impact vertical must be a valid number.'],
     [{ impactHorizontal: ' ' }, 'Impact horizontal must be a valid number.'],
-    [{ method: 'dialled', finalWindDial: '3L' }, 'Final wind dial must be a valid number.'],
-    [{ method: 'dialled', windChange: '3' }, 'Choose the direction in which the turret was changed.'],
+    [{ method: 'dialled', finalWindDial: '3X' }, 'Final wind dial must be a valid number.'],
+    [{ method: 'dialled', windChange: '3' }, 'Choose RIGHT or LEFT.'],
     [{ shotCount: '' }, 'Shot count must be a valid number.'],
     [{ centreVertical: '+3' }, 'Enter both group-centre axes in mm, or leave both blank.'],
   ])('%j: %s', (entries, message) => {
@@ -57,7 +54,7 @@ describe('entering a result', () => {
     { impactVertical: '-2.3', impactHorizontal: '+0.7', confidence: 'low', notes: 'Gusty' },
     { impactVertical: '-35.97', impactHorizontal: '-30.63', impactUnit: 'mm' },
     { centreVertical: '-4', centreHorizontal: '+1.5', extremeSpread: '31', shotCount: '5' },
-    { method: 'dialled', elevationChange: '2', elevationDirection: 'UP', finalWindDial: '-3' },
+    { method: 'dialled', elevationChange: '+2', finalWindDial: '-3' },
     { inspectionState: 'dead_centre', meanRadius: '0' },
     { inspectionState: 'not_inspected' },
   ])('%j stands in the form again when it is corrected', (entries) => {

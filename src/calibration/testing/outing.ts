@@ -113,7 +113,7 @@ export function createShooter({
     },
 
     /** Dials what the calculator says, and fires. */
-    fire(distanceM: number, currentTargetId = 'QNT-000000000000'): UsedSolutionShotEvent {
+    fire(distanceM: number, currentTargetId = 'QNT-000000000000', windDial = '0'): UsedSolutionShotEvent {
       const { solution, ...pair } = shooter.calculate(distanceM);
       const { elevationClicks, elevationDirection } = solution;
       shooter.take(
@@ -122,7 +122,7 @@ export function createShooter({
           solution,
           staleReasons: [],
           elevationDial: `${elevationDirection === 'DOWN' ? '-' : ''}${elevationClicks}`,
-          windDial: '0',
+          windDial,
           currentTargetId,
           usedAt: now(),
         }),

@@ -6,9 +6,10 @@ import { learnedText } from '../../calibration/shots/shot-texts';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { withChosenUnits } from '../../shared/units';
 import { learnedMiss } from '../learned-miss';
+import { notedResult, noteText } from '../noted-result';
 import { CautionLine } from './CautionLine';
 
-/** What the shooter's own results say against these clicks, with the way to where they stand. */
+/** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
 export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
   const { showResult } = useSubject(createResultRequests);
@@ -16,6 +17,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const miss = useDocument((document) => learnedMiss(document, solution));
+  const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>
       {isDue && (
@@ -31,6 +33,15 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           onPress={() => showResult(miss.shot.id)}
           onStrong
           text={withChosenUnits(learnedText(miss), settings)}
+        />
+      )}
+      {noted && (
+        <CautionLine
+          action="SHOW"
+          isQuiet
+          onPress={() => showResult(noted.shot.id)}
+          onStrong
+          text={noteText(noted, settings)}
         />
       )}
     </>

@@ -423,9 +423,14 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   const { elevationClicks } = core.documents.latest().lastSolution!;
   expect(screen.getByLabelText<HTMLInputElement>('Actual elevation dial').value).toBe(`${elevationClicks}`);
 
-  type('Actual wind dial', '-1,5');
+  type('Actual wind dial', '2');
+  screen.getByText('Choose RIGHT or LEFT.');
   await shoot();
   expect(shown.at(-1)).toMatchObject({ title: 'Actual dial required' });
+  type('Actual wind dial', '1,5 left');
+  await shoot();
+  expect(shown.at(-1)?.message).toMatch(/^You entered 1.5 clicks LEFT /);
+  answer('CHANGE THE DIAL');
   type('Actual wind dial', '-2');
   await shoot();
   expect(shown.at(-1)).toMatchObject({ title: 'Solution used — pending result saved' });
@@ -811,7 +816,8 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
   await choose(/^Range rifle/, /^Match load/);
   expect(said).toHaveLength(2);
   await choose(/^Old rifle/, /^Old load/);
-  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('-2');
+  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('2');
+  expect(screen.getByRole('radio', { name: 'Wind dial direction: LEFT' }).ariaChecked).toBe('true');
 
   await choose(/^Range rifle/, /^New load/);
   screen.getByText(/^COMPLETE PROFILE: /);

@@ -12,17 +12,19 @@ import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { distanceText } from '../../shared/units';
-import { inWords } from '../../shared/words';
+import { capitalized, inWords } from '../../shared/words';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
-import { Field } from '../../ui/Field';
+import { Field, KEYBOARDS } from '../../ui/Field';
+import { SideChoice } from '../../ui/form/SideChoice';
+import { sidedText, withTypedSize } from '../../ui/form/sides';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { type Correction, correctionsOf } from '../beside-clicks';
-import { dialChoices, untypedDial } from '../dial-choices';
+import { DIAL_FIELDS, dialChoices, dialProblem, untypedDial } from '../dial-choices';
 import { type HungSheet, missedRowText, plannedRow, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
@@ -47,16 +49,12 @@ export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
 
 const NONE: readonly Correction[] = [];
 
-const DIALS = [
-  ['elevation', 'Actual elevation dial'],
-  ['wind', 'Actual wind dial'],
-] as const;
-
 /** Asks for the dial that was really set. */
 function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const { enterDial, recordUsedSolution } = useSubject(createSolution);
   const corrections = useDocument((document) => (canBeUsed ? correctionsOf(document, solution) : NONE));
-  const dial = useCard().dial ?? untypedDial(solution, corrections);
+  const untyped = untypedDial(solution, corrections);
+  const dial = useCard().dial ?? untyped;
   const choices = dialChoices(solution, corrections, dial);
   const isOpen = choices.length > 1;
   const missedRow = useDocument(missedRowText);
@@ -68,18 +66,34 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           : 'Enter the actual initial turret dials, then preserve this exact calculation before moving to another target.'}{' '}
         Positive elevation is UP; positive wind is RIGHT.
       </Text>
-      {DIALS.map(([turret, label]) => (
-        <Field
-          isNumber
-          key={turret}
-          label={label}
-          onChangeText={(text) => enterDial({ [turret]: text })}
-          onStrong
-          placeholder={isOpen ? 'If another' : undefined}
-          suffix="signed clicks"
-          value={dial[turret]}
-        />
-      ))}
+      {DIAL_FIELDS.map((field) => {
+        const { key, label, sides, suffix } = field;
+        const text = dial[key];
+        const enter = (typed: string) => enterDial({ [key]: typed });
+        return (
+          <View key={key}>
+            <Field
+              error={dialProblem(field, text, untyped[key])}
+              keyboardType={KEYBOARDS.decimal}
+              label={label}
+              onChangeText={(typed) => enter(withTypedSize(text, typed))}
+              onStrong
+              placeholder={isOpen ? 'If another' : undefined}
+              suffix={suffix}
+              value={sidedText(text).size}
+            />
+            {sides && (
+              <SideChoice
+                name={`${capitalized(key)} dial`}
+                onEnter={enter}
+                onStrong
+                sides={sides}
+                text={text}
+              />
+            )}
+          </View>
+        );
+      })}
       {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
       <SheetBeingShot solution={solution} />
       {choices.map((choice) => (
@@ -154,8 +168,7 @@ function RecordedShot({ shot }: { shot: UsedSolutionShotEvent }) {
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
-        Dialled: elevation {elevationClicks} clicks · wind {windClicks} clicks. Calculate again to record
-        another shot.
+        Dialled: {dialText(elevationClicks, windClicks)} clicks. Calculate again to record another shot.
       </Text>
       <Button disabled label={`RECORDED ${firedAtText(shot)}`} onPress={() => {}} onStrong />
       {!hasResult && (

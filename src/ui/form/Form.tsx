@@ -16,6 +16,7 @@ import {
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
 import { SaveBar, type SaveBarProps } from './SaveBar';
+import { sidedText } from './sides';
 import { namingUnit, withoutUnit } from './typed-unit';
 
 interface FormLook {
@@ -187,8 +188,9 @@ function formState(
       return problems.length === 0;
     },
     leave(field) {
+      const text = access.textOf(field);
       // Whoever only passes an empty field isn't told; what a save has said of it stays.
-      if (access.textOf(field).trim()) guide.tell(field.key, judged(field));
+      if ((field.sides ? sidedText(text).size : text).trim()) guide.tell(field.key, judged(field));
       review();
     },
     calledRight() {

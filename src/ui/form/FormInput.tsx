@@ -1,5 +1,5 @@
 import { memo, type Ref, useEffect, useRef, useSyncExternalStore } from 'react';
-import { Keyboard, StyleSheet, View } from 'react-native';
+import { Keyboard, View } from 'react-native';
 import { afterPress } from '../after-press';
 import { Field, type Focusable, KEYBOARDS } from '../Field';
 import { useEvent } from '../use-event';
@@ -7,7 +7,8 @@ import { ChoiceGroup } from './ChoiceGroup';
 import { DoubtAnswers, useDoubtAnswers } from './DoubtAnswers';
 import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
-import { type Sides, sidedText, withTypedSize } from './sides';
+import { SideChoice } from './SideChoice';
+import { sidedText, withNamedSide, withTypedSize } from './sides';
 import { withoutUnit } from './typed-unit';
 import { useFormPlace } from './use-form-place';
 
@@ -141,16 +142,14 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         value={shown}
       />
       {sides && (
-        <View style={styles.beneath}>
-          <ChoiceGroup
-            fullName={`${fullName} direction`}
-            onChange={(sign) => onEnter(sign + shown)}
-            onStrong={onStrong}
-            options={optionsOf(sides)}
-            readOnly={readOnly}
-            value={sidedText(text).sign}
-          />
-        </View>
+        <SideChoice
+          name={fullName}
+          onEnter={onEnter}
+          onStrong={onStrong}
+          readOnly={readOnly}
+          sides={sides}
+          text={text}
+        />
       )}
       {problem && !message && !readOnly && (
         <DoubtAnswers
@@ -160,18 +159,9 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           onStrong={onStrong}
           problem={problem}
           sides={sides}
-          text={text}
+          text={sides ? withNamedSide(text, sides) : text}
         />
       )}
     </>
   );
-});
-
-const optionsOf = ([positive, negative]: Sides) => [
-  { value: '+', label: positive },
-  { value: '-', label: negative },
-];
-
-const styles = StyleSheet.create({
-  beneath: { marginTop: 8 },
 });

@@ -2,6 +2,7 @@ import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits } from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
+import { withNamedSide } from './sides';
 import { readingNote, readTypedNumber } from './typed-number';
 import { withoutUnit } from './typed-unit';
 
@@ -10,6 +11,8 @@ interface Seen {
   unit?: ChosenUnit;
   /** What the unit is called that a number is typed in. It may be typed behind the number, and isn't kept. */
   unitName: string | undefined;
+  /** The side may be typed beside the number, too. */
+  field?: FormField;
 }
 
 /** A field as somebody sees it who chose another unit for what it holds: its texts are in that one. */
@@ -77,7 +80,8 @@ export function createSeenTexts(read = readTypedNumber) {
 
     /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
     entered(seen: Seen, key: string, text: string, before = ''): string {
-      const number = withoutUnit(text, seen.unitName);
+      const sides = seen.field?.sides;
+      const number = withoutUnit(sides ? withNamedSide(text, sides) : text, seen.unitName);
       const isBefore = number === shownText(seen, before, read);
       const stored = isBefore ? before : converted(number, seen.unit?.store, read);
       typed.set(key, { text, stored, unit: seen.unitName });

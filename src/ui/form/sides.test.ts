@@ -20,6 +20,11 @@ test.each<[text: string, value: number | null | string]>([
   // The side was chosen first.
   ['-', null],
   ['6', 'Choose HIGH or LOW.'],
+  ['6 low', -6],
+  ['L2,5', -2.5],
+  // What is typed goes before what was chosen.
+  ['-6 H', 6],
+  ['6 left', 'Height must be a valid number.'],
   ['-x', 'Height must be a valid number.'],
 ])('%j reads as %j', (text, value) => {
   if (typeof value === 'string') expect(() => height.read(text)).toThrow(value);

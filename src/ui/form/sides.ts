@@ -15,6 +15,16 @@ export function sidedText(text: string): SidedText {
   return { sign, size: sign ? typed.slice(1).trimStart() : text };
 }
 
+/** People write "6 left", "L6" or "6 L" as well as they choose the side; what they write goes before what was chosen. */
+export function withNamedSide(text: string, [positive, negative]: Sides): string {
+  const names = text.match(/[a-z]+/gi) ?? [];
+  const signOf = (name: string) =>
+    [positive, negative].map((side) => side.startsWith(name.toUpperCase())).indexOf(true);
+  const [named, ...others] = names.filter((name) => signOf(name) >= 0);
+  if (!named || others.length > 0 || !/\d/.test(text)) return text;
+  return (signOf(named) === 0 ? '+' : '-') + sidedText(text.replace(named, '')).size.trim();
+}
+
 /** The text after something was typed over the number. Whoever types a sign has chosen the side. */
 export function withTypedSize(text: string, typed: string): string {
   const { sign, size } = sidedText(typed);
@@ -41,7 +51,7 @@ export function withSides<Key extends string, Value extends number | null, Subje
     ...field,
     sides,
     read(typed) {
-      const { sign, size } = sidedText(typed);
+      const { sign, size } = sidedText(withNamedSide(typed, sides));
       const value = field.read(size);
       if (value && !sign) throw new Error(`Choose ${sides.join(' or ')}.`);
       return (value && sign === '-' ? -value : value) as Value;

@@ -22,6 +22,7 @@ const WRITTEN: Readonly<Record<string, readonly string[]>> = {
   MIL: ['mils', 'mrad'],
   '%': [],
   "o'clock": ['o’clock'],
+  clicks: ['click'],
 };
 
 /** All up to the last digit, and what follows it. */

@@ -1,0 +1,32 @@
+import { isNearlyAt } from '../ballistics/missing-at-zero';
+import { firedAt } from '../calibration/ledger/ledger-time';
+import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
+import { toldLedger } from '../calibration/shots/put-away';
+import type { DocumentSettings } from '../document/local-data';
+import { dayText } from '../shared/times';
+import { distanceText } from '../shared/units';
+import { isPhotoNote } from '../targets/photos/evidence/dope-observation';
+import { besideSolution } from './beside-solution';
+
+/** The last result at about this distance that somebody wrote something of, such as how the wind goes there. */
+export const notedResult = besideSolution((document, { rifleId, loadId, distanceM }): ShotResult | null => {
+  const ledger = toldLedger(document);
+  return ledger.shotEvents.reduce<ShotResult | null>((last, shot) => {
+    const { snapshot, target, usedAt } = shot;
+    const isHere =
+      snapshot.rifle.id === rifleId && snapshot.load.id === loadId && isNearlyAt(target.distanceM, distanceM);
+    if (!isHere || (last && last.shot.usedAt > usedAt)) return last;
+    const observation = effectiveObservationForShot(ledger, shot.id);
+    const isNoted = observation?.observedCorrection && observation.notes && !isPhotoNote(observation.notes);
+    return isNoted ? { shot, observation } : last;
+  }, null);
+});
+
+/** The whole note stands with its result. */
+const LONGEST = 160;
+
+export function noteText({ shot, observation }: ShotResult, settings: DocumentSettings): string {
+  const note = observation.notes.replace(/\s+/g, ' ');
+  const told = note.length > LONGEST ? `${note.slice(0, LONGEST).trimEnd()}…` : note;
+  return `You noted on ${dayText(firedAt(shot))} at ${distanceText(shot.target.distanceM, settings)}: “${told}”`;
+}
