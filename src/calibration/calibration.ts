@@ -95,14 +95,14 @@ export function createCalibration(core: Core) {
     /** True once the result is stored; otherwise the entries are still needed. */
     savePendingObservation(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
       const before = documents.latest();
-      const saved = steps.takeTapByTap(
-        (ledger, { at }) =>
-          withWayBack(
-            saveShotResult(ledger, shotEventId, entries, at, correctedId, turretTests(documents.latest())),
-            () => enterResult(shotEventId),
-          ),
-        withResult,
-      );
+      const saved = steps.takeTapByTap((ledger, { at }) => {
+        const latest = documents.latest();
+        const tests = turretTests(latest);
+        return withWayBack(
+          saveShotResult(ledger, shotEventId, entries, at, correctedId, tests, latest.zeroings),
+          () => enterResult(shotEventId),
+        );
+      }, withResult);
       const question = saved && overturnedZero(before, documents.latest(), shotEventId);
       if (question) ask(dialogs, question, () => documents.update(question.withYes));
       return saved !== null;
