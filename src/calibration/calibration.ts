@@ -120,15 +120,18 @@ export function createCalibration(core: Core) {
         decideProposal(ledger, 'revert', { proposal: requireProposal(ledger, proposalId), note, ...actor }),
       ),
 
-    decide(action: ProposalAction, proposal: CalibrationProposal, note: string): void {
+    /** `then` follows once the decision is stored. */
+    decide(action: ProposalAction, proposal: CalibrationProposal, note: string, then?: () => void): void {
       if (steps.isSecondTap()) return;
       const document = documents.latest();
       const day = findRangeDay(document.calibration, fitDayIdOf(proposal) ?? '');
       const refusal = action === 'evaluate' && putAwayRefusal(document, day, 'blind_holdout');
-      const decide = () =>
-        void steps.take((ledger, actor) =>
+      const decide = () => {
+        const taken = steps.take((ledger, actor) =>
           refusal ? { refusal } : decideProposal(ledger, action, { proposal, note, ...actor }),
         );
+        if (taken) then?.();
+      };
       const question = refusal ? null : decisionQuestion(document, action, proposal);
       if (question) ask(dialogs, question, decide);
       else decide();

@@ -39,7 +39,10 @@ function nextLot() {
         show: ({ buttons = [] }: { buttons?: readonly { label: string; onPress?(): void }[] }) =>
           buttons.find(({ label }) => wanted.test(label))!.onPress?.(),
       };
-      settleDoubtfulG7({ documents, dialogs } as unknown as Parameters<typeof settleDoubtfulG7>[0], 'next-lot');
+      settleDoubtfulG7(
+        { documents, dialogs } as unknown as Parameters<typeof settleDoubtfulG7>[0],
+        'next-lot',
+      );
     },
   };
 }
@@ -50,14 +53,16 @@ test('a G7 that another load’s calibration gave is in doubt once that was foun
   const { shotEventId, id } = shooter.ledger.dopeObservations[1]!;
   const entries = { ...FIRST_ENTRIES, impactVertical: '-14.5' };
   shooter.take(saveShotResult(shooter.ledger, shotEventId, entries, shooter.now(), id));
-  expect(text()).toMatch(/^The G7 0\.\d+ of “Next lot” comes .* “Match load”, which was found with a result at 400 m/);
+  expect(text()).toMatch(
+    /^The G7 0\.\d+ of “Next lot” comes .* “Match load”, which was found with a result at 400 m/,
+  );
   shooter.decide('revert');
   expect(text()).toMatch(/“Match load”, which has ended since\.$/);
   expect(text({ bcG7: 0.31 })).toBeUndefined();
 });
 
 test.each([
-  [/^USE 0.30$|^USE 0.300$/, 0.3],
+  [/^USE 0\.300$/, 0.3],
   [/^KEEP/, undefined],
 ])('its owner answers %s once', (label, bcG7) => {
   const { shooter, text, answer, lotNow } = nextLot();

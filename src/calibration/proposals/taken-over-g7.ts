@@ -6,8 +6,8 @@ import { nowAfter } from '../../shared/times';
 import { bcText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { correctedDistances } from '../ledger/shot-results';
-import { calibrationProposalStatus } from './workflow';
 import { calibratedBcG7, isSameValue } from '../profiles/calibrated-values';
+import { calibrationProposalStatus } from './workflow';
 
 type Records = Pick<LocalData, 'rifles' | 'loads' | 'calibration'>;
 
