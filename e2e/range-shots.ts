@@ -73,6 +73,7 @@ async function decide(page: Page, name: string) {
 export async function applyCandidate(page: Page): Promise<void> {
   await press(page, 'COMPLETE RANGE DAY');
   await decide(page, 'EVALUATE RECORDED BLIND RESULT');
+  await press(page, 'EVALUATE IT');
   await page.getByText('Blind validation passed').waitFor();
   await press(page, 'OK');
   await decide(page, 'REVIEW EVIDENCE + CHANGES');

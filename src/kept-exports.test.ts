@@ -10,7 +10,6 @@ const KEPT = [
   'applyDevelopmentTargetPhotoEvidence',
   'archivePersonalItem',
   'assertShotMatchesRangeDay',
-  'calibrationAuditHistory',
   'clearLoadDevelopmentRouteState',
   'contrastRatio',
   'createDevelopmentPortableArchive',

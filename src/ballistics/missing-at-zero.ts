@@ -39,9 +39,13 @@ export function missingAtZero(
 
 /**
  * How the scope is zeroed with a load that misses there; empty where it hits. Clicks that stay on the scale at the zero are
- * missing in every solution.
+ * missing in every solution. Those that would have centred the shot may stand beside them, with its wind in them.
  */
-export const howToZero = ({ elevation, wind }: MissingClicks): string =>
-  elevation || wind
-    ? `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`
-    : '';
+export function howToZero(
+  { elevation, wind }: MissingClicks,
+  { windClicks, windDirection }: Pick<BallisticSolution, 'windClicks' | 'windDirection'>,
+): string {
+  if (!elevation && !wind) return '';
+  const ofWind = windClicks ? ` The ${windClicks} ${windDirection} for that shot’s wind are left out.` : '';
+  return `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.${ofWind}`;
+}

@@ -95,14 +95,14 @@ export function createCalibration(core: Core) {
     /** True once the result is stored; otherwise the entries are still needed. */
     savePendingObservation(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
       const before = documents.latest();
-      const saved = steps.takeTapByTap(
-        (ledger, { at }) =>
-          withWayBack(
-            saveShotResult(ledger, shotEventId, entries, at, correctedId, turretTests(documents.latest())),
-            () => enterResult(shotEventId),
-          ),
-        withResult,
-      );
+      const saved = steps.takeTapByTap((ledger, { at }) => {
+        const latest = documents.latest();
+        const tests = turretTests(latest);
+        return withWayBack(
+          saveShotResult(ledger, shotEventId, entries, at, correctedId, tests, latest.zeroings),
+          () => enterResult(shotEventId),
+        );
+      }, withResult);
       const question = saved && overturnedZero(before, documents.latest(), shotEventId);
       if (question) ask(dialogs, question, () => documents.update(question.withYes));
       return saved !== null;
@@ -120,15 +120,18 @@ export function createCalibration(core: Core) {
         decideProposal(ledger, 'revert', { proposal: requireProposal(ledger, proposalId), note, ...actor }),
       ),
 
-    decide(action: ProposalAction, proposal: CalibrationProposal, note: string): void {
+    /** `then` follows once the decision is stored. */
+    decide(action: ProposalAction, proposal: CalibrationProposal, note: string, then?: () => void): void {
       if (steps.isSecondTap()) return;
       const document = documents.latest();
       const day = findRangeDay(document.calibration, fitDayIdOf(proposal) ?? '');
       const refusal = action === 'evaluate' && putAwayRefusal(document, day, 'blind_holdout');
-      const decide = () =>
-        void steps.take((ledger, actor) =>
+      const decide = () => {
+        const taken = steps.take((ledger, actor) =>
           refusal ? { refusal } : decideProposal(ledger, action, { proposal, note, ...actor }),
         );
+        if (taken) then?.();
+      };
       const question = refusal ? null : decisionQuestion(document, action, proposal);
       if (question) ask(dialogs, question, decide);
       else decide();

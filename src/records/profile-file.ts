@@ -78,6 +78,8 @@ export function personalProfileExport(
       publishedCharge: published,
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
+      // The other load isn't in the file, nor what becomes of its calibration.
+      takenOverG7: undefined,
     },
     dope: document.dopeRecords.filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id),
     components: document.components.filter(({ id }) => componentIds.has(id)),

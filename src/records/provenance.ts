@@ -1,8 +1,9 @@
 import { textOf } from '../shared/stored-values';
+import { bcText } from '../shared/units';
 import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
 import { factNumber } from './catalog/facts';
 import type { ChronographSession, ChronographSource } from './chronograph-session';
-import type { ComponentValueOrigin, LoadProfile, PublishedFact } from './record-types';
+import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } from './record-types';
 
 /** Where a value of a load comes from, as its badge tells it. */
 export interface LoadValueProvenance {
@@ -17,7 +18,8 @@ export interface LoadProfileProvenance {
 }
 
 type PublishedG7Load = Pick<LoadProfile, 'publishedBcG7' | 'publishedG7FactKey' | 'catalogReferences'>;
-export type ValuedLoad = PublishedG7Load & Pick<LoadProfile, 'id' | 'muzzleVelocityFps' | 'bcG7'>;
+export type ValuedLoad = PublishedG7Load &
+  Pick<LoadProfile, 'id' | 'muzzleVelocityFps' | 'bcG7' | 'takenOverG7'>;
 
 const USER_ENTERED = 'USER ENTERED · EDITABLE';
 
@@ -64,6 +66,12 @@ function workingG7Provenance(load: ValuedLoad, sessions: readonly ChronographSes
       detail: `${applyLabel(applied)} retained from qualified apparent-G7 evidence. This working value is editable; changing it does not alter the evidence.`,
     };
   }
+  if (takenOverG7Of(load)) {
+    return {
+      badge: 'CALIBRATED WITH ANOTHER LOAD · EDITABLE',
+      detail: 'A Range Day has found this value for the same bullet with another load.',
+    };
+  }
   if (loadHasSourceBoundPublishedG7(load) && isSameNumber(load.bcG7, load.publishedBcG7)) {
     return {
       badge: 'COPIED FROM PUBLISHED · EDITABLE',
@@ -76,6 +84,13 @@ function workingG7Provenance(load: ValuedLoad, sessions: readonly ChronographSes
     detail: 'No active apparent-G7 Apply event or exact published-snapshot copy matches this value.',
   };
 }
+
+/** Where another load's calibration gave the G7 that the load has now; undefined once it has another one. */
+export const takenOverG7Of = ({
+  bcG7,
+  takenOverG7,
+}: Pick<LoadProfile, 'bcG7' | 'takenOverG7'>): TakenOverG7 | undefined =>
+  takenOverG7 && bcText(takenOverG7.bcG7) === bcText(bcG7) ? takenOverG7 : undefined;
 
 function publishedG7Provenance(load: PublishedG7Load): LoadValueProvenance {
   const fact = sourceFact(load);

@@ -72,6 +72,7 @@ const load: FieldsOf<LoadProfile> = {
   bulletDiameterInches: BULLET_SIZE,
   dragModel: RECIPE,
   bcG7: RECIPE,
+  takenOverG7: RECIPE,
   publishedBcG7: RECIPE,
   publishedG7FactKey: RECIPE,
   muzzleVelocityFps: RECIPE,

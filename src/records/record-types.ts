@@ -104,6 +104,8 @@ export interface LoadProfile extends PersonalRecord {
   bulletDiameterInches?: number;
   dragModel: 'G7';
   bcG7: number;
+  /** Where the G7 was taken over from another load's calibration. */
+  takenOverG7?: TakenOverG7;
   publishedBcG7: number;
   publishedG7FactKey?: string;
   muzzleVelocityFps: number;
@@ -126,6 +128,15 @@ export interface LoadProfile extends PersonalRecord {
   partNames?: string[][];
   createdAt: string;
   updatedAt: string;
+}
+
+/** Counts for as long as the load still has this coefficient. */
+export interface TakenOverG7 {
+  bcG7: number;
+  /** The load that a Range Day has found it with. */
+  loadId: string;
+  /** What the load had before. */
+  insteadOf: number;
 }
 
 /** Written by load development; the records read its recipe and keep the rest as it is. */

@@ -8,6 +8,7 @@ import {
   type OutdatedValue,
   withoutCalibration,
 } from '../calibration/profiles/calibrated-values';
+import { settleDoubtfulG7 } from '../calibration/proposals/taken-over-g7';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
@@ -24,12 +25,13 @@ interface CalibrationCaution {
   isKept: boolean;
 }
 
-type Judged = Pick<FiringContext, 'lapsedValues' | 'doubtfulValues' | 'outdatedValues'>;
+type Judged = Pick<FiringContext, 'lapsedValues' | 'doubtfulValues' | 'outdatedValues' | 'doubtfulG7'>;
 
 export const calibrationCautions = (
-  { lapsedValues, doubtfulValues, outdatedValues }: Judged,
+  { lapsedValues, doubtfulValues, outdatedValues, doubtfulG7 }: Judged,
   units: CalculatorUnits,
 ): CalibrationCaution[] => [
+  ...(doubtfulG7 ? [{ text: doubtfulG7.text, isKept: false }] : []),
   ...outdatedValues.map((outdated) => ({ text: outdatedText(outdated, units), isKept: false })),
   ...lapsedValues.map((lapsed) => ({ text: lapsedText(lapsed, units), isKept: false })),
   ...tellable(doubtfulValues, units).map((doubtful) => ({
@@ -48,7 +50,13 @@ interface CheckPorts extends Pick<Core, 'documents'> {
 export function checkCalibration(ports: CheckPorts, isKept: boolean): void {
   const { documents, dialogs } = ports;
   const { settings } = documents.latest();
-  const { lapsedValues, doubtfulValues, outdatedValues } = firingContext(documents.latest());
+  const { lapsedValues, doubtfulValues, outdatedValues, doubtfulG7, activeLoad } = firingContext(
+    documents.latest(),
+  );
+  if (doubtfulG7 && activeLoad && !isKept) {
+    settleDoubtfulG7(ports, activeLoad.id);
+    return;
+  }
   const confirm = (changes: readonly { id: string }[]) => () =>
     documents.update(withConfirmed(changes.map(({ id }) => id)), false);
   if (lapsedValues.length > 0 && !isKept) {

@@ -7,6 +7,7 @@ import {
   type LapsedValue,
   type OutdatedValue,
 } from '../calibration/profiles/calibrated-values';
+import { type DoubtfulG7, doubtfulG7 } from '../calibration/proposals/taken-over-g7';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
@@ -38,6 +39,8 @@ interface CalculatedPair {
   doubtfulValues: readonly DoubtfulValue[];
   /** Calibrated values whose results were corrected since. */
   outdatedValues: readonly OutdatedValue[];
+  /** The load's own coefficient, where it came from another load's calibration that no longer stands. */
+  doubtfulG7: DoubtfulG7 | null;
   /** How warm it was when the calibrated values were shot that the solution uses. */
   calibratedAtC: readonly number[];
 }
@@ -68,11 +71,18 @@ function contextOf(document: LocalData): FiringContext {
 }
 
 function calculatedPair(
-  { calibration, confirmedChanges }: Pick<LocalData, 'calibration' | 'confirmedChanges'>,
+  document: LocalData,
   rifle: RifleProfile | undefined,
   load: LoadProfile | undefined,
 ): CalculatedPair {
-  const noValues = { lapsedValues: [], doubtfulValues: [], outdatedValues: [], calibratedAtC: [] };
+  const { calibration, confirmedChanges } = document;
+  const noValues = {
+    lapsedValues: [],
+    doubtfulValues: [],
+    outdatedValues: [],
+    doubtfulG7: null,
+    calibratedAtC: [],
+  };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
@@ -92,6 +102,7 @@ function calculatedPair(
       lapsedValues: lapsed,
       doubtfulValues: doubtful,
       outdatedValues: outdated,
+      doubtfulG7: doubtfulG7(document, load),
       calibratedAtC: shotAtC,
     };
   } catch (error) {

@@ -1,6 +1,7 @@
 import { type ComponentType, memo, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
+import { DoubtfulG7 } from '../../calibration/screens/DoubtfulG7';
 import { useCore, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';
@@ -11,7 +12,12 @@ import type { RecordScreenProps } from '../../records/screens/record-screen';
 import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
 
-const noticeOfLoad = (load: LoadProfile) => <RetoldVelocity load={load} />;
+const noticeOfLoad = (load: LoadProfile) => (
+  <>
+    <RetoldVelocity load={load} />
+    <DoubtfulG7 load={load} />
+  </>
+);
 
 /** A page of the workspace made of one of the record screens. */
 export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {

@@ -3,11 +3,13 @@ import type { LocalData } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
 import { listed } from '../../shared/words';
 import { findRangeDay } from '../ledger/ledger-lookup';
-import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import type { CalibrationLedger, CalibrationProposal, CalibrationRangeDay } from '../ledger/ledger-types';
 import { CALCULATOR_NAMES, type CalculatorKey, calculatorValuesOf } from '../profiles/calculator-values';
 import { calibratedPair, withoutCalibration } from '../profiles/calibrated-values';
+import { selectBlindHoldoutEvidence } from '../range-day/results';
 import { toldLedger } from '../shots/put-away';
 import { strayResultQuestion } from '../shots/stray-results';
+import { hitLines } from './fit-help';
 import type { ProposalAction } from './review';
 import { fitDayIdOf } from './workflow';
 
@@ -22,7 +24,10 @@ export function decisionQuestion(
   switch (action) {
     case 'evaluate': {
       const day = findRangeDay(document.calibration, fitDayIdOf(proposal) ?? '');
-      return day ? strayResultQuestion(toldLedger(document), day, 'blind_holdout') : null;
+      return day
+        ? (strayResultQuestion(toldLedger(document), day, 'blind_holdout') ??
+            evaluateQuestion(document.calibration, day))
+        : null;
     }
     case 'revert':
       return {
@@ -43,6 +48,19 @@ export function decisionQuestion(
     default:
       return null;
   }
+}
+
+/** The last look at what was entered, before anybody knows what it says of the candidate. */
+function evaluateQuestion(ledger: CalibrationLedger, day: CalibrationRangeDay): Question | null {
+  const lines = hitLines(ledger, selectBlindHoldoutEvidence(day, ledger));
+  return lines
+    ? {
+        title: 'Is the blind result right?',
+        message: `${lines}\n\nIf it was mistyped, press CORRECT RESULT first: the candidate is judged once, and another one takes a new Range Day.`,
+        confirm: 'EVALUATE IT',
+        cancel: 'LOOK AGAIN',
+      }
+    : null;
 }
 
 /** As solutions will feel it: a record that has changed since may have ended the calibration already. */

@@ -1,7 +1,11 @@
 import type { Notice } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import { makeId } from '../../shared/ids';
-import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import type {
+  CalibrationLedger,
+  CalibrationProposal,
+  CalibrationWorkflowEvent,
+} from '../ledger/ledger-types';
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import { appendBlindHoldoutEvaluation, effectiveHoldoutEvaluation } from './blind-evaluation';
 import {
@@ -18,6 +22,20 @@ interface Decision extends Actor {
   proposal: CalibrationProposal;
   /** The decision / audit note, as typed. */
   note: string;
+}
+
+/** What the history says of a decision for which nobody gave a reason. */
+const WITHOUT_NOTE = {
+  applied: 'User explicitly applied the reviewed calibration proposal.',
+  rejected: 'User explicitly rejected the reviewed calibration proposal.',
+  reverted: 'User explicitly reverted to the previous immutable profile values.',
+} as const;
+
+/** What somebody wrote of a decision; empty where nobody did. */
+export function noteOf(event: CalibrationWorkflowEvent): string {
+  if (event.type === 'review_started') return event.notes;
+  if (!('reason' in event)) return '';
+  return event.reason === WITHOUT_NOTE[event.type] ? '' : event.reason;
 }
 
 interface ActionRule {
@@ -52,7 +70,7 @@ export const PROPOSAL_ACTIONS: Readonly<Record<ProposalAction, ActionRule>> = {
         ...newEvent(),
         ...actor,
         profileVersionId: makeId('profile-version'),
-        reason: note.trim() || 'User explicitly applied the reviewed calibration proposal.',
+        reason: note.trim() || WITHOUT_NOTE.applied,
         reviewFingerprint: proposal.reviewFingerprint,
       }),
     }),
@@ -65,7 +83,7 @@ export const PROPOSAL_ACTIONS: Readonly<Record<ProposalAction, ActionRule>> = {
       ledger: rejectCalibration(ledger, proposal.id, {
         ...newEvent(),
         ...actor,
-        reason: note.trim() || 'User explicitly rejected the reviewed calibration proposal.',
+        reason: note.trim() || WITHOUT_NOTE.rejected,
         reviewFingerprint: proposal.reviewFingerprint,
       }),
     }),
@@ -79,7 +97,7 @@ export const PROPOSAL_ACTIONS: Readonly<Record<ProposalAction, ActionRule>> = {
         ...newEvent(),
         ...actor,
         profileVersionId: makeId('profile-version'),
-        reason: note.trim() || 'User explicitly reverted to the previous immutable profile values.',
+        reason: note.trim() || WITHOUT_NOTE.reverted,
       }),
     }),
   },

@@ -38,7 +38,8 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
       ...withPrintedTargets(document, [...links].reverse()),
       environment: { ...document.environment, targetDistanceM },
     }));
-    if (started) sheet.use(started.currentTarget, started.targetStatusText);
+    // That stays true once another sheet is shot.
+    if (started) sheet.use(started.currentTarget, `Made for ${started.targetDistanceM} m of the Range Day.`);
     return started !== null;
   }
 

@@ -83,7 +83,6 @@ export function replaceRangeDay(
     );
     return {
       ...started,
-      targetStatusText: `Replacement Range Day target ${started.currentTarget.targetId} is current.`,
       notice: {
         title: 'Replacement Range Day started',
         message: `Historical plan ${old.id} was retained and closed. New plan ${started.day.id} has complete immutable target metadata.`,

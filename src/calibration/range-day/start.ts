@@ -25,7 +25,6 @@ export interface StartedStep extends LedgerStep {
   links: readonly TargetLink[];
   /** The sheet of the first row: the one in use from now on. */
   currentTarget: PrintableTarget;
-  targetStatusText: string;
 }
 
 /** What new sheets are made for. */
@@ -79,13 +78,12 @@ export function startPlannedRangeDay(
       loadId: load.id,
     };
     const started = startedStep(ledger, plan, rows, bundles, actor);
-    const { day, currentTarget, targetDistanceM } = started;
+    const { day, targetDistanceM } = started;
     const count = (role: RangeDayRow['evidenceRole']) =>
       rows.filter(({ evidenceRole }) => evidenceRole === role).length;
     return {
       ...started,
       ledger: appendCalibrationProfileVersion(started.ledger, baseline),
-      targetStatusText: `Range Day target ${currentTarget.targetId} at ${targetDistanceM} m is current.`,
       notice: {
         title: 'Range Day started',
         message: `The exact user-defined plan is frozen: ${day.rows.length} distance(s), ${count('calibration_fit')} calibration-fit row(s), ${count('blind_holdout')} blind row(s). Calculate ${targetDistanceM} m, then use I USED / SHOT THIS SOLUTION.\n\nIt is for ${rifle.name} / ${load.name}.`,
@@ -104,7 +102,7 @@ export function startedStep(
   rows: readonly PlannedRow[],
   bundles: readonly PlannedTargetBundle[],
   { at, actorId }: Actor,
-): Omit<StartedStep, 'targetStatusText'> {
+): StartedStep {
   if (new Set(bundles.map(({ target }) => target.targetId)).size < bundles.length) {
     throw new Error('Range Day target IDs were not unique; no plan was stored.');
   }

@@ -481,9 +481,15 @@ test.each([
     expect(lastDialog()?.title).not.toMatch(/^Blind/);
     time.pass(1000);
     press('EVALUATE RECORDED BLIND RESULT');
+    // One slip there costs the whole day.
+    expect(lastDialog()?.message).toMatch(/^500 m: \d+ UP hit \S+ cm (high|low)\n/);
+    answer('EVALUATE IT');
     expect(lastDialog()?.title).toBe('Blind validation passed');
     time.pass(1000);
+    type('Decision / audit note', 'Calm day');
     press('REVIEW EVIDENCE + CHANGES');
+    screen.getByText(/^REVIEW STARTED on .*: “Calm day”$/);
+    expect(screen.getByLabelText<HTMLInputElement>('Decision / audit note').value).toBe('');
     press('REJECT');
     screen.getByText('UNDER REVIEW');
     time.pass(1000);
@@ -561,7 +567,7 @@ test('a day whose candidate was frozen beneath the question is ended only with i
 });
 
 test('a day is told in the chosen units, too, from its plan to the verdict', () => {
-  const { core, lastDialog, elsewhere } = openPage();
+  const { core, lastDialog, elsewhere, answer } = openPage();
   const settings = { ...core.documents.latest().settings, distanceUnit: 'yd', angularUnit: 'mil' } as const;
   act(() => core.documents.update((document) => ({ ...document, settings })));
   press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
@@ -576,6 +582,7 @@ test('a day is told in the chosen units, too, from its plan to the verdict', () 
     enterResult(fire(500));
   });
   press('EVALUATE RECORDED BLIND RESULT');
+  answer('EVALUATE IT');
   screen.getByText(/^BLIND PASSED: RMS .* MOA \(.* MIL\)$/);
 });
 

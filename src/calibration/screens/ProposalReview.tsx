@@ -38,7 +38,15 @@ export const ProposalReview = memo(function ProposalReview({ cards }: { cards: r
         <Empty text="No calibration proposal exists. Start a Range Day, record a CALIBRATION FIT result, then choose PROPOSE + FREEZE CANDIDATE." />
       )}
       <FewAtFirst few={2} items={latestFirst}>
-        {(card) => <Card card={card} key={card.proposal.id} note={note} />}
+        {(card) => (
+          <Card
+            card={card}
+            key={card.proposal.id}
+            note={note}
+            // It was written of this decision, not of the next one.
+            onNoteKept={() => setNotes((now) => ({ ...now, [loadId]: '' }))}
+          />
+        )}
       </FewAtFirst>
       {cards.some(({ buttons }) => buttons.length > 0) && (
         <Field
@@ -53,7 +61,13 @@ export const ProposalReview = memo(function ProposalReview({ cards }: { cards: r
   );
 });
 
-function Card({ card, note }: { card: ProposalCard; note: string }) {
+interface CardProps {
+  card: ProposalCard;
+  note: string;
+  onNoteKept: () => void;
+}
+
+function Card({ card, note, onNoteKept }: CardProps) {
   const { proposal, status, lines, evidence, buttons } = card;
   const { decide } = useSubject(createCalibration);
   const settings = useDocument((document) => document.settings);
@@ -71,7 +85,8 @@ function Card({ card, note }: { card: ProposalCard; note: string }) {
               disabled={!isEnabled}
               key={action}
               label={PROPOSAL_ACTIONS[action].label}
-              onPress={() => decide(action, proposal, note)}
+              // A verdict keeps no note.
+              onPress={() => decide(action, proposal, note, action === 'evaluate' ? undefined : onNoteKept)}
               style={buttonStyles.buttonGrow}
               variant={PROPOSAL_ACTIONS[action].look}
             />

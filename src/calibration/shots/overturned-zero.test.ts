@@ -5,7 +5,12 @@ import { overturnedZero } from './overturned-zero';
 import { zeroOfLoad } from './zero-of-load';
 
 test('a shot that is entered late leaves the zero confirmed, if it was fired before that', () => {
-  const shooter = createShooter();
+  let ms = Date.parse('2026-05-01T08:00:00.000Z');
+  const now = () => {
+    ms += 60_000;
+    return new Date(ms).toISOString();
+  };
+  const shooter = createShooter({ now });
   const document = () => ({
     ...createDefaultData(),
     rifles: [shooter.rifle],
@@ -20,6 +25,10 @@ test('a shot that is entered late leaves the zero confirmed, if it was fired bef
   };
   expect(enter('-4').question).toBeNull();
   expect(enter('0').question).toBeNull();
+  // On one day, shots are recorded in the order in which they are fired.
+  expect(enter('+4').question).toBeNull();
+  enter('0');
+  ms += 24 * 3_600_000;
   const { shot, question } = enter('+4');
   expect(question?.message).toMatch(
     /0 hit 4 cm high at 100 m\. By that, the load misses at the zero, which was confirmed on 1 May/,

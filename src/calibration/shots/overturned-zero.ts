@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { dayText } from '../../shared/times';
 import { findShot } from '../ledger/ledger-lookup';
+import { firedAt } from '../ledger/ledger-time';
 import { missText } from './shot-texts';
 import { withWordOnZero, zeroOfLoad } from './zero-of-load';
 
@@ -11,8 +12,8 @@ interface OverturnedZero extends Question {
 }
 
 /**
- * Asked once a result says that a load misses at a zero that was confirmed before. A shot is dated when it is recorded, and
- * that may be days after it was fired.
+ * Asked once a result says that a load misses at a zero that was confirmed on an earlier day. A shot is dated when it is
+ * recorded, and that may be days after it was fired; what happens on one day is recorded in its order.
  */
 export function overturnedZero(
   before: LocalData,
@@ -24,13 +25,15 @@ export function overturnedZero(
   const { calculation } = shot.snapshot;
   const [was, is] = [before, after].map((document) => zeroOfLoad(document, calculation));
   if (was?.state !== 'hits' || is?.state !== 'misses') return null;
-  const confirmed = dayText(was.since);
+  const { since, saidBy } = was;
+  const confirmed = dayText(since);
+  if (confirmed === dayText(firedAt(shot))) return null;
   return {
     title: 'Was it fired before the zero was confirmed?',
     message: `${missText(is.result, true)} By that, the load misses at the zero, which was confirmed on ${confirmed}. A shot that was fired before that, and is only entered now, says nothing of it.`,
     confirm: 'BEFORE THAT',
     cancel: 'SINCE THEN',
     isCancelFirst: true,
-    withYes: (now) => withWordOnZero(now, calculation, false),
+    withYes: (now) => withWordOnZero(now, calculation, false, saidBy),
   };
 }

@@ -9,6 +9,7 @@ import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../ledger/profile-versions';
 import { calibratedValues } from '../profiles/calibrated-values';
 import { flightLedger } from './flight-ledger';
+import { isSaidByWrong, zeroAgain } from './said-by-result';
 import { isSameRound, roundOf } from './same-round';
 import { missText } from './shot-texts';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
@@ -20,9 +21,9 @@ import { withZeroing } from './zeroing';
  * often hits elsewhere there, and then misses by the same angle at every distance.
  */
 export type ZeroOfLoad =
-  | { state: 'hits'; since: string }
+  | { state: 'hits'; since: string; saidBy: string | undefined }
   | { state: 'misses'; result: ZeroResult }
-  | { state: 'unknown'; hitting: readonly LoadProfile[] };
+  | { state: 'unknown'; hitting: readonly LoadProfile[]; isSaidByWrong?: boolean };
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoad | null {
@@ -48,7 +49,11 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   // With another scope, even the only load hits elsewhere.
   const isProven = since === '' && (others.length === 0 || ofRifle.find(isThis)?.verified);
   if (isProven && !known) return null;
-  return { state: 'unknown', hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits') };
+  return {
+    state: 'unknown',
+    hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits'),
+    isSaidByWrong: known?.state === 'unknown' && known.isSaidByWrong,
+  };
 }
 
 /** When the calibration was applied that the load is fired with; empty without one. */
@@ -64,17 +69,24 @@ function calibratedAt({ rifles, loads, calibration }: LocalData, { rifleId, load
 export function zeroText(document: LocalData, solution: ZeroedPair): string {
   const zero = zeroOfLoad(document, solution);
   if (!zero || zero.state === 'hits') return '';
-  const text =
-    zero.state === 'misses'
-      ? `${missText(zero.result, true)} Zeroed since?`
-      : `The ${solution.inputs.zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}.`;
-  return withChosenUnits(text, document.settings);
+  return withChosenUnits(doubtText(document, solution, zero), document.settings);
+}
+
+function doubtText(
+  document: LocalData,
+  solution: ZeroedPair,
+  zero: Exclude<ZeroOfLoad, { state: 'hits' }>,
+): string {
+  const { zeroDistanceM } = solution.inputs;
+  if (zero.state === 'misses') return `${missText(zero.result, true)} Zeroed since?`;
+  if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
+  return `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}.`;
 }
 
 /** How a load misses at its rifle's zero; empty where that isn't known. */
 export function missAtZero(document: LocalData, rifle: RifleProfile, load: LoadProfile): string {
-  const zero = zeroOfLoad(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
-  return zero?.state === 'misses' ? missText(zero.result, true) : '';
+  const miss = missAtZeroOf(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
+  return miss ? missText(miss, true) : '';
 }
 
 export const loadNameIn = (
@@ -85,8 +97,16 @@ export const loadNameIn = (
 const confirmedWith = ({ loads }: LocalData, hitting: readonly LoadProfile[]): string =>
   hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong(loads, load)))}, ` : '';
 
-/** Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it. */
-export function withWordOnZero(document: LocalData, solution: ZeroedPair, isNew: boolean): LocalData {
+/**
+ * Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it, by the clicks that the
+ * last miss asked for.
+ */
+export function withWordOnZero(
+  document: LocalData,
+  solution: ZeroedPair,
+  isNew: boolean,
+  saidBy = isNew ? missAtZeroOf(document, solution)?.observation.id : undefined,
+): LocalData {
   const { rifleId, loadId } = solution;
   const load = document.loads.find(({ id }) => id === loadId);
   const at = timeOfNextStep(document.calibration);
@@ -97,15 +117,21 @@ export function withWordOnZero(document: LocalData, solution: ZeroedPair, isNew:
     round: load && roundOf(load),
     at,
     isNew,
+    ...(saidBy && { saidBy }),
   };
   return { ...document, zeroings: withZeroing(document.zeroings, said) };
 }
 
-/** The shot that says so where a load misses at the zero. */
-export function missedZeroShot(document: LocalData, solution: ZeroedPair): UsedSolutionShotEvent | undefined {
+function missAtZeroOf(document: LocalData, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);
-  return zero?.state === 'misses' ? zero.result.shot : undefined;
+  return zero?.state === 'misses' ? zero.result : undefined;
 }
+
+/** The shot that says so where a load misses at the zero. */
+export const missedZeroShot = (
+  document: LocalData,
+  solution: ZeroedPair,
+): UsedSolutionShotEvent | undefined => missAtZeroOf(document, solution)?.shot;
 
 /** Since when the rifle can have its zero, by its owner's word or its scope: what was shot before says nothing of clicks now. */
 export function zeroedAt(
@@ -140,11 +166,15 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
     const load = document.loads.find(({ id }) => id === wantedId);
     const then = isWord ? word.round : result?.shot.snapshot.load;
     if (load && then && !isSameRound(then, load)) return { state: 'unknown', hitting: [] };
-    if (isWord) return { state: 'hits', since: word.at };
+    if (isWord) {
+      return isSaidByWrong(document.calibration, word)
+        ? { state: 'unknown', hitting: [], isSaidByWrong: true }
+        : { state: 'hits', since: word.at, saidBy: word.saidBy };
+    }
     if (!result) return null;
     const { elevation, wind } = result.missingClicks;
     return elevation === 0 && wind === 0
-      ? { state: 'hits', since: firedAt(result.shot) }
+      ? { state: 'hits', since: firedAt(result.shot), saidBy: result.observation.id }
       : { state: 'misses', result };
   };
 }

@@ -15,6 +15,8 @@ export interface Zeroing extends Partial<Sighting> {
   round?: Round;
   /** The scope was zeroed anew with it: what any load hit before says nothing of now. */
   isNew: boolean;
+  /** The result that it was said by, as it stood then: once that is corrected, the word says nothing any more. */
+  saidBy?: string;
 }
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>

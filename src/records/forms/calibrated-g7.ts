@@ -22,7 +22,7 @@ export function settleG7(
   const calibrated = loads.flatMap((load) => {
     const isOther = load.id !== recordId && isOfSameBullet(load, form);
     const found = isOther ? calibratedBcG7(load) : null;
-    return found === null ? [] : { found, name: load.name };
+    return found === null ? [] : { found, name: load.name, loadId: load.id };
   });
   const [first] = calibrated;
   if (!first || !entered || isSettled || calibrated.some(({ found }) => bcText(found) === bcText(entered))) {
@@ -35,7 +35,15 @@ export function settleG7(
     message: `Your range day has found it for this bullet with “${first.name}”; this load has ${kept}. Take it over unless something else was wrong there, such as the muzzle velocity.`,
     buttons: [
       { label: `KEEP ${kept}`, look: 'cancel', onPress: () => save(form) },
-      { label: `USE ${found}`, onPress: () => save({ ...form, bc: String(first.found) }) },
+      {
+        label: `USE ${found}`,
+        onPress: () =>
+          save({
+            ...form,
+            bc: bcText(first.found),
+            takenOverG7: { bcG7: first.found, loadId: first.loadId, insteadOf: entered },
+          }),
+      },
     ],
   });
 }

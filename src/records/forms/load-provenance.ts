@@ -1,5 +1,10 @@
 import type { ChronographSession } from '../chronograph-session';
-import { type LoadValueProvenance, resolveLoadProfileProvenance, type ValuedLoad } from '../provenance';
+import {
+  type LoadValueProvenance,
+  resolveLoadProfileProvenance,
+  takenOverG7Of,
+  type ValuedLoad,
+} from '../provenance';
 
 interface ProvenValue {
   /** The form's field that holds it. */
@@ -15,7 +20,12 @@ export function provenValues(load: ValuedLoad, sessions: readonly ChronographSes
   const isPublished = !!load.catalogReferences?.projectile;
   const values: (ProvenValue & { value: number; hasSource: boolean })[] = [
     { field: 'velocity', value: load.muzzleVelocityFps, provenance: muzzleVelocity, hasSource: isMeasured },
-    { field: 'bc', value: load.bcG7, provenance: workingG7, hasSource: isMeasured || isPublished },
+    {
+      field: 'bc',
+      value: load.bcG7,
+      provenance: workingG7,
+      hasSource: isMeasured || isPublished || !!takenOverG7Of(load),
+    },
     { field: 'publishedBc', value: load.publishedBcG7, provenance: publishedG7, hasSource: isPublished },
   ];
   return values

@@ -1,4 +1,5 @@
 import { useDocument, useSubject } from '../../core/core-context';
+import { withChosenUnits } from '../../shared/units';
 import { calibrationCautions } from '../calibration-cautions';
 import { firingContext } from '../firing-context';
 import { createSolution } from '../solution';
@@ -18,7 +19,7 @@ export function CalibrationCautions({ onStrong = false, isKept = false }: Calibr
   const settings = useDocument((document) => document.settings);
   const told = calibrationCautions(context, settings).filter((caution) => caution.isKept === isKept);
   if (told.length === 0) return null;
-  const text = told.map((caution) => caution.text).join(' ');
+  const text = withChosenUnits(told.map((caution) => caution.text).join(' '), settings);
   return (
     <CautionLine isQuiet={isKept} onPress={() => checkCalibration(isKept)} onStrong={onStrong} text={text} />
   );

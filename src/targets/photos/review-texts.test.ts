@@ -21,7 +21,10 @@ const GROUP = {
 } as unknown as TargetPhotoGroup;
 
 test.each([
-  [100, 'To zero the scope with this load, turn it to 5 UP / 0 and set the turrets’ scales to 0 there.'],
+  [
+    100,
+    'To zero the scope with this load, turn it to 5 UP / 0 and set the turrets’ scales to 0 there. The 3 RIGHT for that shot’s wind are left out.',
+  ],
   [300, undefined],
 ])(
   'a photo of a group at %i m says how to zero the scope at 100 m, without the wind: %s',

@@ -83,7 +83,7 @@ function zeroingLines(
     elevation: (elevationClicks + vertical) * clickRad,
     wind: (windClicks + horizontal) * clickRad,
   });
-  const text = missing && howToZero(missing);
+  const text = missing && howToZero(missing, shot.snapshot.calculation);
   return text ? [text] : [];
 }
 

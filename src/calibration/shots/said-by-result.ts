@@ -1,0 +1,45 @@
+import { howToZero, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { effectiveObservationForShot } from '../ledger/shot-results';
+import { lastZeroResult } from './zero-results';
+import type { Zeroing } from './zeroing';
+
+const saidByOf = ({ dopeObservations }: CalibrationLedger, { saidBy }: Pick<Zeroing, 'saidBy'>) =>
+  saidBy ? dopeObservations.find(({ id }) => id === saidBy) : undefined;
+
+/** Whether the result that a word on the zero was said by tells of another hit by now, or of none. */
+export function isSaidByWrong(ledger: CalibrationLedger, word: Pick<Zeroing, 'saidBy'>): boolean {
+  const said = saidByOf(ledger, word);
+  if (!said?.observedCorrection) return false;
+  const before = said.observedCorrection;
+  const now = effectiveObservationForShot(ledger, said.shotEventId)?.observedCorrection;
+  return (
+    !now ||
+    (['elevation', 'wind'] as const).some(
+      (axis) => Math.abs(now[axis].moa - before[axis].moa) > LEAST_MISS_MOA,
+    )
+  );
+}
+
+export const zeroAgain = (zeroDistanceM: number): string =>
+  `The result that you zeroed by was corrected: shoot ${zeroDistanceM} m again.`;
+
+/** What a saved result asks for at the zero. Once the scope was turned since that shot, its clicks are none to dial. */
+export function whatToDoAtZero(
+  ledger: CalibrationLedger,
+  zeroings: readonly Zeroing[],
+  shot: UsedSolutionShotEvent,
+): string {
+  const { rifle, load, calculation } = shot.snapshot;
+  const word = zeroings.findLast(
+    ({ rifleId, loadId, isNew, at }) =>
+      rifleId === rifle.id && (isNew || loadId === load.id) && at > shot.usedAt,
+  );
+  const last = lastZeroResult(ledger, shot);
+  if (!word) return last?.shot.id === shot.id ? howToZero(last.missingClicks, calculation) : '';
+  const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
+  const isShotSince = !!last && last.shot.usedAt > word.at;
+  return isOfThis && !isShotSince && isSaidByWrong(ledger, word)
+    ? zeroAgain(calculation.inputs.zeroDistanceM)
+    : '';
+}
