@@ -65,7 +65,7 @@ const load = {
 test('batches outside of plans are told, too, as long as they hold more of the same powder', () => {
   const { plan, snapshot } = shelf();
   const told = (powderChargeGrains: number, changed: Partial<LoadProfile> = {}) => {
-    const document = { loads: [{ ...load, ...changed }], reloadBatches: [] } as unknown as LocalData;
+    const document = { loads: [{ ...load, ...changed }], reloadBatches: [], components: [] } as unknown as LocalData;
     const batch = newBatch({ powderChargeGrains });
     return batchesAbove({ plan, snapshot }, withRecordBatch(document, batch)).map(({ line }) => line);
   };
@@ -82,7 +82,7 @@ test('another planâ€™s lower maximum that the owner has compared with this oneâ€
   const [, plan] = snapshot.plans;
   const [lower] = lastWords(snapshot).filter((word) => word.plan.id !== plan!.id);
   const document = withRecordBatch(
-    { loads: [load], reloadBatches: [] } as unknown as LocalData,
+    { loads: [load], reloadBatches: [], components: [] } as unknown as LocalData,
     newBatch({ powderChargeGrains: 41.5 }),
   );
   const compared = snapshot.revisions.map((revision) =>
