@@ -68,14 +68,18 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     return plan?.activeRevisionId !== revision.id || plan.status === 'abandoned';
   };
 
+  /** The revision with its powder's name of today: the next one is saved with that. */
+  const asCalledNow = (revision: DevelopmentRevision) =>
+    isSound(revision) ? withPowderByNow(revision, workbench.getState().snapshot.powders) : revision;
+
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
     const carried = handed ? carriedOver(handed, plan, revision) : undefined;
-    const { profiles, powders } = workbench.getState().snapshot;
+    const { profiles } = workbench.getState().snapshot;
     const profile = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
     return createPlanEditor(
-      { plan, revision: withPowderByNow(revision, powders), profile, restored, carried },
+      { plan, revision: asCalledNow(revision), profile, restored, carried },
       {
         isReadOnly: () => isReadOnly(revision),
         async saveDraft(draft) {
@@ -178,8 +182,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
   function isCalledOtherwise(revision: DevelopmentRevision): boolean {
     const { editor } = store.getState();
     if (editor?.revision.id !== revision.id || isPending(editor.getState().content)) return false;
-    const { fixedRecipe } = withPowderByNow(revision, workbench.getState().snapshot.powders);
-    return powderText(fixedRecipe) !== powderText(editor.revision.fixedRecipe);
+    return !isSameContent(asCalledNow(revision).fixedRecipe, editor.revision.fixedRecipe);
   }
 
   /** Follows the plan that lies open. */
