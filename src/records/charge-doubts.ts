@@ -3,7 +3,7 @@ import { roundTo } from '../shared/numbers';
 import { textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import type { Doubt } from '../ui/form/fields';
-import { chargeAbove, chargeBeside, isAbove } from './charge-words';
+import { chargeAbove, chargeBeside, isAbove, roomFor } from './charge-words';
 import {
   comparisonKey,
   isAboveMaximum,
@@ -28,11 +28,19 @@ import { decimal, weightsIn } from './weights-in-words';
 
 type Beside = Omit<KnownBesideWords, 'ofLoad'>;
 
-const besideWords = ({ bulletWeightGrains: bulletGrains, powder, onlyWithUnit, loaded }: Beside) => ({
-  bulletGrains,
-  powder,
+const besideWords = ({
+  bulletWeightGrains: bulletGrains,
+  powder = '',
+  powderNames = [],
   onlyWithUnit,
   loaded,
+  published,
+}: Beside) => ({
+  bulletGrains,
+  powder: [powder, ...powderNames].join(' '),
+  onlyWithUnit,
+  loaded,
+  roomGrains: published && roomFor(published.mostGrains),
 });
 
 const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
@@ -53,7 +61,11 @@ function heldIn(words: string, known: Beside): { said: string; published: Maximu
   const ofOthers = saidOfPowders(words, names).flatMap(({ said, named }) => {
     const other = lowest(otherPowders.filter((each) => named.includes(each.powder)));
     if (!other || named.includes(powder)) return [];
-    return { said, published: other, beside: { ...known, powder: other.powder, loaded: undefined } };
+    return {
+      said,
+      published: other,
+      beside: { ...known, powder: other.powder, powderNames: [], loaded: undefined },
+    };
   });
   return [...own, ...ofOthers];
 }
@@ -196,6 +208,7 @@ interface KnownBesideWords
     | 'similar'
     | 'bulletWeightGrains'
     | 'powder'
+    | 'powderNames'
     | 'onlyWithUnit'
     | 'of'
   > {

@@ -25,7 +25,7 @@ const NAMES = [
     'otherNumber',
     named(
       `${LETTER}*trickler|dial|speed|position|turns?|clicks?|coal|cbto|length`,
-      `(?:seat|setz|temp|densit)${LETTER}*`,
+      `(?:seat|setz|temp|densit|hum[eí]d|humid|vo[cg]ht|fukt)${LETTER}*`,
       `${LETTER}*(?:depth|tiefe|diepte|djup|profond|profund|dichte)${LETTER}*`,
     ),
   ],

@@ -8,6 +8,7 @@ import {
   UNIT,
   type WrittenCharge,
   weightsIn,
+  withoutWater,
 } from './weights-in-words';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
@@ -44,9 +45,26 @@ const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
 /** "2031-12-25", by which many call a lot. */
 const DATE = /\b(?:\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4})\b/g;
 
-const numbersIn = (words: string): string[] => [
-  ...new Set(spellingsOf(words.replace(DATE, ' ')).flatMap((text) => text.match(NUMBER) ?? [])),
-];
+/** A number with the words around it, which say what it is of. */
+interface Bare {
+  shown: string;
+  before: string;
+  after: string;
+}
+
+/** "Lot 43, 5 rounds" tells two numbers. */
+const LISTED = /,\s+(?=\d)/g;
+
+const bareNumbersIn = (words: string): Bare[] =>
+  spellingsOf(withoutWater(words.replace(DATE, ' ').replace(LISTED, '; '))).flatMap((text) =>
+    [...text.matchAll(NUMBER)].map(({ 0: shown, index }) => ({
+      shown,
+      before: text.slice(0, index),
+      after: text.slice(index + shown.length),
+    })),
+  );
+
+const numbersIn = (words: string): string[] => [...new Set(bareNumbersIn(words).map(({ shown }) => shown))];
 
 const MAXIMUM = /(?<![\p{L}\d-])(?:m[aá](?:x|ks)|book|\p{L}*buch|manual)\p{L}*/u.source;
 const MORE =
@@ -106,12 +124,45 @@ interface Beside {
   onlyWithUnit?: boolean;
   /** What the rounds hold that the words are about, in grains. */
   loaded?: number;
+  /** What hardly fits into the case: a number without a unit that is more is no charge. */
+  roomGrains?: number;
   /** What is spelled out may be less, and "Load 44" the name of a load: its owner can be asked, and not refused. */
   onlyInDigits?: boolean;
 }
 
 const WORD = /\p{L}+|\d+/gu;
 const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
+
+/** Hardly more than a maximum fits into the case. Swapped digits do, such as 46.1 for 41.6. */
+export const roomFor = (mostGrains: number): number => mostGrains * 1.15;
+
+/** Behind a heavy bullet, so little powder leaves room for twice as much. */
+const isReduced = (most: number, bulletGrains: number): boolean => most * 10 < (bulletGrains || 150);
+
+/** "RL16-45-A" and "#45" are codes, and "45 %", "45 euros" and "65 s" measure something else. */
+const isOfOther = ({ before, after }: Bare): boolean =>
+  numberNamed(partsOf(before).at(-1) ?? '') === 'otherNumber' ||
+  /(?:\p{L}[-_/]|#\s*)$/u.test(before) ||
+  /^(?:[-_/]?\p{L}|\s*(?:[%€$£"″]|(?:eur(?:os?)?|m|yds?|s|secs?|h|[hk]pa|mbar)(?!\p{L})))/iu.test(after);
+
+/** Whether the last, or first, of these words name a powder: a letter alone may stand for anything. */
+const isNameOf = (ofPowder: readonly string[], [nearest = '', next = '']: readonly string[]): boolean =>
+  ofPowder.includes(nearest) && (nearest.length > 2 || ofPowder.includes(next));
+
+/** "H4350 43", "42 de H4350". */
+function isBesidePowder({ before, after }: Bare, ofPowder: readonly string[]): boolean {
+  const following = partsOf(after.match(/^[^.,;:\n]*/)![0]);
+  const from = following.findIndex((part) => ofPowder.includes(part) || part.length > 3);
+  return (
+    isNameOf(ofPowder, partsOf(before).reverse()) || (from >= 0 && isNameOf(ofPowder, following.slice(from)))
+  );
+}
+
+/** "Loaded to 43" and "cargadas con 43" tell of a charge, and "loaded 43 rounds" of none. */
+const LOADED = new RegExp(`(?:load|lade|ladd|laai|carg)${LETTER}*(?:\\s+${LETTER}{1,4})?\\s+$`, 'iu');
+/** The same of rounds: "the rest with 43". */
+const WITH = new RegExp(`(?<!${LETTER})(?:with|mit|met|med|avec|con)\\s+$`, 'iu');
+const isFollowedByName = ({ after }: Bare): boolean => /^\s*\p{L}{4}/u.test(after);
 
 /**
  * What reads like such a charge, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A
@@ -120,27 +171,39 @@ const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? []
 function chargeIn(
   words: string,
   isSuch: (grains: number) => boolean,
-  { bulletGrains = 0, powder = '', onlyWithUnit = false, onlyInDigits = false }: Beside,
-  isWeighed = (_weight: WrittenCharge) => false,
+  beside: Beside,
 ): WrittenCharge | undefined {
-  const isMeant = ({ shown, grains }: WrittenCharge) =>
-    isSuch(grains) && grains !== bulletGrains && (!onlyInDigits || /\d/.test(shown));
-  const weights = onlyWithUnit ? weightsIn(words) : weightsIn(words).map(withPoint(bulletGrains));
-  const weight = weights.find((each) => isMeant(each) || isWeighed(each));
-  if (weight || onlyWithUnit) return weight;
+  const { bulletGrains, onlyWithUnit, roomGrains = Number.POSITIVE_INFINITY } = beside;
+  const isMeant = ({ grains }: WrittenCharge) => isSuch(grains) && grains !== bulletGrains;
+  const bare = onlyWithUnit ? [] : bareChargesIn(words, beside).filter(({ grains }) => grains <= roomGrains);
+  return weightsBeside(words, beside).find(isMeant) ?? bare.find(isMeant);
+}
+
+function weightsBeside(
+  words: string,
+  { bulletGrains = 0, onlyWithUnit = false, onlyInDigits = false }: Beside,
+): readonly WrittenCharge[] {
+  const weights = weightsIn(words).filter(({ shown }) => !onlyInDigits || /\d/.test(shown));
+  return onlyWithUnit ? weights : weights.map(withPoint(bulletGrains));
+}
+
+/** Numbers without a unit that read like charges. */
+function bareChargesIn(
+  words: string,
+  { powder = '', onlyWithUnit = false, onlyInDigits = false }: Beside,
+): (WrittenCharge & { isNamed: boolean })[] {
   const ofPowder = partsOf(powder);
-  const parts = partsOf(words);
-  const isBare = parts.every((part) => /^\d/.test(part) || ofPowder.includes(part));
-  /** "N110 18.4" and "charge 18.4" say what the number is. */
-  const isNamed = (number: string) => {
-    const at = parts.indexOf(number.split(/[.,]/)[0]!);
-    const before = parts.slice(0, Math.max(0, at)).findLast((part) => !WEIGHS.test(part)) ?? '';
-    return ofPowder.includes(before) || (!onlyInDigits && numberNamed(before) === 'charge');
-  };
-  return numbersIn(words)
-    .filter((each) => !ofPowder.includes(each) && (isBare || /[.,]/.test(each) || isNamed(each)))
-    .map((shown) => ({ shown, grains: decimal(shown) }))
-    .find((each) => isMeant(each) || (isNamed(each.shown) && isWeighed(each)));
+  const isBare = partsOf(words).every((part) => /^\d/.test(part) || ofPowder.includes(part));
+  return bareNumbersIn(words).flatMap((number) => {
+    const { shown, before } = number;
+    if (ofPowder.includes(shown) || isOfOther(number)) return [];
+    const of = numberNamed(partsOf(before).findLast((part) => !WEIGHS.test(part)) ?? '');
+    const isNamed = isBesidePowder(number, ofPowder) || (of === 'charge' && !onlyInDigits && !onlyWithUnit);
+    const isSaidOf = (said: RegExp) => !onlyInDigits && said.test(before) && !isFollowedByName(number);
+    const isCharge =
+      isNamed || isSaidOf(LOADED) || (!onlyWithUnit && (isBare || /[.,]/.test(shown) || isSaidOf(WITH)));
+    return isCharge ? { shown, grains: decimal(shown), isNamed } : [];
+  });
 }
 
 const WEIGHS = /^(?:weight|gewicht)$/;
@@ -152,20 +215,34 @@ export const JUST_ABOVE = 1.1;
 function bareAbove(words: string, most: number, { bulletGrains, powder = '' }: Beside): string | undefined {
   if (!weightsIn(words).some(({ grains }) => isNear(grains, most))) return undefined;
   const others = [String(bulletGrains), ...partsOf(powder)];
-  return numbersAbove(words, most, JUST_ABOVE).find((number) => !others.includes(number));
+  return bareNumbersIn(words).find(
+    (number) =>
+      isAbove(decimal(number.shown), most, JUST_ABOVE) &&
+      !others.includes(number.shown) &&
+      !isOfOther(number),
+  )?.shown;
 }
 
-/** What reads like more than this, or than any maximum. */
-export const chargeAbove = (words: string, most: number, beside: Beside = {}): string | undefined =>
-  chargeIn(
-    words,
-    (grains) => isAbove(grains, most, HOT),
-    beside,
-    (weight) => weight.grains > most && isTooLightForBullet(weight, beside.bulletGrains ?? 0),
-  )?.shown ??
-  pastMaximum(words, beside) ??
-  tooMuchMore(words, most, beside) ??
-  bareAbove(words, most, beside);
+/** What reads like more than this, or than any maximum. A number without a unit counts as far as so much fits into the case. */
+export function chargeAbove(words: string, most: number, beside: Beside = {}): string | undefined {
+  const { bulletGrains = 0, roomGrains = roomFor(most) } = beside;
+  const isTooMuch = (weight: WrittenCharge) =>
+    weight.grains > most && isTooLightForBullet(weight, bulletGrains);
+  const isMeant = (weight: WrittenCharge) =>
+    isAbove(weight.grains, most, HOT) && weight.grains !== bulletGrains;
+  const isRoomy = isReduced(most, bulletGrains);
+  const charge =
+    weightsBeside(words, beside).find((weight) => isMeant(weight) || isTooMuch(weight)) ??
+    bareChargesIn(words, beside).find(
+      (bare) => (isMeant(bare) && bare.grains <= roomGrains) || (isRoomy && bare.isNamed && isTooMuch(bare)),
+    );
+  return (
+    charge?.shown ??
+    pastMaximum(words, beside) ??
+    tooMuchMore(words, most, beside) ??
+    bareAbove(words, most, beside)
+  );
+}
 
 /** Grams that were typed as grains have more digits than anybody can weigh. */
 export const isSameCharge = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05;

@@ -2,6 +2,7 @@ import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values
 import { bareName, capitalized } from '../shared/words';
 import { bulletWithWeight, isOneBullet, isOtherWeight, isWeightInDoubt, weighedBullet } from './bullet-names';
 import { mayBeSameCartridge } from './case-capacities';
+import { isAmong } from './part-names';
 import { powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
@@ -35,6 +36,8 @@ export interface KnownCharge {
   /** Which takes some powder. */
   velocityFps?: number;
   powder?: string;
+  /** What else that powder was or is called. */
+  powderNames?: readonly string[];
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
   /** What all this was worked out of, for words that name another powder or bullet. */
@@ -67,7 +70,7 @@ export type Recipe = Pick<
   | 'powderChargeGrains'
   | 'acceptedLoadProvenance'
 > &
-  Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith'>>;
+  Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith' | 'partNames'>>;
 
 /** Of several, the lowest holds. */
 export const lowest = <Each extends Said>(said: readonly Each[]): Each | undefined =>
@@ -112,6 +115,21 @@ const isSaidToBeOther = (
   { otherCartridges }: Pick<PublishedCharge, 'otherCartridges'>,
   cartridge: string,
 ): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
+
+/** What else a recipe's powder or bullet was or is called. */
+export function otherNamesOf(
+  recipe: Recipe,
+  part: 'powder' | 'bullet',
+  publishedCharges: readonly PublishedCharge[],
+): string[] {
+  const own = textOf(recipe[part]);
+  const known = [
+    ...(recipe.partNames ?? []),
+    ...publishedCharges.flatMap(({ names }) => (names ? [names] : [])),
+  ];
+  const ofPart = own ? known.filter((names) => isAmong(names, own)) : [];
+  return [...new Set(ofPart.flat())].filter((name) => name !== own);
+}
 
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
@@ -168,6 +186,7 @@ export function knownCharge(
     bulletWeightGrains: load.bulletWeightGrains,
     velocityFps: load.muzzleVelocityFps,
     powder: textOf(load.powder),
+    powderNames: otherNamesOf(load, 'powder', publishedCharges),
     of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
@@ -199,8 +218,12 @@ export function knownWhileEdited(
   const known = knownCharge({ ...load, comparedWith: stored?.comparedWith }, publishedCharges);
   const grains = stored?.powderChargeGrains;
   if (!stored || !grains) return { ...known, ofLoad: 0 };
-  const isSamePowder = powderKinship(load.powder, stored.powder) === 'same';
-  const isSame = isSamePowder && bareName(textOf(load.bullet)) === bareName(textOf(stored.bullet));
+  const isRenamed = (part: 'powder' | 'bullet') =>
+    isAmong(otherNamesOf(stored, part, publishedCharges), textOf(load[part]));
+  const isSamePowder = powderKinship(load.powder, stored.powder) === 'same' || isRenamed('powder');
+  const isSame =
+    isSamePowder &&
+    (bareName(textOf(load.bullet)) === bareName(textOf(stored.bullet)) || isRenamed('bullet'));
   return {
     ...known,
     ofLoad: isSame ? grains : 0,

@@ -1,6 +1,6 @@
 import { remembered } from '../shared/remembered';
 import { LETTER } from '../shared/words';
-import { bulletWithWeight, otherBulletIn } from './bullet-names';
+import { bulletWithWeight, isOtherWeight, otherBulletIn } from './bullet-names';
 import { chargeNear } from './charge-words';
 import {
   isAboveMaximum,
@@ -8,8 +8,10 @@ import {
   type KnownCharge,
   knownCharge,
   mostBehind,
+  otherNamesOf,
   type Recipe,
 } from './known-charge';
+import { isAmong } from './part-names';
 import { otherPowderIn, partsOfName, powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 
@@ -54,9 +56,18 @@ function mostFor(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): 
 function othersIn(clause: string, { recipe, publishedCharges, alsoOwn = [] }: Beside) {
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
   const longerNames = powders.filter((powder) => powderKinship(powder, recipe.powder) === 'same');
-  const own = [recipe.powder, ...longerNames, ...alsoOwn];
+  const own = [
+    recipe.powder,
+    ...longerNames,
+    ...otherNamesOf(recipe, 'powder', publishedCharges),
+    ...alsoOwn,
+  ];
+  const ownBullets = otherNamesOf(recipe, 'bullet', publishedCharges);
+  const otherBullets = publishedCharges.filter(
+    (said) => isOtherWeight(said, recipe) || !isAmong(ownBullets, said.bullet),
+  );
   const powder = recipe.powder && otherPowderIn(clause, own, powders);
-  const bullet = recipe.bulletWeightGrains > 0 && otherBulletIn(clause, recipe, publishedCharges);
+  const bullet = recipe.bulletWeightGrains > 0 && otherBulletIn(clause, recipe, otherBullets);
   return [
     powder && {
       shown: powder.shown,

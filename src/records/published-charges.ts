@@ -26,6 +26,8 @@ export interface PublishedCharge extends OtherNames {
   isUnsaved?: boolean;
   /** The plan says it of the same powder or bullet under another of its names. */
   isOtherName?: boolean;
+  /** All names of that powder or bullet. */
+  names?: readonly string[];
   /** What a load calls its powder whose part has this one's name by now: nobody has said whether that is the same. */
   maybe?: string;
 }

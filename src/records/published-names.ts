@@ -1,4 +1,5 @@
 import { itemsById } from '../document/items/items';
+import { remembered } from '../shared/remembered';
 import { bareName } from '../shared/words';
 import { isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
@@ -24,6 +25,13 @@ function ownNames(part: ComponentRecord, parts: readonly ComponentRecord[]): str
     );
   return namesOf(part).filter((name) => name === part.name || !isOthers(name));
 }
+
+/** All names of each powder that got another one, today's first. */
+export const powderNames = remembered((parts: readonly ComponentRecord[]): readonly (readonly string[])[] =>
+  renamedParts(parts)
+    .filter(({ categoryCode }) => partKind(categoryCode) === 'powder')
+    .map((part) => ownNames(part, parts)),
+);
 
 /**
  * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and
@@ -51,6 +59,7 @@ export function withOtherNames(
               ...said,
               [kind === 'powder' ? 'powder' : 'bullet']: name,
               isOtherName: true,
+              names,
             }))
         : [],
     );

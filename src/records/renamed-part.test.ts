@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import { normalizeData } from '../document/normalize';
-import { comparisonOf, loadNotice } from './charge-doubts';
+import { besideLoadDoubt, comparisonOf, loadNotice, notesDoubt } from './charge-doubts';
 import { attachComponents } from './components';
 import { componentSaving } from './forms/component-form';
+import { knownCharge, knownWhileEdited } from './known-charge';
 import type { PublishedCharge } from './published-charges';
 import type { ComponentRecord, LoadProfile } from './record-types';
 import { renamedPart } from './renamed-part';
@@ -66,6 +67,25 @@ test('loads and batches go by the true name of their powder, and are held to its
   const back = renamed(after, 'can', 'the red can');
   expect(back.loads.map(({ powder }) => powder)).toEqual(Array(3).fill('the red can'));
   expect(loadNotice(back.loads[0]!, back.publishedCharges)).toContain('41.5 gr');
+});
+
+test('under its former name, a powder is no other one: neither its charge nor words about it are asked about', () => {
+  const after = renamed(
+    recordOf({ loads: [loadOf('typed')], publishedCharges: [plan('the red can', 43.5)] }),
+    'can',
+    'Harrier',
+  );
+  const [stored] = after.loads as [LoadProfile];
+  const made = { ...stored, partNames: undefined };
+  for (const load of [stored, made]) {
+    const begun = knownWhileEdited({ ...load, powder: 'the red can' }, load, after.publishedCharges);
+    expect(besideLoadDoubt(43, begun)).toBeUndefined();
+    const told = (notes: string) => notesDoubt(notes, knownCharge(load, after.publishedCharges))?.message;
+    expect(told('43 of the red can')).toBeUndefined();
+    expect(told('44 of the red can')).toBe(
+      '“44” is written here, and 43.5 gr is the most that is published. Is it right?',
+    );
+  }
 });
 
 test('another phone’s next load and an older plan still say the former name, and mean the same', () => {

@@ -83,7 +83,7 @@ const sumsIn = (plain: string): WrittenCharge[] => {
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
 export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
   const spelledOut = spelledOutIn(text);
-  const rest = spelledOut.reduce((left, { shown }) => left.replace(shown, ' '), text);
+  const rest = withoutWater(spelledOut.reduce((left, { shown }) => left.replace(shown, ' '), text));
   const plain = inDecimals(rest);
   const spellings = [
     plain,
@@ -100,8 +100,17 @@ export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
   return [...sumsIn(plain), ...inDigits, ...spelledOut];
 });
 
+const WATER = 'h2o|water|wasser|vatten|vand?n|eau|agua';
+
+/** Cases are measured by it: "agua 66,5 gr", "56.5 gr H2O". */
+const OF_WATER = new RegExp(
+  `(?<!${LETTER})(?:${WATER})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
+  'giu',
+);
+export const withoutWater = (text: string): string => text.replace(OF_WATER, ' ');
+
 /** What else is weighed at a bench. */
-export const OTHER_WEIGHED = `h2o|water|wasser|vatten|vand?n|eau|agua|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
+export const OTHER_WEIGHED = `${WATER}|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
 
 /** "52.5 gr of water" and "55 gr bullets" say themselves that they are no powder. */
 const OF_OTHER = new RegExp(`^\\s*(?:(?:of|de|van|av)\\s+)?(?:${OTHER_WEIGHED})(?!${LETTER})`, 'iu');

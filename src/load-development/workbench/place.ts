@@ -17,7 +17,8 @@ import type { Plans } from '../workflow/plan-words';
 import type { LoadDevelopmentRoute } from './route/route';
 
 /** What is stored, what the cabinet says by now, and what somebody is changing. */
-export type BenchSnapshot = LoadDevelopmentSnapshot & Pick<Plans, 'rifles' | 'parts' | 'begun' | 'elsewhere'>;
+export type BenchSnapshot = LoadDevelopmentSnapshot &
+  Pick<Plans, 'rifles' | 'parts' | 'powders' | 'begun' | 'elsewhere'>;
 
 /** What lies open: the records that the route names, as far as they are there and belong together. */
 export interface Place {

@@ -5,6 +5,7 @@ import { type AppPlace, onOtherPage } from '../../core/navigation';
 import type { LocalData } from '../../document/local-data';
 import { renamedParts } from '../../records/part-names';
 import { saidElsewhere } from '../../records/published-charges';
+import { powderNames } from '../../records/published-names';
 import { isSameContent } from '../../shared/same-content';
 import type { SyncDesk } from './desks/server/sync-desk';
 import { tellCabinet } from './tell-cabinet';
@@ -125,10 +126,12 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
   const tell = ({ rifles, components, publishedCharges }: LocalData) => {
     const elsewhere = saidElsewhere(publishedCharges);
     const parts = renamedParts(components);
+    const powders = powderNames(components);
     const { snapshot } = workbench.getState();
     workbench.hear({
       rifles,
       parts: isSameContent(parts, snapshot.parts) ? snapshot.parts : parts,
+      powders: isSameContent(powders, snapshot.powders) ? snapshot.powders : powders,
       elsewhere: isSameContent(elsewhere, snapshot.elsewhere) ? snapshot.elsewhere : elsewhere,
     });
   };

@@ -150,4 +150,8 @@ test('a plan goes by the name that its bullet has by now, and is held to what is
   expect(workbench.place().profile?.projectile.model).toBe('Long Grey');
   const told = documents.latest().publishedCharges.filter(({ planId }) => planId === own.planId);
   expect(new Set(told.map(({ bullet }) => bullet))).toEqual(new Set(['Long Grey', projectile.model]));
+  // Whatever is saved makes the workbench read its records anew.
+  await workbench.refresh();
+  expect(workbench.place().profile?.projectile.model).toBe('Long Grey');
+  expect(blocker()).toContain('gives 41.2 gr as the most');
 });

@@ -39,9 +39,9 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
 
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
-      const isSame = (['plans', 'profiles', 'revisions', 'rifles', 'parts', 'begun'] as const).every(
-        (list) => snapshot[list] === before.snapshot[list],
-      );
+      const isSame = (
+        ['plans', 'profiles', 'revisions', 'rifles', 'parts', 'powders', 'begun'] as const
+      ).every((list) => snapshot[list] === before.snapshot[list]);
       if (!isSame) tell();
     }),
     documents.subscribe(({ document }, before) => {

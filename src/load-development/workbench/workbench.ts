@@ -64,8 +64,8 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     const snapshot = await withLoadDevelopmentTimeout(repository().loadSnapshot(), { operationName });
     if (own < shownRead) return;
     shownRead = own;
-    const { rifles, begun, elsewhere } = getState().snapshot;
-    setState({ snapshot: { ...snapshot, rifles, begun, elsewhere } });
+    // What was heard of the cabinet stays.
+    setState((before) => ({ snapshot: { ...before.snapshot, ...snapshot } }));
   }
 
   const refresh = () => readSnapshot('Refreshing saved Load Development data');
@@ -115,7 +115,7 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     standBy: (text: string) => void stoodBy.add(text.trim()),
 
     /** What the cabinet says by now. */
-    hear: (told: Pick<Plans, 'rifles' | 'parts' | 'elsewhere'>) =>
+    hear: (told: Pick<Plans, 'rifles' | 'parts' | 'powders' | 'elsewhere'>) =>
       setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...told } })),
 
     /** Brings in an archive as its owner reviewed it. */

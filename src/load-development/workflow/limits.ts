@@ -13,7 +13,7 @@ import {
   publishedIn,
 } from '../model/plans/plan-powders';
 import { ownWords, variedText } from '../model/plans/point-words';
-import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
+import { isSamePowder, type Powder, powderByNow, powderText, withPowderByNow } from '../model/plans/powder';
 import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
@@ -53,12 +53,14 @@ function byNow(
  */
 export function limitsFor(
   { plan, snapshot }: PlanAtHand,
-  { fixedRecipe }: DevelopmentRevision,
+  { fixedRecipe }: Pick<DevelopmentRevision, 'fixedRecipe'>,
 ): DevelopmentRevision | undefined {
-  const revisions = revisionsOf(snapshot.revisions)(plan);
-  const ofPowder = revisions.filter((revision) => isSamePowder(revision.fixedRecipe, fixedRecipe));
+  const { powders } = snapshot;
+  const recipe = { ...fixedRecipe, ...powderByNow(fixedRecipe, powders) };
+  const revisions = revisionsOf(snapshot.revisions)(plan).map((each) => withPowderByNow(each, powders));
+  const ofPowder = revisions.filter((revision) => isSamePowder(revision.fixedRecipe, recipe));
   return [revisions, ofPowder]
-    .flatMap((known) => revisionWithLimits(plan, known, fixedRecipe) ?? [])
+    .flatMap((known) => revisionWithLimits(plan, known, recipe) ?? [])
     .sort((a, b) => mostIn(a.safetyEnvelope) - mostIn(b.safetyEnvelope))[0];
 }
 
@@ -68,14 +70,19 @@ const limitsOfRecipe = (place: PlanAtHand, revision: DevelopmentRevision): Lates
 /** The limits that hold by now for a powder that a test point names. */
 function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | undefined {
   const { plan, snapshot } = place;
-  const powder = named(powderName);
+  const powder = powderByNow(named(powderName), snapshot.powders);
+  const limitsIn = (revision: DevelopmentRevision) =>
+    limitsOfPowder(
+      publishedIn(revision).map((each) => ({
+        ...each,
+        powder: powderByNow(each.powder, snapshot.powders),
+      })),
+      powder,
+    );
   const saying = revisionsOf(snapshot.revisions)(plan).find(
-    (revision) => limitsOfPowder(publishedIn(revision), powder).publishedMaxCharge,
+    (revision) => limitsIn(revision).publishedMaxCharge,
   );
-  const own = saying && {
-    revisionNumber: saying.revisionNumber,
-    safetyEnvelope: limitsOfPowder(publishedIn(saying), powder),
-  };
+  const own = saying && { revisionNumber: saying.revisionNumber, safetyEnvelope: limitsIn(saying) };
   return byNow(place, powder, own);
 }
 

@@ -5,7 +5,7 @@ import type { PublishedCharge } from '../../records/published-charges';
 import { grouped } from '../../shared/grouped';
 import { listed } from '../../shared/words';
 import type { PowderPlan } from '../model/plans/plan-powders';
-import { isSamePowder, powderText } from '../model/plans/powder';
+import { isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
@@ -58,7 +58,8 @@ export function maximumQuestions(
   const doubted = maximaIn(content).flatMap((entered) => {
     const isKept = maximaIn(before).some(
       ({ powder, maximum }) =>
-        isSamePowder(powder, entered.powder) && grainsOf(maximum) === grainsOf(entered.maximum),
+        isOnePowder(powder, entered.powder, place.snapshot.powders) &&
+        grainsOf(maximum) === grainsOf(entered.maximum),
     );
     if (isKept && !hasEnteredMaximum) return [];
     const [lowest] = [

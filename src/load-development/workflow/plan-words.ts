@@ -5,7 +5,7 @@ import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { isSound } from '../kinds/record-members';
 import { limitsOfPowder, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
-import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
+import { isSamePowder, type Powder, type PowderNames, powderByNow, powderText } from '../model/plans/powder';
 import { rankIn } from '../model/plans/published-limits';
 import { withBulletName } from '../model/plans/workspace';
 import type {
@@ -23,6 +23,7 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
   rifles?: readonly CabinetRifle[];
   /** Parts of the cabinet that were renamed: its bullet may be one of them. */
   parts?: readonly ComponentRecord[];
+  powders?: PowderNames;
   /** Plans that somebody is changing, as they stand there. */
   begun?: readonly BegunRevision[];
   /** What plans and revisions say that aren't here. */
@@ -92,11 +93,15 @@ interface PlanWord extends Maximum {
 }
 
 /** What the revisions of one line say, the latest of them first. */
-function wordsOfLine(plan: DevelopmentPlan, newestFirst: readonly DevelopmentRevision[]): PlanWord[] {
+function wordsOfLine(
+  plan: DevelopmentPlan,
+  newestFirst: readonly DevelopmentRevision[],
+  powders: PowderNames,
+): PlanWord[] {
   const said = newestFirst.flatMap((revision) =>
     maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
   );
-  return groupedByPowder(said).map(([latest, ...before]) => {
+  return groupedByPowder(said, powders).map(([latest, ...before]) => {
     const { powder, maximum } = latest!;
     const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
     const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
@@ -106,7 +111,7 @@ function wordsOfLine(plan: DevelopmentPlan, newestFirst: readonly DevelopmentRev
       powder,
       maximum,
       revisionId: saidIn.revisionId,
-      id: `${saidIn.revisionId} ${powderText(powder)}`,
+      id: `${saidIn.revisionId} ${powderText(isSamePowder(saidIn.powder, powder) ? powder : saidIn.powder)}`,
     };
   });
 }
@@ -130,39 +135,45 @@ function lineOf(
 }
 
 const wordsOf = remembered((revisions: Plans['revisions']) =>
-  remembered((plan: DevelopmentPlan): PlanWord[] => {
-    const newestFirst = revisionsOf(revisions)(plan);
-    const [current] = newestFirst;
-    if (!current) return [];
-    const line = lineOf(current, newestFirst);
-    const aside = newestFirst.filter((revision) => !line.has(revision));
-    const ends = aside.filter(({ id }) => !aside.some(({ parentRevisionId }) => parentRevisionId === id));
-    return [
-      ...wordsOfLine(
-        plan,
-        newestFirst.filter((revision) => line.has(revision)),
-      ),
-      ...ends.flatMap((end) => {
-        const own = lineOf(end, newestFirst);
-        return wordsOfLine(
+  remembered((powders: PowderNames) =>
+    remembered((plan: DevelopmentPlan): PlanWord[] => {
+      const newestFirst = revisionsOf(revisions)(plan);
+      const [current] = newestFirst;
+      if (!current) return [];
+      const line = lineOf(current, newestFirst);
+      const aside = newestFirst.filter((revision) => !line.has(revision));
+      const ends = aside.filter(({ id }) => !aside.some(({ parentRevisionId }) => parentRevisionId === id));
+      return [
+        ...wordsOfLine(
           plan,
-          aside.filter((revision) => own.has(revision)),
-        ).map((word) => ({
-          ...word,
-          title: `${word.title}, revision ${end.revisionNumber} of another phone`,
-          isAside: true,
-        }));
-      }),
-    ];
-  }),
+          newestFirst.filter((revision) => line.has(revision)),
+          powders,
+        ),
+        ...ends.flatMap((end) => {
+          const own = lineOf(end, newestFirst);
+          return wordsOfLine(
+            plan,
+            aside.filter((revision) => own.has(revision)),
+            powders,
+          ).map((word) => ({
+            ...word,
+            title: `${word.title}, revision ${end.revisionNumber} of another phone`,
+            isAside: true,
+          }));
+        }),
+      ];
+    }),
+  ),
 );
 
-function groupedByPowder<Said extends Maximum>(said: readonly Said[]): Said[][] {
+function groupedByPowder<Said extends Maximum>(said: readonly Said[], powders: PowderNames): Said[][] {
   const groups: Said[][] = [];
   const byName = new Map<string, Said[]>();
   for (const each of said) {
-    const name = powderText(each.powder);
-    const known = byName.get(name) ?? groups.find(([first]) => isSamePowder(first!.powder, each.powder));
+    const powder = powderByNow(each.powder, powders);
+    const name = powderText(powder);
+    const known =
+      byName.get(name) ?? groups.find(([first]) => isSamePowder(powderByNow(first!.powder, powders), powder));
     const group = known ?? [];
     if (!known) groups.push(group);
     group.push(each);
@@ -201,15 +212,17 @@ function lowerWhileBegun(
     );
 }
 
+const NO_POWDERS: PowderNames = [];
+
 export const lastWords = remembered(
-  ({ plans, profiles, revisions, parts, begun = [] }: Plans): LastWord[] => {
+  ({ plans, profiles, revisions, parts, powders = NO_POWDERS, begun = [] }: Plans): LastWord[] => {
     const profileById = new Map(
       profiles.map((profile) => [profile.id, withBulletOfCabinet(profile, { parts })]),
     );
     return plans.flatMap((plan) => {
       const profile = profileById.get(plan.rifleProjectileProfileId);
       if (!profile) return [];
-      const said = wordsOf(revisions)(plan);
+      const said = wordsOf(revisions)(powders)(plan);
       return [...said, ...lowerWhileBegun(plan, said, begun)].map((word) => ({ ...word, profile }));
     });
   },

@@ -1,6 +1,5 @@
 import { isOneBullet } from '../../records/bullet-names';
 import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/known-charge';
-import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
@@ -8,7 +7,7 @@ import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
-import { type Powder, powderText } from '../model/plans/powder';
+import { isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -99,7 +98,7 @@ export function lowestOf(
   const own = profileOf(place);
   if (!own) return undefined;
   const held = [...heldByPowder(place.snapshot)]
-    .filter(([name]) => powderKinship(name, powderText(powder)) === 'same')
+    .filter(([name]) => isOnePowder(named(name), powder, place.snapshot.powders))
     .flatMap(([, each]) => each)
     .filter((each) => isMeant(each, own));
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
@@ -132,7 +131,7 @@ const everOverruled = remembered(
 
 /** Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45. */
 const isOverruled = (
-  { plan, snapshot: { revisions } }: PlanAtHand,
+  { plan, snapshot: { revisions, powders } }: PlanAtHand,
   { id, powder }: Pick<Held, 'id' | 'powder'>,
   most: number,
 ): boolean =>
@@ -141,9 +140,7 @@ const isOverruled = (
     (revision) =>
       listOf(revision.overrules).includes(id) &&
       maximaIn(revision).some(
-        (own) =>
-          grainsOf(own.maximum) >= most &&
-          powderKinship(powderText(own.powder), powderText(powder)) === 'same',
+        (own) => grainsOf(own.maximum) >= most && isOnePowder(own.powder, powder, powders),
       ),
   );
 
@@ -184,7 +181,7 @@ export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): strin
       asked.some(
         ({ powder, maximum }) =>
           grainsOf(maximum) > grainsOf(each.maximum) &&
-          powderKinship(powderText(powder), powderText(each.powder)) === 'same',
+          isOnePowder(powder, each.powder, place.snapshot.powders),
       ),
     )
     .map(({ id }) => id);
@@ -197,7 +194,7 @@ const isSettled = (word: LastWord, snapshot: Plans): boolean =>
     (own) =>
       !own.isAside &&
       own.plan.id === word.plan.id &&
-      powderKinship(powderText(own.powder), powderText(word.powder)) === 'same' &&
+      isOnePowder(own.powder, word.powder, snapshot.powders) &&
       isOverruled({ plan: word.plan, snapshot }, word, grainsOf(own.maximum)),
   );
 
@@ -221,7 +218,7 @@ export function publishedBy(
     planId: plan.id,
     plan: title,
     ...roundsOf(profile, snapshot),
-    powder: powderText(powder),
+    powder: powderText(powderByNow(powder, snapshot.powders)),
     mostGrains: grainsOf(maximum),
     ...(isUnsaved && { isUnsaved }),
   };

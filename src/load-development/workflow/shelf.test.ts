@@ -65,7 +65,11 @@ const load = {
 test('batches outside of plans are told, too, as long as they hold more of the same powder', () => {
   const { plan, snapshot } = shelf();
   const told = (powderChargeGrains: number, changed: Partial<LoadProfile> = {}) => {
-    const document = { loads: [{ ...load, ...changed }], reloadBatches: [] } as unknown as LocalData;
+    const document = {
+      loads: [{ ...load, ...changed }],
+      reloadBatches: [],
+      components: [],
+    } as unknown as LocalData;
     const batch = newBatch({ powderChargeGrains });
     return batchesAbove({ plan, snapshot }, withRecordBatch(document, batch)).map(({ line }) => line);
   };
@@ -77,12 +81,41 @@ test('batches outside of plans are told, too, as long as they hold more of the s
   expect(told(41.9, { bullet: 'Hunter', bulletWeightGrains: 120 })).toEqual([]);
 });
 
+test('rounds are told whichever name their powder had when they were loaded, and when the plan was made', () => {
+  const { plan, snapshot } = shelf();
+  const names = ['the green can', 'N 150'];
+  const components = [
+    { id: 'can', categoryCode: 'powder', name: names[0], names, values: [] },
+  ] as unknown as LocalData['components'];
+  const told = (powder: string, plans: typeof snapshot & { powders?: string[][] }) => {
+    const document = { loads: [{ ...load, powder }], reloadBatches: [], components } as unknown as LocalData;
+    return batchesAbove(
+      { plan, snapshot: plans },
+      withRecordBatch(document, newBatch({ powderChargeGrains: 41.9 })),
+    ).length;
+  };
+  expect(names.map((name) => told(name, { ...snapshot, powders: [names] }))).toEqual([1, 1]);
+
+  // The maximum was lowered in a revision that calls the powder by its name of today.
+  const revisions = snapshot.revisions.map((revision) =>
+    revision.id === 'lower'
+      ? {
+          ...revision,
+          fixedRecipe: { ...revision.fixedRecipe, powderManufacturer: '', powderName: names[0]! },
+        }
+      : revision,
+  );
+  const renamed = { ...snapshot, revisions, powders: [names] };
+  expect(names.map((name) => told(name, renamed))).toEqual([1, 1]);
+  expect(boxesAbove(plan, renamed).map(({ lines }) => lines.length)).toEqual([2, 2]);
+});
+
 test('another plan’s lower maximum that the owner has compared with this one’s forbids no rounds here', () => {
   const { snapshot } = shelf();
   const [, plan] = snapshot.plans;
   const [lower] = lastWords(snapshot).filter((word) => word.plan.id !== plan!.id);
   const document = withRecordBatch(
-    { loads: [load], reloadBatches: [] } as unknown as LocalData,
+    { loads: [load], reloadBatches: [], components: [] } as unknown as LocalData,
     newBatch({ powderChargeGrains: 41.5 }),
   );
   const compared = snapshot.revisions.map((revision) =>

@@ -3,6 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { formerRecord } from '../../records/former-records';
 import { isAboveMaximum } from '../../records/known-charge';
 import type { PublishedCharge } from '../../records/published-charges';
+import { withOtherNames } from '../../records/published-names';
 import { greatestCharge } from '../../reloading/batch/charge';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
 import { batchName } from '../../reloading/book/card-texts';
@@ -69,9 +70,10 @@ interface BatchAbove {
 /** The same of batches that were loaded outside of plans, with the powder and bullet that this one is for. */
 export function batchesAbove(
   { plan, snapshot }: PlanAtHand,
-  document: Pick<LocalData, 'loads' | 'reloadBatches' | 'formerRecords'>,
+  document: Pick<LocalData, 'loads' | 'reloadBatches' | 'formerRecords' | 'components'>,
 ): BatchAbove[] {
-  const publishedCharges = publishedChargesIn(snapshot).filter(({ planId }) => planId === plan.id);
+  const published = publishedChargesIn(snapshot).filter(({ planId }) => planId === plan.id);
+  const publishedCharges = withOtherNames(published, document.components);
   return batchRows(document).flatMap((row) => {
     const { published } = knownForRounds(row, { ...document, publishedCharges });
     const batch = published && lifecycleOf(row).state !== 'trashed' ? recordBatchOf(row) : null;

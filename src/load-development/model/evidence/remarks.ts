@@ -1,8 +1,9 @@
 import { isSameCharge } from '../../../records/charge-words';
-import { mayBeSamePowder } from '../../../records/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
+import { named } from '../plans/plan-powders';
+import { isOnePowder, type PowderNames } from '../plans/powder';
 import { boxText, roundCharges, roundName } from '../plans/round-charge';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentPointResult } from '../records/run-types';
@@ -23,7 +24,7 @@ export interface Remark {
 type Records = Pick<
   LoadDevelopmentSnapshot,
   'revisions' | 'runs' | 'developmentBatches' | 'dispositions' | 'evidence'
->;
+> & { powders?: PowderNames };
 
 interface Setting {
   revision: DevelopmentRevision;
@@ -155,7 +156,10 @@ export function remarksOn(
   /** Whether one of the chosen charges is as much of the same powder, or more. */
   const isWithin = ({ grains, powder }: Setting, isSuch: (chosen: number, grains: number) => boolean) =>
     grains !== null &&
-    chosen.some((each) => isSuch(each.grains ?? 0, grains) && mayBeSamePowder(each.powder, powder));
+    chosen.some(
+      (each) =>
+        isSuch(each.grains ?? 0, grains) && isOnePowder(named(each.powder), named(powder), records.powders),
+    );
   const settings = records.revisions
     .filter(({ planId }) => planId === revision.planId)
     .flatMap(allSettings)

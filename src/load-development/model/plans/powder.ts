@@ -1,3 +1,5 @@
+import { isAmong } from '../../../records/part-names';
+import { powderKinship } from '../../../records/powder-names';
 import { bareName } from '../../../shared/words';
 import type { FixedRecipe } from '../records/plan-types';
 
@@ -16,4 +18,31 @@ export function isSamePowder(one: Powder, other: Powder): boolean {
     bareName(powderText(one)) === bareName(powderText(other)) ||
     (isMakerOpen && bareName(one.powderName) === bareName(other.powderName))
   );
+}
+
+/** All names of each powder that was renamed, today's first: plans keep the one that they were made with. */
+export type PowderNames = readonly (readonly string[])[];
+
+/** A powder as the cabinet calls it by now, where it was renamed since; its maker may stand in front. */
+export function powderByNow(powder: Powder, powders: PowderNames = []): Powder {
+  const name = powderText(powder);
+  const written = [name, name.replace(/^\p{L}+\s+/u, '')];
+  const [byNow] = written.flatMap((each) => powders.find((names) => each && isAmong(names, each))?.[0] ?? []);
+  return byNow === undefined || byNow === name ? powder : { powderManufacturer: '', powderName: byNow };
+}
+
+/** Whether two names surely mean one powder, also where it got one of them since. */
+export const isOnePowder = (one: Powder, other: Powder, powders?: PowderNames): boolean =>
+  [
+    [one, other],
+    [powderByNow(one, powders), powderByNow(other, powders)],
+  ].some(([a, b]) => powderKinship(powderText(a!), powderText(b!)) === 'same');
+
+/** A recipe with its powder as that is called by now. */
+export function withPowderByNow<Plan extends { fixedRecipe: FixedRecipe }>(
+  plan: Plan,
+  powders?: PowderNames,
+): Plan {
+  const powder = powderByNow(plan.fixedRecipe, powders);
+  return powder === plan.fixedRecipe ? plan : { ...plan, fixedRecipe: { ...plan.fixedRecipe, ...powder } };
 }

@@ -22,10 +22,11 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
   const loads = useDocument((document) => document.loads);
   const reloadBatches = useDocument((document) => document.reloadBatches);
   const formerRecords = useDocument((document) => document.formerRecords);
+  const components = useDocument((document) => document.components);
   const boxes = useMemo(() => boxesAbove(plan, snapshot), [plan, snapshot]);
   const batches = useMemo(
-    () => batchesAbove({ plan, snapshot }, { loads, reloadBatches, formerRecords }),
-    [plan, snapshot, loads, reloadBatches, formerRecords],
+    () => batchesAbove({ plan, snapshot }, { loads, reloadBatches, formerRecords, components }),
+    [plan, snapshot, loads, reloadBatches, formerRecords, components],
   );
   /** They may belong to an older revision, whose runs this page doesn't show. */
   async function openBoxes(run: DevelopmentRun) {

@@ -6,6 +6,8 @@ import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
 import { isSound } from '../../kinds/record-members';
+import { named } from '../../model/plans/plan-powders';
+import { powderByNow, powderText, withPowderByNow } from '../../model/plans/powder';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
@@ -66,6 +68,10 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     return plan?.activeRevisionId !== revision.id || plan.status === 'abandoned';
   };
 
+  /** The revision with its powder's name of today: the next one is saved with that. */
+  const asCalledNow = (revision: DevelopmentRevision) =>
+    isSound(revision) ? withPowderByNow(revision, workbench.getState().snapshot.powders) : revision;
+
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
@@ -73,7 +79,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     const { profiles } = workbench.getState().snapshot;
     const profile = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
     return createPlanEditor(
-      { plan, revision, profile, restored, carried },
+      { plan, revision: asCalledNow(revision), profile, restored, carried },
       {
         isReadOnly: () => isReadOnly(revision),
         async saveDraft(draft) {
@@ -86,7 +92,12 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         ask: (question) => isConfirmed(dialogs, question),
         async commit(content, reason, draft) {
           const enteredFor = draft.state.rawInputByKey[MAXIMUM_ENTERED_FOR];
-          const question = limitsQuestion(revision, content, enteredFor);
+          const byNow = workbench.getState().snapshot.powders;
+          const question = limitsQuestion(
+            withPowderByNow(revision, byNow),
+            withPowderByNow(content, byNow),
+            enteredFor && powderText(powderByNow(named(enteredFor), byNow)),
+          );
           if (question && !(await isConfirmed(dialogs, question))) {
             throw new Error('Not saved. Enter the published source and limits of the new powder first.');
           }
@@ -167,10 +178,18 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     }
   }
 
+  /** Whether the powder of the revision that lies open was renamed since, and nobody is changing the plan. */
+  function isCalledOtherwise(revision: DevelopmentRevision): boolean {
+    const { editor } = store.getState();
+    if (editor?.revision.id !== revision.id || isPending(editor.getState().content)) return false;
+    return !isSameContent(asCalledNow(revision).fixedRecipe, editor.revision.fixedRecipe);
+  }
+
   /** Follows the plan that lies open. */
   function follow(): void {
     const { plan, revision } = workbench.place();
-    if (plan && revision && revision.id !== openedRevisionId) void open(plan, revision);
+    const isOther = revision?.id !== openedRevisionId || isCalledOtherwise(revision);
+    if (plan && revision && isOther) void open(plan, revision);
     else goOnInEqual();
   }
 
