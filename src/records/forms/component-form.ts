@@ -1,6 +1,7 @@
 import type { DocumentChange } from '../../document/document-store';
 import { nowIso } from '../../shared/times';
 import { textField } from '../../ui/form/fields';
+import { APP_NOTES } from '../app-notes';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
@@ -149,7 +150,7 @@ export function addCatalogComponent(categoryCode: string, reply: CatalogItemDeta
       categoryCode,
       name: reference.canonicalName,
       ...catalogComponentTexts(reference),
-      remark: 'Selected from published catalog; values are an immutable personal snapshot.',
+      remark: APP_NOTES.part,
       values: publishedComponentValues(reference),
     }).components,
   });
