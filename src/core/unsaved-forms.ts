@@ -10,7 +10,16 @@ export interface UnsavedForms {
   read(name: string): unknown;
   /** Null: there is nothing left to keep. */
   keep(name: string, form: object | null): void;
+  /** The same for what nobody has to finish, such as a choice. */
+  remember(name: string, choice: object | null): void;
+  /** The names of the forms that wait for somebody to finish them. */
+  begun(): string[];
 }
+
+/** Here lies what is only remembered. */
+const REMEMBERED = '$remembered';
+
+const isRemembered = (kept: unknown): boolean => Object.hasOwn(membersOf(kept), REMEMBERED);
 
 export function createUnsavedForms({ storage, session, platform }: Core): UnsavedForms {
   const { timers, appState, log } = platform;
@@ -56,18 +65,26 @@ export function createUnsavedForms({ storage, session, platform }: Core): Unsave
     if (state !== 'active') save();
   });
 
+  function keep(name: string, form: object | null): void {
+    if (!open() || (form === null && !(name in forms))) return;
+    const { [name]: _, ...others } = forms;
+    forms = form === null ? others : { ...others, [name]: form };
+    isWaiting = true;
+    cancelSave();
+    cancelSave = timers.after(SAVE_DELAY_MS, save);
+  }
+
   return {
     read(name) {
       open();
-      return forms[name];
+      const kept = forms[name];
+      return isRemembered(kept) ? membersOf(kept)[REMEMBERED] : kept;
     },
-    keep(name, form) {
-      if (!open() || (form === null && !(name in forms))) return;
-      const { [name]: _, ...others } = forms;
-      forms = form === null ? others : { ...others, [name]: form };
-      isWaiting = true;
-      cancelSave();
-      cancelSave = timers.after(SAVE_DELAY_MS, save);
+    keep,
+    remember: (name, choice) => keep(name, choice && { [REMEMBERED]: choice }),
+    begun() {
+      open();
+      return Object.keys(forms).filter((name) => !isRemembered(forms[name]));
     },
   };
 }
