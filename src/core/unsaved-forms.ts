@@ -1,4 +1,4 @@
-import { membersOf } from '../shared/stored-values';
+import { listOf, membersOf, textOf } from '../shared/stored-values';
 import type { Core } from './core';
 
 const KEY_PREFIX = 'quenlark.unsaved-forms.v1.';
@@ -16,10 +16,8 @@ export interface UnsavedForms {
   begun(): string[];
 }
 
-/** Here lies what is only remembered. */
-const REMEMBERED = '$remembered';
-
-const isRemembered = (kept: unknown): boolean => Object.hasOwn(membersOf(kept), REMEMBERED);
+/** Under this name stand those of the forms to finish. What an older release kept may be either: nothing is said of it. */
+const BEGUN = '$begun';
 
 export function createUnsavedForms({ storage, session, platform }: Core): UnsavedForms {
   const { timers, appState, log } = platform;
@@ -65,10 +63,17 @@ export function createUnsavedForms({ storage, session, platform }: Core): Unsave
     if (state !== 'active') save();
   });
 
-  function keep(name: string, form: object | null): void {
+  const begun = () => listOf(forms[BEGUN]).map(textOf);
+
+  function put(name: string, form: object | null, isToFinish: boolean): void {
     if (!open() || (form === null && !(name in forms))) return;
     const { [name]: _, ...others } = forms;
-    forms = form === null ? others : { ...others, [name]: form };
+    const left = begun().filter((other) => other !== name);
+    forms = {
+      ...others,
+      ...(form && { [name]: form }),
+      [BEGUN]: form && isToFinish ? [...left, name] : left,
+    };
     isWaiting = true;
     cancelSave();
     cancelSave = timers.after(SAVE_DELAY_MS, save);
@@ -77,14 +82,13 @@ export function createUnsavedForms({ storage, session, platform }: Core): Unsave
   return {
     read(name) {
       open();
-      const kept = forms[name];
-      return isRemembered(kept) ? membersOf(kept)[REMEMBERED] : kept;
+      return forms[name];
     },
-    keep,
-    remember: (name, choice) => keep(name, choice && { [REMEMBERED]: choice }),
+    keep: (name, form) => put(name, form, true),
+    remember: (name, choice) => put(name, choice, false),
     begun() {
       open();
-      return Object.keys(forms).filter((name) => !isRemembered(forms[name]));
+      return begun();
     },
   };
 }
