@@ -35,6 +35,6 @@ test('what only this phone has is told with its place, and what another phone ha
   }
   unsaved.keep('rifle', { name: 'Half' });
   expect(await onlyHere(core)).toBe(
-    'Only this phone has 1 target photo to measure (DOPE), 1 worksheet photo to read (RELOADING) and 1 begun form to save (MY WORKSPACE). Finish that before you give it away.',
+    'Only this phone has 1 target photo to measure (DOPE), 1 worksheet photo to enter (RELOADING) and 1 begun form to save (MY WORKSPACE). Finish that before you give it away.',
   );
 });

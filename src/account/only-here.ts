@@ -22,7 +22,7 @@ export async function onlyHere({ documents, platform, subject }: Core): Promise<
   const worksheets = waitingDrafts(document).map(({ localImageUri }) => localImageUri);
   const left: [count: number, thing: string, way: string][] = [
     [await countHere(photosToMeasure(document, unsaved)), 'target photo', 'to measure (DOPE)'],
-    [await countHere(worksheets), 'worksheet photo', 'to read (RELOADING)'],
+    [await countHere(worksheets), 'worksheet photo', 'to enter (RELOADING)'],
     [forms.length - ofDevelopment, 'begun form', 'to save (MY WORKSPACE)'],
     [ofDevelopment, 'begun form', 'to save (LOAD DEVELOPMENT)'],
   ];
