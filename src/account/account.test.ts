@@ -540,6 +540,41 @@ test('who signs out before all is sent is asked, and finds it there again; a new
   app.close();
 });
 
+test('whoever signs in after somebody else hears that changes of another account wait, until that has sent them', async () => {
+  const { server, addMember } = await startServerWithOwner();
+  const tandi = { email: 'tandi@example.com' };
+  await addMember(tandi.email);
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  const { account, core, shown } = app;
+  const signOut = async () => {
+    await account.signOut();
+    const question = core.session.getState().authPhase === 'signedIn' ? shown.at(-1) : undefined;
+    question?.buttons?.find(({ label }) => label === 'SIGN OUT')?.onPress?.();
+    await vi.waitFor(() => expect(core.session.getState().authPhase).toBe('signedOut'));
+    return question?.message ?? '';
+  };
+  await app.signIn(tandi);
+  core.documents.update((current) => ({ ...current, rifles: [RIFLE] }));
+  phone.online = false;
+  expect(await signOut()).not.toMatch(/another account/i);
+
+  phone.online = true;
+  await app.signIn();
+  expect(account.formerAccounts.doOthersWait()).toBe(true);
+  const told = await signOut();
+  expect(told).toMatch(/^Another account’s changes still wait on this phone/);
+  expect(told).not.toContain('tandi');
+
+  await app.signIn(tandi);
+  await account.syncNow();
+  expect(await signOut()).toBe('');
+  await app.signIn();
+  expect(account.formerAccounts.doOthersWait()).toBe(false);
+  expect(await signOut()).toBe('');
+  app.close();
+});
+
 test('another server in the settings outlasts a restart, opens the record and never sees the session', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();

@@ -22,6 +22,7 @@ import { createDevelopmentSyncState } from './development-session/sync-state';
 import { createFormerAccounts } from './former-accounts';
 import { asKnownHere, knownAccount, withFormerId } from './former-id';
 import { launchSequence, learnEntry } from './launch';
+import { createLeaving } from './leave-account';
 import { createLegalAccess } from './legal-access/legal-access';
 import { type AccountPorts, openVerifiedAccount } from './open-account';
 import { startAutomaticSync } from './record-sync/automatic-sync';
@@ -34,13 +35,10 @@ import {
   type SignInDetails,
   updateAccount,
 } from './sign-in-details';
-import { askToSignOut, type SignOutDoubt, signOut } from './sign-out';
+import { signOut } from './sign-out';
 
 /** Each picture in between puts off the first screen. */
 const READING_TURN_MS = 150;
-
-/** Nobody who signs out waits longer than this for an answer, nor for what is sent on the occasion. */
-const ANSWER_WITHIN_MS = 3000;
 
 const KNOCKS = 5;
 const KNOCK_EVERY_MS = 4000;
@@ -188,44 +186,7 @@ export function createAccount(core: Core) {
     return outcome?.done ?? false;
   }
 
-  /** Pressed twice, the button asks or signs out once. */
-  const signOuts = latestRun();
-
   const developmentSync = core.subject(createDevelopmentSyncState);
-
-  /** Whether something that was changed here may be nowhere else. */
-  const isUnsent = () =>
-    documents.latest().pendingSync ||
-    ['queued', 'error', 'conflict'].includes(developmentSync.getState().state);
-
-  /** Nobody waits longer for a weak signal. */
-  async function briefly(exchange: () => Promise<void>): Promise<void> {
-    const tooLate = new Promise<void>((resolve) => timers.after(ANSWER_WITHIN_MS, resolve));
-    await Promise.race([exchange().catch(() => {}), tooLate]);
-  }
-
-  async function doubtOfSigningOut(): Promise<SignOutDoubt | null> {
-    // Before the notice is accepted the record is closed anyway: there is nothing to warn of.
-    if (session.getState().authPhase === 'legalGate') return null;
-    // What was heard last may be minutes old, and reception ends on the way to the range.
-    if (session.token() !== null) await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
-    if (session.token() !== null && !session.getState().transportOnline) return 'unreachable';
-    if (documents.latest().pendingSync && documents.latest().settings.autoSync) await briefly(sync.upload);
-    return isUnsent() ? 'unsent' : null;
-  }
-
-  /** `known` is what the user was told before. */
-  async function leaveAccount(known?: SignOutDoubt): Promise<void> {
-    const leave = () => signOut({ ...ports, request, alert });
-    const { isLatest } = signOuts.begin();
-    const asking = doubtOfSigningOut();
-    // Shown like any other action, but no other one holds it up.
-    void perform(() => asking.then(() => null));
-    const doubt = await asking;
-    if (!isLatest()) return;
-    if (doubt && doubt !== known) askToSignOut(dialogs, doubt, leave);
-    else await leave();
-  }
 
   const formerAccounts = createFormerAccounts({
     storage,
@@ -245,6 +206,13 @@ export function createAccount(core: Core) {
       documents.saveNow();
       await openVerifiedAccount(ports, former);
     },
+  });
+
+  const leaveAccount = createLeaving(core, {
+    sync,
+    formerAccounts,
+    whileWorking: (work) => void perform(() => work.then(() => null)),
+    signOut: () => signOut({ ...ports, request, alert }),
   });
 
   /** The record for which that was done. */

@@ -3,7 +3,7 @@ import { ask, type Question } from '../core/asking';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { proofOf } from '../document/normalize';
-import { ownerName } from '../document/owner-addresses';
+import { ownerName, ownerNames } from '../document/owner-addresses';
 import {
   accountLocalDataKey,
   type DocumentStorage,
@@ -21,7 +21,7 @@ import { countOf, lacksNothing, withFormer } from './former-document';
 export interface FormerAccountsPorts {
   storage: Pick<
     DocumentStorage,
-    'otherAccounts' | 'ownerOf' | 'readBesideOpen' | 'readRawLocalValue' | 'writeNote'
+    'isUnsent' | 'otherAccounts' | 'ownerOf' | 'readBesideOpen' | 'readRawLocalValue' | 'writeNote'
   >;
   documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit' | 'subscribe'>;
   dialogs: Dialogs;
@@ -53,7 +53,12 @@ type Answer = 'settled' | 'declined' | 'foreign';
 export function createFormerAccounts(ports: FormerAccountsPorts) {
   const { storage, documents, dialogs, timers } = ports;
   /** As long as something is left behind on this phone, the record is not in step. */
-  const { setState, ...store } = createStore(() => ({ isLeft: false, isDevelopmentLeft: false }));
+  const { setState, ...store } = createStore(() => ({
+    isLeft: false,
+    isDevelopmentLeft: false,
+    /** In which account load development said that somebody else's waits. */
+    othersWaitBeside: null as string | null,
+  }));
   let isBringing = false;
 
   const noteKey = (recordKey = documents.recordKey()) => `quenlark.former-documents.${recordKey}`;
@@ -151,20 +156,44 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
     }
   }
 
+  /** The accounts of which this one has everything. */
+  const settledIn = (accountId: string): string[] =>
+    Object.values(answers(noteKey(accountLocalDataKey(accountId))))
+      .map(membersOf)
+      .filter(({ answer }) => answer === 'settled')
+      .map(({ accountId }) => textOf(accountId));
+
+  /** The accounts of other people, but for those that live on in another one. */
+  function strangers(): OtherAccount[] {
+    const others = storage.otherAccounts(documents.recordKey());
+    const settled = new Set(others.flatMap(({ accountId }) => settledIn(accountId)));
+    const own = ownerNames(documents.latest().settings);
+    return others.filter(
+      ({ key, accountId }) =>
+        !settled.has(accountId) && !storage.ownerOf(key).emails.some((email) => own.includes(email)),
+    );
+  }
+
   return {
     ...store,
+    settledIn,
+
+    /** Whether this phone holds what somebody else's server lacks: given away with it, that would be lost. */
+    doOthersWait: (): boolean =>
+      (documents.recordKey() !== null && store.getState().othersWaitBeside === documents.recordKey()) ||
+      strangers().some(({ key }) => storage.isUnsent(key)),
+
+    strangerIds: (): string[] => strangers().map(({ accountId }) => accountId),
+
+    tellOthersDevelopment(doesWait: boolean): void {
+      const othersWaitBeside = doesWait ? documents.recordKey() : null;
+      if (store.getState().othersWaitBeside !== othersWaitBeside) setState({ othersWaitBeside });
+    },
 
     /** Load development follows by itself, where it is open. */
     tellDevelopment(isDevelopmentLeft: boolean): void {
       if (store.getState().isDevelopmentLeft !== isDevelopmentLeft) setState({ isDevelopmentLeft });
     },
-
-    /** The accounts of which this one has everything. */
-    settledIn: (accountId: string): string[] =>
-      Object.values(answers(noteKey(accountLocalDataKey(accountId))))
-        .map(membersOf)
-        .filter(({ answer }) => answer === 'settled')
-        .map(({ accountId }) => textOf(accountId)),
 
     /**
      * Asks about what was left behind. What the owner didn't want is asked about again when they have signed in, unless it

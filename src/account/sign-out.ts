@@ -24,11 +24,21 @@ const DOUBTS = {
   },
 };
 
+const NO_DOUBT = { title: 'Sign out of this phone?', message: '' };
+
 export type SignOutDoubt = keyof typeof DOUBTS;
 
-export function askToSignOut(dialogs: Dialogs, doubt: SignOutDoubt, signOutNow: () => void): void {
+/** `left` tells what else stays behind. */
+export function askToSignOut(
+  dialogs: Dialogs,
+  doubt: SignOutDoubt | null,
+  left: readonly string[],
+  signOutNow: () => void,
+): void {
+  const { title, message } = doubt ? DOUBTS[doubt] : NO_DOUBT;
   const question = {
-    ...DOUBTS[doubt],
+    title,
+    message: [message, ...left].filter(Boolean).join('\n\n'),
     confirm: 'SIGN OUT',
     cancel: 'STAY SIGNED IN',
     isDestructive: true,

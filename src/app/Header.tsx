@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import { createDevelopmentSyncState } from '../account/development-session/sync-state';
+import { OTHERS_WAIT } from '../account/leave-account';
 import { keptBeside } from '../account/record-sync/kept-apart';
 import { useCore, useDocument, useSubject } from '../core/core-context';
 import { localTimeText } from '../shared/times';
@@ -86,6 +87,7 @@ function useConnection() {
     details: () => [
       `Server: ${online ? 'reachable' : 'offline'}`,
       `Current cabinet edits on this device: ${queue}`,
+      ...(formerAccounts.doOthersWait() ? [OTHERS_WAIT] : []),
       `Other phones' changes last asked for: ${heardAt()}`,
       `Latest restore check (${restore.phase}; not a current record count): ${restore.detail}`,
       ...keptBeside(documents.latest()),

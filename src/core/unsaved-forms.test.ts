@@ -25,10 +25,13 @@ test('what was begun outlives the app’s end, for its own account', () => {
     forms.keep('load', { name: 'Half' });
     forms.keep('rifle', { name: 'Done' });
     forms.keep('rifle', null);
+    forms.remember('dial', { clicks: 4 });
   });
   run('ben', (forms) => expect(forms.read('load')).toBeUndefined());
   run('anna', (forms) => {
     expect(forms.read('load')).toEqual({ name: 'Half' });
     expect(forms.read('rifle')).toBeUndefined();
+    expect(forms.read('dial')).toEqual({ clicks: 4 });
+    expect(forms.begun()).toEqual(['load']);
   });
 });

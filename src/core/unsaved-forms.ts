@@ -1,4 +1,4 @@
-import { membersOf } from '../shared/stored-values';
+import { listOf, membersOf, textOf } from '../shared/stored-values';
 import type { Core } from './core';
 
 const KEY_PREFIX = 'quenlark.unsaved-forms.v1.';
@@ -10,7 +10,14 @@ export interface UnsavedForms {
   read(name: string): unknown;
   /** Null: there is nothing left to keep. */
   keep(name: string, form: object | null): void;
+  /** The same for what nobody has to finish, such as a choice. */
+  remember(name: string, choice: object | null): void;
+  /** The names of the forms that wait for somebody to finish them. */
+  begun(): string[];
 }
+
+/** Under this name stand those of the forms to finish. What an older release kept may be either: nothing is said of it. */
+const BEGUN = '$begun';
 
 export function createUnsavedForms({ storage, session, platform }: Core): UnsavedForms {
   const { timers, appState, log } = platform;
@@ -56,18 +63,32 @@ export function createUnsavedForms({ storage, session, platform }: Core): Unsave
     if (state !== 'active') save();
   });
 
+  const begun = () => listOf(forms[BEGUN]).map(textOf);
+
+  function put(name: string, form: object | null, isToFinish: boolean): void {
+    if (!open() || (form === null && !(name in forms))) return;
+    const { [name]: _, ...others } = forms;
+    const left = begun().filter((other) => other !== name);
+    forms = {
+      ...others,
+      ...(form && { [name]: form }),
+      [BEGUN]: form && isToFinish ? [...left, name] : left,
+    };
+    isWaiting = true;
+    cancelSave();
+    cancelSave = timers.after(SAVE_DELAY_MS, save);
+  }
+
   return {
     read(name) {
       open();
       return forms[name];
     },
-    keep(name, form) {
-      if (!open() || (form === null && !(name in forms))) return;
-      const { [name]: _, ...others } = forms;
-      forms = form === null ? others : { ...others, [name]: form };
-      isWaiting = true;
-      cancelSave();
-      cancelSave = timers.after(SAVE_DELAY_MS, save);
+    keep: (name, form) => put(name, form, true),
+    remember: (name, choice) => put(name, choice, false),
+    begun() {
+      open();
+      return begun();
     },
   };
 }

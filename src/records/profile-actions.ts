@@ -1,4 +1,4 @@
-import { ask, isConfirmed } from '../core/asking';
+import { ask, type Question } from '../core/asking';
 import type { HearFirst } from '../core/other-phones';
 import { readPickedText } from '../core/picked-file';
 import type { DocumentStore } from '../document/document-store';
@@ -8,11 +8,14 @@ import type { DocumentPicker } from '../platform/document-picker';
 import type { Files } from '../platform/files';
 import { errorText } from '../shared/error-text';
 import { utf8Bytes } from '../shared/sha256';
+import { toldOfFile } from './private-notes';
 import {
   type CalibratedBcG7,
+  type CountingDope,
   calibrationNote,
   chargeNotices,
   type MissAtZero,
+  type PersonalProfileExport,
   personalProfileCopy,
   personalProfileExport,
   profileFileName,
@@ -25,10 +28,40 @@ const TOO_MUCH = {
   isCancelFirst: true,
 };
 
+const NOTES_GO_ALONG = { title: 'Give your notes away, too?', confirm: 'EXPORT ALL' };
+
+/** The profile as its sender gives it away, who is asked once, for all reasons together; null for not at all. */
+function agreedProfile(
+  profile: PersonalProfileExport,
+  dialogs: Dialogs,
+): Promise<PersonalProfileExport | null> {
+  const { rifle, load, equipment: reloadingEquipment } = profile;
+  const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment });
+  const { message, withoutNotes } = toldOfFile(profile);
+  const told = [...notices, message].filter(Boolean);
+  if (told.length === 0) return Promise.resolve(profile);
+  return new Promise((answer) => {
+    const question: Question = {
+      ...(notices.length > 0 ? TOO_MUCH : NOTES_GO_ALONG),
+      message: told.join('\n\n'),
+      another: withoutNotes
+        ? { label: 'LEAVE NOTES AND SERIALS OUT', onPress: () => answer(withoutNotes) }
+        : undefined,
+    };
+    ask(
+      dialogs,
+      question,
+      () => answer(profile),
+      () => answer(null),
+    );
+  });
+}
+
 /** What other subjects know of the sender's rifle and load. */
 export interface ToldOfProfile {
   calibratedBcG7: CalibratedBcG7;
   missAtZero: MissAtZero;
+  countingDope: CountingDope;
 }
 
 interface ProfileExportPorts extends WaysOutPorts, ToldOfProfile {
@@ -44,16 +77,15 @@ export async function exportPersonalProfile({
   dialogs,
   calibratedBcG7,
   missAtZero,
+  countingDope,
   ...ports
 }: ProfileExportPorts): Promise<void> {
   const waysOut = createWaysOut(ports, 'profile');
   try {
     await hearFirst();
-    const profile = personalProfileExport(documents.latest(), calibratedBcG7, missAtZero);
-    const { rifle, load, equipment: reloadingEquipment } = profile;
-    const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment });
-    const message = notices.join('\n\n');
-    if (message && !(await isConfirmed(dialogs, { ...TOO_MUCH, message }))) return;
+    const all = personalProfileExport(documents.latest(), calibratedBcG7, missAtZero, countingDope);
+    const profile = await agreedProfile(all, dialogs);
+    if (!profile) return;
     const kept = await waysOut.keepFile({
       fileName: profileFileName(profile.rifle),
       folder: ports.files.cache,

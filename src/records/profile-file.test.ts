@@ -1,6 +1,8 @@
 import { describe, expect, test, vi } from 'vitest';
+import type { LocalData } from '../document/local-data';
 import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
+import { APP_NOTES } from './app-notes';
 import { maximumNotice } from './charge-doubts';
 import { knownCharge } from './known-charge';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
@@ -64,6 +66,7 @@ test('the file holds the active pair with what belongs to it', () => {
 test('a copy is independent of the sender’s records and becomes the active pair', () => {
   const fileText = JSON.stringify(personalProfileExport(senderDocuments().latest(), uncalibrated));
   const receiver = senderDocuments();
+  receiver.update((now) => ({ ...now, components: [] }));
   receiver.update(personalProfileCopy(fileText).addTo);
   const document = receiver.latest();
   const [rifle] = document.rifles.slice(-1);
@@ -71,13 +74,17 @@ test('a copy is independent of the sender’s records and becomes the active pai
   expect([rifle?.name, load?.name]).toEqual(['My 6.5 Creedmoor (imported)', '140 (imported)']);
   for (const next of [2, 3]) {
     receiver.update(personalProfileCopy(fileText).addTo);
-    expect(receiver.latest().rifles.at(-1)?.name).toBe(`My 6.5 Creedmoor (imported ${next})`);
+    const again = receiver.latest().rifles.at(-1);
+    expect(again?.name).toBe(`My 6.5 Creedmoor (imported ${next})`);
+    // The same scope is no third one.
+    expect(again?.componentAttachments).toMatchObject([{ componentId: document.components[0]?.id }]);
+    expect(receiver.latest().components).toHaveLength(2);
   }
   expect([document.activeRifleId, document.activeLoadId]).toEqual([rifle?.id, load?.id]);
   expect(load?.rifleId).toBe(rifle?.id);
   expect(document.dopeRecords[0]).toMatchObject({ rifleId: rifle?.id, loadId: load?.id, distanceM: 600 });
 
-  const newComponents = document.components.slice(3);
+  const newComponents = document.components;
   expect(rifle?.componentAttachments).toEqual([{ ...attachment('c1'), componentId: newComponents[0]?.id }]);
   const [newTool] = document.reloadingEquipment.slice(-1);
   expect(document.equipmentSettings.slice(3)).toMatchObject([
@@ -160,6 +167,7 @@ describe('on the way out and in', () => {
       hearFirst: async () => {},
       calibratedBcG7: uncalibrated,
       missAtZero: () => '',
+      countingDope: ({ dopeRecords }: LocalData) => dopeRecords,
       dialogs: { show: (request: DialogRequest) => void shown.push(request) },
     };
   }
@@ -199,6 +207,8 @@ describe('on the way out and in', () => {
   test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {
     const { shown, sent, phone: _, ...ports } = phone();
     const sender = senderDocuments();
+    const tools = sender.latest().reloadingEquipment.map((tool) => ({ ...tool, serialNumber: 'S/N 7' }));
+    sender.update((now) => ({ ...now, reloadingEquipment: tools }));
     const recipe = { bullet: 'Match 140', bulletWeightGrains: 140, powder: 'N 150', powderChargeGrains: 42 };
     const plan = { planId: 'plan-1', plan: 'Ladder', rifleId: 'r1', cartridge: '6.5 Creedmoor' };
     sender.update((now) => ({
@@ -211,6 +221,9 @@ describe('on the way out and in', () => {
     const exported = exportPersonalProfile({ ...ports, documents: sender });
     await vi.waitUntil(() => shown.length > 0);
     expect([sent, shown.at(-1)?.message]).toEqual([[], expect.stringMatching(told)]);
+    // One question tells of both.
+    expect(shown).toHaveLength(1);
+    expect(shown[0]?.message).toContain('1 serial number');
     shown.at(-1)?.buttons?.at(-1)?.onPress?.();
     await exported;
     expect(sent).toHaveLength(1);
@@ -230,6 +243,48 @@ describe('on the way out and in', () => {
     for (const load of [loads[0], typed]) {
       expect(maximumNotice(42, knownCharge(load, publishedCharges))).toMatch(told);
     }
+  });
+
+  test('private notes and serial numbers leave only with the sender’s word; what warns of the load always does', async () => {
+    const { shown, phone: _, ...ports } = phone();
+    const sender = senderDocuments();
+    const written = {
+      rifles: { notes: 'Safe behind the stairs' },
+      reloadingEquipment: { serialNumber: 'S/N 4711', notes: 'Second hand from Piet' },
+      components: { notes: APP_NOTES.partOfRifle },
+    };
+    async function exported(answer: string) {
+      const leaving = exportPersonalProfile({ ...ports, documents: sender });
+      await vi.waitUntil(() => shown.length > 0);
+      const { message, buttons } = shown.pop()!;
+      buttons?.find(({ label }) => label === answer)?.onPress?.();
+      await leaving;
+      return { message, file: textOf(ports) };
+    }
+    const note = <Item extends object>(items: readonly Item[], words: object) =>
+      items.map((item) => ({ ...item, ...words }));
+
+    sender.update((now) => ({ ...now, components: note(now.components, written.components) }));
+    await exportPersonalProfile({ ...ports, documents: sender });
+    expect(shown).toEqual([]);
+
+    sender.update((now) => ({
+      ...now,
+      rifles: note(now.rifles, written.rifles),
+      reloadingEquipment: note(now.reloadingEquipment, written.reloadingEquipment),
+      loads: note(now.loads, { notes: 'Sticky bolt in the heat' }),
+    }));
+    const before = textOf(ports);
+    expect((await exported('CANCEL')).file).toBe(before);
+    const all = await exported('EXPORT ALL');
+    expect(all.message).toMatch(/ 1 tool, 2 parts and 1 DOPE record\. 2 notes and 1 serial number of yours/);
+    expect(all.file).toMatch(/stairs.*4711.*Piet/s);
+    const { file } = await exported('LEAVE NOTES AND SERIALS OUT');
+    expect(file).not.toMatch(/stairs|4711|Piet/);
+    expect(file).toContain('Sticky bolt');
+    const friend = memoryDocuments();
+    friend.update(personalProfileCopy(file).addTo);
+    expect(friend.latest()).toMatchObject({ rifles: [{ notes: '' }], reloadingEquipment: [{ name: 'e1' }] });
   });
 
   test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {

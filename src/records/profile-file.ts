@@ -1,3 +1,5 @@
+import { changedFields } from '../document/items/fields';
+import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../document/local-data';
 import { makeId } from '../shared/ids';
 import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../shared/stored-values';
@@ -7,6 +9,7 @@ import { activeLoad, activeRifle } from './active-pair';
 import { aboveSomeMaximum } from './charge-doubts';
 import { knownCharge } from './known-charge';
 import { broughtByLoads, type PublishedCharge } from './published-charges';
+import { RECORD_FIELDS } from './record-fields';
 import type {
   ComponentAttachment,
   ComponentRecord,
@@ -44,11 +47,17 @@ export type MissAtZero = (document: LocalData, rifle: RifleProfile, load: LoadPr
 /** Gives the coefficient that solutions use in place of the load's own; null while they use its own. */
 export type CalibratedBcG7 = (document: LocalData, load: LoadProfile) => number | null;
 
+/** The DOPE records whose results count: whoever gets the others would take them for confirmed. */
+export type CountingDope = (document: LocalData) => readonly StoredRecord[];
+
+const notPutAway: CountingDope = ({ dopeRecords }) => dopeRecords.filter(isPersonalItemVisible);
+
 /** The active pair as a file holds it. A tool goes with all its settings, each of which says whose it is. */
 export function personalProfileExport(
   document: LocalData,
   calibratedBcG7: CalibratedBcG7,
   missAtZero: MissAtZero = () => '',
+  countingDope = notPutAway,
 ): PersonalProfileExport {
   const rifle = activeRifle(document);
   const load = activeLoad(document);
@@ -81,7 +90,7 @@ export function personalProfileExport(
       // The other load isn't in the file, nor what becomes of its calibration.
       takenOverG7: undefined,
     },
-    dope: document.dopeRecords.filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id),
+    dope: countingDope(document).filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id),
     components: document.components.filter(({ id }) => componentIds.has(id)),
     equipment,
     equipmentSettings: settings,
@@ -233,24 +242,61 @@ export function personalProfileCopy(
   ];
   return {
     summary: [...counts, ...notes.filter(Boolean).flatMap((note) => ['', note])].join('\n'),
-    addTo: (document) => ({
-      ...document,
-      activeRifleId: rifleId,
-      activeLoadId: loadId,
-      rifles: [...document.rifles, ...withFreeNames(added.rifles, document.rifles)],
-      loads: [...document.loads, ...withFreeNames(added.loads, document.loads)],
-      components: [...document.components, ...added.components],
-      reloadingEquipment: [...document.reloadingEquipment, ...added.reloadingEquipment],
-      equipmentSettings: [...document.equipmentSettings, ...added.equipmentSettings],
-      dopeRecords: [...added.dopeRecords, ...document.dopeRecords],
-      // With which load the sender's scope was zeroed, and whether it still is, nobody here knows.
-      zeroings: [
-        ...document.zeroings,
-        { rifleId, loadId: '', zeroDistanceM, at: times.createdAt, isNew: true },
-      ],
-    }),
+    addTo(document) {
+      const { rifles, loads, components: newParts } = withKnownParts(added, document.components);
+      return {
+        ...document,
+        activeRifleId: rifleId,
+        activeLoadId: loadId,
+        rifles: [...document.rifles, ...withFreeNames(rifles, document.rifles)],
+        loads: [...document.loads, ...withFreeNames(loads, document.loads)],
+        components: [...document.components, ...newParts],
+        reloadingEquipment: [...document.reloadingEquipment, ...added.reloadingEquipment],
+        equipmentSettings: [...document.equipmentSettings, ...added.equipmentSettings],
+        dopeRecords: [...added.dopeRecords, ...document.dopeRecords],
+        // With which load the sender's scope was zeroed, and whether it still is, nobody here knows.
+        zeroings: [
+          ...document.zeroings,
+          { rifleId, loadId: '', zeroDistanceM, at: times.createdAt, isNew: true },
+        ],
+      };
+    },
   };
 }
+
+type Equipped = Pick<LocalData, 'rifles' | 'loads' | 'components'>;
+
+/**
+ * What comes along uses the parts that are here already: each import would else add the same powder again. Tools stay copies,
+ * because a setting is true of one die only.
+ */
+function withKnownParts(
+  { rifles, loads, components }: Equipped,
+  known: readonly ComponentRecord[],
+): Equipped {
+  const twins = new Map(
+    components.flatMap((part) => {
+      const twin = known.find((other) => isSamePart(other, part));
+      return twin ? [[part.id, twin.id] as const] : [];
+    }),
+  );
+  const equipped = <Item extends RifleProfile | LoadProfile>(item: Item): Item => ({
+    ...item,
+    componentAttachments: item.componentAttachments.map((attachment) => ({
+      ...attachment,
+      componentId: twins.get(attachment.componentId) ?? attachment.componentId,
+    })),
+  });
+  return {
+    rifles: rifles.map(equipped),
+    loads: loads.map(equipped),
+    components: components.filter(({ id }) => !twins.has(id)),
+  };
+}
+
+const isSamePart = (one: ComponentRecord, other: ComponentRecord): boolean =>
+  lifecycleOf(one).state === lifecycleOf(other).state &&
+  changedFields(RECORD_FIELDS.component, one, other).size === 0;
 
 /** Whoever gets a profile again must be able to tell the new copy from the old one. */
 const withFreeNames = <Item extends { name: string }>(

@@ -95,7 +95,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
     card.setState(next);
     const { dial, solutionAt } = next;
-    unsaved.keep(TYPED_DIAL, dial && { ...AS_CALCULATED, dial, solutionAt });
+    unsaved.remember(TYPED_DIAL, dial && { ...AS_CALCULATED, dial, solutionAt });
   }
 
   function dialNow(): DialTexts {

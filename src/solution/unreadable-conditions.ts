@@ -39,7 +39,7 @@ export function createUnreadableConditions({ documents, session, subject }: Core
 
   function keep(next: Stored): void {
     texts = next;
-    unsaved.keep(NAME, Object.keys(next).length > 0 ? next : null);
+    unsaved.remember(NAME, Object.keys(next).length > 0 ? next : null);
   }
 
   return {

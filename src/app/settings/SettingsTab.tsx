@@ -4,6 +4,7 @@ import { ConnectionSettings } from '../../account/screens/ConnectionSettings';
 import { ServerAiSettings } from '../../account/screens/ServerAiSettings';
 import { UpdateSettings } from '../../account/updates/UpdateSettings';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
+import { countingDope } from '../../calibration/shots/dope-record-texts';
 import { missAtZero } from '../../calibration/shots/zero-of-load';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
 import { PageIntro } from '../../ui/PageIntro';
@@ -21,7 +22,7 @@ export function SettingsTab() {
       <ConnectionSettings />
       <UpdateSettings />
       <ServerAiSettings />
-      <ProfileSettings calibratedBcG7={calibratedBcG7} missAtZero={missAtZero} />
+      <ProfileSettings calibratedBcG7={calibratedBcG7} countingDope={countingDope} missAtZero={missAtZero} />
       <InvitationSettings />
       <AccountSettings />
     </>

@@ -66,8 +66,8 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   const [correction, setCorrection] = useState<Correction | null>(null);
   const { begun, chosenId } = drafts;
   useEffect(() => {
-    const isKept = Object.keys(drafts.begun).length > 0 || drafts.next.isInCentimetres;
-    unsavedForms.keep(FORM, isKept ? drafts : null);
+    if (Object.keys(drafts.begun).length > 0) unsavedForms.keep(FORM, drafts);
+    else unsavedForms.remember(FORM, drafts.next.isInCentimetres ? drafts : null);
   }, [unsavedForms, drafts]);
 
   useEffect(() => {

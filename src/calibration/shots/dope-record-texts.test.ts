@@ -4,10 +4,11 @@ import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { StoredRecord } from '../../document/local-data';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { createShooter, taken } from '../testing/outing';
-import { dopeRecordCard, recordFacts } from './dope-record-texts';
+import { countingDope, dopeRecordCard, recordFacts } from './dope-record-texts';
+import { saveMistake } from './mistake';
 import { toldLedger } from './put-away';
 import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
-import { saveShotResult } from './save-result';
+import { saveShotResult, withSavedResult } from './save-result';
 
 const document = createDefaultData();
 const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;
@@ -32,6 +33,8 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   const counts = ['100 m confirmed', expect.stringMatching(/^\d cm LOW · centred by [\d.]+ UP/)];
   const isOther = ['100 m doesn’t count', expect.stringMatching(/^doesn’t count · \d cm LOW$/)];
   expect(told(beside)).toEqual([counts, isOther]);
+  const dopeRecords = [first, second].map(({ dopeRecord }) => dopeRecord!);
+  expect(countingDope({ ...beside, dopeRecords })).toEqual([first.dopeRecord]);
   const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };
   expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0, from the 100 m zero of that day$/);
 
@@ -39,6 +42,28 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   const printedTargets = [{ ...sheet, templateVersion: '1', templateChecksum: '', qrPayload: '' }];
   const tracked = { ...beside, targetPhotoWorkspace: { ...document.targetPhotoWorkspace, printedTargets } };
   expect(told(tracked)[0]).toEqual(['100 m scope tracking', 'scope tracking · 2 cm LOW']);
+});
+
+test('a corrected result doesn’t count, though its record was taken out of Trash again', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(300);
+  const enter = (ledger: typeof shooter.ledger, impactVertical: string, correctedId?: string) => {
+    const entries = { ...FIRST_ENTRIES, impactVertical };
+    return taken(saveShotResult(ledger, shot.id, entries, shooter.now(), correctedId));
+  };
+  const wrong = enter(shooter.ledger, '-20');
+  const own = { ...wrong.dopeRecord!, notes: 'Windy', updatedAt: shooter.now() };
+  const right = enter(wrong.ledger, '-2', wrong.ledger.dopeObservations[0]!.id);
+  const mistake = taken(saveMistake(right.ledger, shot.id, shooter.now()));
+  const counting = ({ ledger: calibration }: typeof right, records: Parameters<typeof withSavedResult>[0]) =>
+    countingDope({ ...document, calibration, dopeRecords: [...records] }).map(({ id }) => id);
+
+  const corrected = withSavedResult([own], right);
+  expect(counting(right, corrected)).toEqual([right.dopeRecord!.id]);
+  expect(counting(right, [right.dopeRecord!, own])).toEqual([right.dopeRecord!.id]);
+  // The correction stands in the record of the wrong result.
+  expect(counting(right, withSavedResult([wrong.dopeRecord!], right))).toEqual([own.id]);
+  expect(counting(mistake, [right.dopeRecord!, own])).toEqual([]);
 });
 
 test('a record in a list says what would have centred it on both turrets', () => {

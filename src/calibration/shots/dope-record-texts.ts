@@ -1,5 +1,6 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
 import { remembered, rememberedFor } from '../../shared/remembered';
@@ -8,7 +9,7 @@ import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { contradictedResults } from '../ledger/shot-results';
+import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { dopeRecordId } from './save-result';
 import { clicksFirst, formerZeroText, impactText, type ListCard, type Turret } from './shot-texts';
 import { turretTests } from './turret-tests';
@@ -19,28 +20,52 @@ interface Exception {
   text: string;
 }
 
-type Results = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
+type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'>;
 
 const DISPUTED: Exception = {
   brief: 'doesn’t count',
   text: 'Two phones finished the result of this shot, and the other one counts. IMMUTABLE DOPE HISTORY tells of it.',
 };
+const CORRECTED: Exception = {
+  brief: 'corrected',
+  text: 'The result of this shot was corrected since. IMMUTABLE DOPE HISTORY tells of it.',
+};
 const TURRET_TEST: Exception = { brief: 'scope tracking', text: NO_ZERO_FROM_TRACKING };
+
+/** The records whose results were corrected: somebody had made them their own, or took them out of Trash again. */
+function correctedRecords({ calibration, dopeRecords }: Results): string[] {
+  const known = new Set(dopeRecords.map(({ id }) => id));
+  const corrections = calibration.dopeObservations.filter((result) => result.supersedesObservationId);
+  return [...new Set(corrections.map(({ shotEventId }) => shotEventId))].flatMap((shotEventId) => {
+    const ids = observationsOf(calibration, shotEventId).map(({ id }) => dopeRecordId(id));
+    const ofShot = ids.filter((id) => known.has(id));
+    const method = effectiveObservationForShot(calibration, shotEventId)?.rawEvidence.method;
+    // A correction may stand in the record that the wrong result had.
+    return method === 'measured_impact' ? ofShot.slice(0, -1) : ofShot;
+  });
+}
 
 /** By the record's id: lists of years ask for each of theirs. */
 const exceptionsIn = rememberedFor(
-  ['calibration', 'targetPhotoWorkspace'],
+  ['calibration', 'dopeRecords', 'targetPhotoWorkspace'],
   (document: Results): ReadonlyMap<string, Exception> => {
     const { shotEvents, dopeObservations, legacyEvidence } = document.calibration;
     const tests = turretTests(document);
     const tried = new Set(shotEvents.filter(({ targetId }) => tests.has(targetId)).map(({ id }) => id));
     const ofTurret = dopeObservations.filter(({ shotEventId }) => tried.has(shotEventId));
     return new Map([
+      ...correctedRecords(document).map((id) => [id, CORRECTED] as const),
       ...ofTurret.map(({ id }) => [dopeRecordId(id), TURRET_TEST] as const),
       ...contradictedResults(legacyEvidence).map(({ id }) => [dopeRecordId(id), DISPUTED] as const),
     ]);
   },
 );
+
+/** The flat records whose results count: what was put away, corrected or contradicted would pass for confirmed elsewhere. */
+export const countingDope = (document: Results): StoredRecord[] =>
+  document.dopeRecords.filter(
+    (record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id),
+  );
 
 /** By the id of the flat record that tells its result. */
 const shotsIn = remembered(

@@ -47,6 +47,8 @@ const OTHERS =
 /** A long document lies a level deeper: its lists are in other rows. */
 const SETTINGS =
   "SELECT coalesce(json_extract(value, '$.settings'), json_extract(value, '$.document.settings')) AS settings FROM kv_store WHERE key = ?";
+const IS_UNSENT =
+  "SELECT coalesce(json_extract(value, '$.pendingSync'), json_extract(value, '$.document.pendingSync')) AS unsent FROM kv_store WHERE key = ?";
 /** Longer texts are read a little at a time: older releases kept years of records in one row. */
 const LONG_TEXT = 1_000_000;
 /** Asked one by one, hundreds of rows take a phone a second more; with too much at once, its screen stands still. */
@@ -222,6 +224,15 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     } catch {}
     const serverAddress = normalizeConfiguredApiUrl(textOf(settings.serverAddress));
     return { emails: ownerNames(settings), serverAddress };
+  }
+
+  /** Whether its server may lack something of the document; not for a damaged one, of which nobody knows. */
+  function isUnsent(key: string): boolean {
+    try {
+      return holdsRow(earlyKey(key)) || database().first(IS_UNSENT, [key])?.unsent === 1;
+    } catch {
+      return false;
+    }
   }
 
   function* readEntryRows(key: string, without: readonly string[]): Generator<SqlRow> {
@@ -423,6 +434,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     protectedLocalRecords,
     otherAccounts,
     ownerOf,
+    isUnsent,
     readRawLocalValue,
     holdsRow,
     openLocalData,

@@ -39,7 +39,7 @@ import {
   restorePortableArchive,
   type StageBinaries,
 } from './restore/archive-restore';
-import { holdsAccount, takeOverAccountIn } from './restore/former-account';
+import { holdsAccount, holdsUnsent, takeOverAccountIn } from './restore/former-account';
 import { checkedOwnerSnapshot, restoreOwnerSnapshotIn } from './restore/owner-snapshot';
 import { saveControlledIntakeIn } from './saves/save-run';
 import { findProfile, reconcileProfileCanonicalScopeIn } from './saves/save-workspace';
@@ -312,6 +312,7 @@ export class SQLiteLoadDevelopmentRepository {
   }
 
   readonly holdsAccount = this.reading(holdsAccount);
+  readonly holdsUnsent = this.reading(holdsUnsent);
   readonly takeOverAccount = this.writing(takeOverAccountIn);
 
   async restorePortableArchiveAtomic(

@@ -2,6 +2,7 @@ import type { DocumentChange } from '../../document/document-store';
 import { nowIso } from '../../shared/times';
 import { type Doubt, textField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { APP_NOTES } from '../app-notes';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
@@ -167,7 +168,7 @@ export function addCatalogComponent(categoryCode: string, reply: CatalogItemDeta
       categoryCode,
       name: reference.canonicalName,
       ...catalogComponentTexts(reference),
-      remark: 'Selected from published catalog; values are an immutable personal snapshot.',
+      remark: APP_NOTES.part,
       values: publishedComponentValues(reference),
     }).components,
   });

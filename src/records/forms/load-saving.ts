@@ -6,6 +6,7 @@ import { nowIso } from '../../shared/times';
 import { velocityText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeLoad, activeRifle } from '../active-pair';
+import { APP_NOTES } from '../app-notes';
 import { normalizeChambering } from '../chambering';
 import { asCompared } from '../charge-doubts';
 import {
@@ -234,7 +235,7 @@ function loadParts(load: LoadProfile): LoadPart[] {
       categoryCode: 'projectile',
       name: load.bullet,
       ...(projectile && catalogComponentTexts(projectile)),
-      remark: projectile && 'Catalog snapshot selected with this load.',
+      remark: projectile && APP_NOTES.partOfLoad,
       values: componentValuesForLoad('projectile', load),
     },
     {

@@ -10,6 +10,7 @@ import { listed } from '../../shared/words';
 import { fieldProblem } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeRifle } from '../active-pair';
+import { APP_NOTES } from '../app-notes';
 import { SCOPE_CLICK } from '../catalog/facts';
 import {
   attachComponents,
@@ -202,7 +203,7 @@ function rifleParts(
       categoryCode: reference.categoryCode,
       name: reference.canonicalName,
       ...catalogComponentTexts(reference),
-      remark: 'Catalog snapshot selected with this rifle setup.',
+      remark: APP_NOTES.partOfRifle,
       values: publishedComponentValues(reference, updatedAt),
     }));
   return rifle.scope && !catalogReferences.scope ? [...published, typedScope(rifle, rifles)] : published;
@@ -249,7 +250,7 @@ function typedScope(rifle: RifleProfile, rifles: readonly RifleProfile[]): Compo
     role: 'scope',
     categoryCode: 'scope',
     name: scope,
-    remark: 'Custom scope recorded with this rifle setup.',
+    remark: APP_NOTES.scope,
     values: clickValue > 0 && !isDisputed ? [click] : [],
   };
 }

@@ -48,7 +48,7 @@ export function keptForms<Form extends object, Item extends PersonalRecord>(
       const { form, recordId, isStored, openedBeside } = draft;
       const begunFor = !isStored && isChanged && saving.begunFor?.(form);
       if (!isStored) unsavedForms.keep(nameOf(form), isChanged ? { form, recordId } : null);
-      unsavedForms.keep(begunName, begunFor ? { begunFor, openedBeside } : null);
+      unsavedForms.remember(begunName, begunFor ? { begunFor, openedBeside } : null);
       unsavedForms.keep(editName, isStored && isChanged ? editToKeep(draft) : null);
     },
 

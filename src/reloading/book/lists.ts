@@ -65,7 +65,7 @@ export const queuedPhotoDrafts = (document: LocalData): ReloadPhotoDraft[] =>
   ownDrafts(document).filter((draft) => draft.status === 'queued' && isPersonalItemVisible(draft));
 
 /** Those that aren't in a batch yet. */
-const waitingDrafts = (document: LocalData): ReloadPhotoDraft[] =>
+export const waitingDrafts = (document: LocalData): ReloadPhotoDraft[] =>
   ownDrafts(document).filter((draft) => draft.status !== 'committed' && isPersonalItemVisible(draft));
 
 export function openPhotoDrafts(document: LocalData): ReloadPhotoDraft[] {

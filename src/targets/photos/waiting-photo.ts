@@ -4,7 +4,7 @@ import type { Busy } from '../../core/busy';
 import { dialogsInChosenUnits } from '../../core/chosen-units';
 import type { Core } from '../../core/core';
 import { perform } from '../../core/long-action';
-import { createUnsavedForms } from '../../core/unsaved-forms';
+import { createUnsavedForms, type UnsavedForms } from '../../core/unsaved-forms';
 import type { PhotoSource } from '../../platform/photos';
 import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
@@ -57,6 +57,12 @@ const DISCARD_PHOTO: Question = {
   isDestructive: true,
 };
 
+/** The photo that waited when the app ended. */
+export function keptPhoto(unsaved: Pick<UnsavedForms, 'read'>): PendingPhotoCapture | null {
+  const photo = unsaved.read(FORM);
+  return membersOf(photo).id ? (photo as PendingPhotoCapture) : null;
+}
+
 interface WaitingPhotoPorts {
   desk: StoreApi<PhotoDesk>;
   busy: Busy;
@@ -86,7 +92,7 @@ export function createWaitingPhoto(
 
   function wait(pending: PendingPhotoCapture | null): void {
     desk.setState({ pending });
-    unsaved.keep(FORM, pending);
+    unsaved.remember(FORM, pending);
   }
 
   const deleteFile = ({ uri }: PendingPhotoCapture) => platform.files.delete(uri).catch(() => {});
@@ -168,11 +174,7 @@ export function createWaitingPhoto(
   }
 
   return {
-    /** The photo that waited when the app ended. */
-    kept(): PendingPhotoCapture | null {
-      const photo = unsaved.read(FORM);
-      return membersOf(photo).id ? (photo as PendingPhotoCapture) : null;
-    },
+    kept: () => keptPhoto(unsaved),
 
     actions: {
       knownTargets,

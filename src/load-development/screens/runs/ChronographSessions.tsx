@@ -184,7 +184,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
     if (!(await mayStand(toAdd))) return;
     if (!(await bench.addRounds(reviewedSession(run, session, rounds)))) return;
     setTold({ ...told, rounds: {} });
-    unsaved.keep(formName, told.order ? { ...told, rounds: {} } : null);
+    unsaved.remember(formName, told.order ? { ...told, rounds: {} } : null);
   }
 
   const turns = pointsInTurn(run.results, order).map((at) => placeLabel(run.results[at]!.testPointId));

@@ -47,3 +47,15 @@ test('a workspace of the same rifle and projectile takes the records in', async 
   expect(records.profiles).toEqual([profile]);
   expect(records.plans).toMatchObject([{ rifleProjectileProfileId: profile.id }]);
 });
+
+test('the phone knows whose records their server hasn’t heard of', async () => {
+  const database = emptyDatabase();
+  const { rifle, projectile } = wholeWorkspace().profiles[0]!;
+  const theirs = await createLoadDevelopmentRepository(database, ACCOUNT);
+  await theirs.saveProfile(createRifleProjectileProfile({ accountId: ACCOUNT, rifle, projectile }));
+  const own = await createLoadDevelopmentRepository(database, OWN);
+  expect([await own.holdsUnsent(['third', ACCOUNT]), await own.holdsUnsent(['third'])]).toEqual([
+    true,
+    false,
+  ]);
+});

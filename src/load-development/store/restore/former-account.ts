@@ -3,6 +3,7 @@ import { workspaceNames } from '../../model/plans/workspace';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import type { Collection } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
+import { OUTSTANDING } from '../queue/outbox-states';
 import { findProfile } from '../saves/save-workspace';
 import type { StoreHandle } from '../tables/handle';
 import { insertRecords, readRecord, replaceRecord } from '../tables/record-rows';
@@ -83,6 +84,12 @@ export async function holdsAccount(handle: StoreHandle, accountId: string): Prom
   const sql = `SELECT 1 FROM ld_profiles WHERE account_id = ?
     UNION ALL SELECT 1 FROM ld_templates WHERE account_id = ?`;
   return (await handle.first(sql, [accountId, accountId])) !== null;
+}
+
+/** Whether the server may lack something of these accounts. */
+export async function holdsUnsent(handle: StoreHandle, accountIds: readonly string[]): Promise<boolean> {
+  const sql = `SELECT 1 FROM ld_outbox WHERE account_id IN (SELECT value FROM json_each(?)) AND ${OUTSTANDING}`;
+  return (await handle.first(sql, [JSON.stringify(accountIds)])) !== null;
 }
 
 /**

@@ -1,3 +1,4 @@
+import { APP_NOTES } from '../../../records/app-notes';
 import type { EvidenceConfidence, TargetPhotoEvidence } from './evidence';
 
 interface SignedOffset<Direction> {
@@ -88,7 +89,7 @@ export function targetPhotoEvidenceToDopeObservation({
     shotEventId,
     observedAt,
     confidence: { level: confidence },
-    notes: `Confirmed target-photo evidence ${evidence.id}.`,
+    notes: `${APP_NOTES.photo} ${evidence.id}.`,
     group: {
       shotCount: group.shotCount,
       centre: { verticalMm, horizontalMm, source: SOURCE },

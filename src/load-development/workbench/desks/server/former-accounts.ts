@@ -10,7 +10,7 @@ interface FormerAccountsPorts {
   restore: Pick<OwnerRestore, 'getState' | 'subscribe' | 'isRestoring'>;
   formerAccounts: Pick<
     ReturnType<typeof createAccount>['formerAccounts'],
-    'settledIn' | 'subscribe' | 'tellDevelopment'
+    'settledIn' | 'strangerIds' | 'subscribe' | 'tellDevelopment' | 'tellOthersDevelopment'
   >;
   bringRecords: SyncDesk['bringRecords'];
 }
@@ -32,6 +32,8 @@ export function followFormerAccounts(ports: FormerAccountsPorts): () => void {
       await workbench.refresh();
     }
     formerAccounts.tellDevelopment(false);
+    const strangers = formerAccounts.strangerIds().map(deriveLoadDevelopmentOwnerId);
+    formerAccounts.tellOthersDevelopment(await repository.holdsUnsent(strangers));
   }
 
   function consider(): void {
