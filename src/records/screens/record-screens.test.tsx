@@ -505,7 +505,7 @@ test.each([
         activeRifleId: 'r1',
         activeLoadId: 'l1',
       },
-      { calibratedBcG7: ({ id }) => (id === 'l1' ? 0.3118 : null) },
+      { calibratedBcG7: ({ id }) => (id === 'l1' ? 0.311793204118 : null) },
     );
     if (others.length > 0) {
       fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[1]!);
@@ -523,6 +523,10 @@ test.each([
         .onPress?.(),
     );
     expect(latest().loads.at(-1)).toMatchObject({ bcG7 });
+    // It is told once that calibration has ended.
+    const source = answer.startsWith('USE') ? 'l1' : undefined;
+    expect(latest().loads.at(-1)?.takenOverG7?.loadId).toBe(source);
+    expect(screen.queryAllByText('CALIBRATED WITH ANOTHER LOAD · EDITABLE')).toHaveLength(source ? 2 : 0);
 
     const asked = dialogs.length;
     fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[1]!);
