@@ -71,6 +71,33 @@ test('so much of a powder as no plan comes near, in any cartridge, is asked abou
   expect(besideLoadDoubt(24, known)).toBeUndefined();
 });
 
+test.each<[bulletGrains: number, grains: number, told: string | undefined]>([
+  [180, 44, 'Match 140'],
+  [180, 40, 'Match 140'],
+  [180, 38.5, undefined],
+  [147, 44, undefined],
+  [120, 44, undefined],
+])('behind a bullet of %d gr, %d gr beside a 140 gr bullet’s maximum of 44 gr', (weight, grains, told) => {
+  const recipe = { bullet: `Harding ${weight} Hybrid`, bulletWeightGrains: weight };
+  const typed = load({ ...recipe, powderChargeGrains: grains });
+  const known = knownCharge({ ...typed, powderChargeGrains: 0 }, [published(44)]);
+  const message = besideLoadDoubt(grains, known)?.message;
+  expect(message).toEqual(told && expect.stringContaining('A heavier bullet takes less powder.'));
+  expect(comparisonOf(typed, [published(44)])?.message).toBe(message);
+  const { key: comparedWith = '' } = comparisonOf(typed, [published(44)]) ?? {};
+  expect(comparisonOf({ ...typed, comparedWith }, [published(44)])).toBeUndefined();
+});
+
+test('of two lighter bullets, the heavier one tells what a load’s own takes', () => {
+  const known = (weight: number) =>
+    knownCharge(load({ bullet: 'Harding 185 Hybrid', bulletWeightGrains: 185, powderChargeGrains: 0 }), [
+      published(44),
+      published(41, { bullet: `Fielding ${weight}`, bulletWeightGrains: weight }),
+    ]);
+  expect(besideLoadDoubt(40.5, known(180))).toBeUndefined();
+  expect(besideLoadDoubt(40.5, known(150))?.message).toContain('Fielding 150');
+});
+
 test('a charge at its published maximum may stand, and is known as one', () => {
   const charges = [43, 43.8, 44, 44.1].filter((powderChargeGrains) =>
     isAtMaximum(load({ powderChargeGrains }), [published(44)]),

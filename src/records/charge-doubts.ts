@@ -192,7 +192,8 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
   const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';
-  return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
+  const isLess = mostBehind(similar) < similar.mostGrains ? ' A heavier bullet takes less powder.' : '';
+  return `${saidWords(similar)}${isLess} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
 
 /** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */

@@ -22,7 +22,7 @@ export interface KnownCharge {
   /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
   similar?: Published & {
     otherCartridge?: string;
-    /** What it leaves to this load's lighter bullet, in place of its own maximum. */
+    /** What it leaves to this load's lighter or heavier bullet, in place of its own maximum. */
     leavesGrains?: number;
     /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
@@ -85,6 +85,15 @@ const forLighter = (said: PublishedCharge, lighterGrains: number) => ({
   ...said,
   leavesGrains: said.mostGrains * (said.bulletWeightGrains / lighterGrains) ** 2,
 });
+
+/** Manuals hardly tell apart what weighs nearly the same: 168 and 175 gr. */
+const NEARLY_AS_HEAVY = 1.05;
+
+/** In manuals, the maximum falls by about half the percentage by which a bullet is heavier. */
+const forHeavier = (said: PublishedCharge, heavierGrains: number): Said =>
+  said.bulletWeightGrains > 0 && heavierGrains > said.bulletWeightGrains * NEARLY_AS_HEAVY
+    ? { ...said, leavesGrains: said.mostGrains * Math.sqrt(said.bulletWeightGrains / heavierGrains) }
+    : said;
 
 /** The cartridges that one powder is made for differ by less: so much of it is likely from the wrong jar. */
 const UNLIKE_ANY_CARTRIDGE = 3;
@@ -155,7 +164,17 @@ export function knownCharge(
     isClose: true,
     isSettled: load.comparedWith === comparisonKey(load, said),
   });
-  const kin = lowest(ofKin.filter((said) => ofBullet.includes(said)));
+  /** Of several lighter bullets, the heaviest tells the most of a load's own. */
+  const isNearest = ({ powder, bulletWeightGrains }: PublishedCharge) =>
+    !ofBullet.some(
+      (other) =>
+        other.bulletWeightGrains > bulletWeightGrains && powderKinship(other.powder, powder) === 'same',
+    );
+  const kin = lowest(
+    ofKin
+      .filter((said) => ofBullet.includes(said))
+      .map((said) => (isNearest(said) ? forHeavier(said, load.bulletWeightGrains) : said)),
+  );
   // A plan that names no powder may mean any of them: it speaks for no other one.
   const close = kin?.powder === '' ? lowest(ofBullet) : kin;
   const ofHeavier = lowest(

@@ -12,7 +12,7 @@ import {
   type Recipe,
 } from './known-charge';
 import { isAmong } from './part-names';
-import { otherPowderIn, partsOfName, powderKinship } from './powder-names';
+import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
@@ -39,9 +39,11 @@ const FIRST_LETTERS = 3;
 /** Most words name none of them, which is soon seen: whatever is saved is read for it. */
 const mayNameAny = remembered((publishedCharges: readonly PublishedCharge[]): RegExp => {
   const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
-  const begun = new Set(names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*')));
+  const begun = names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*'));
+  const numbered = publishedCharges.flatMap(({ powder }) => numberOfName(powder) ?? []);
+  const starts = new Set([...begun, ...numbered.map((number) => `${LETTER}{1,3}[\\s.-]*${number}`)]);
   return new RegExp(
-    `(?<!${LETTER})(?:${[...begun].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
+    `(?<!${LETTER})(?:${[...starts].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
     'iu',
   );
 });

@@ -118,6 +118,11 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
   return areAlike || isSlip(bare, otherBare) || isOverlapping(bare, otherBare) ? 'alike' : 'other';
 }
 
+/** Whether both names tell by their numbers that they mean two powders: nobody writes N 150 for N 135. */
+export const areTwoPowders = (one: unknown, other: unknown): boolean =>
+  powderKinship(one, other) === 'other' &&
+  [one, other].every((name) => numbersIn(plainName(name)).length > 0);
+
 /** Shorter words stand in other powders' names, too. */
 const FEWEST_LETTERS = 4;
 
@@ -175,9 +180,15 @@ export const partsOfName = rememberedText((name): readonly string[] => {
     .filter((part) => isTellingOf(part, name) && !EVERYDAY.test(part));
 });
 
+/** By which a powder is known whatever letters stand before it: "KT135" is a Kestrel N 135. */
+export const numberOfName = (name: string): string | undefined => plainName(name).match(/\d{3,}/)?.[0];
+
+const FEW_LETTERS = /^\p{L}{1,3}(\d{3,})$/u;
+
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
 const isCalled = (bare: string, powder: string): boolean =>
-  partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare)));
+  partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare))) ||
+  (bare.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
 
 /**
  * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else beside it tells of powder: no part

@@ -106,7 +106,9 @@ test('what stands at a test point is held to its charge, and what was asked else
 });
 
 /** 41 gr of Harrier is the most behind the plan's bullet, says a load that came from elsewhere. */
-function hearOfHarrier(workbench: Workbench) {
+const hearOfHarrier = (workbench: Workbench) => hearOf(workbench, 'Harrier');
+
+function hearOf(workbench: Workbench, powder: string) {
   const { rifle, projectile } = workbench.place().profile!;
   const ofBullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
   const said = {
@@ -116,7 +118,7 @@ function hearOfHarrier(workbench: Workbench) {
     cartridge: rifle.calibre!,
     ...ofBullet,
   };
-  workbench.hear({ elsewhere: [{ ...said, powder: 'Harrier', mostGrains: 41, loadId: 'theirs' }] });
+  workbench.hear({ elsewhere: [{ ...said, powder, mostGrains: 41, loadId: 'theirs' }] });
 }
 
 test('what is written of another powder is held to the maximum of that, also before a plan has any rounds', async () => {
@@ -129,6 +131,24 @@ test('what is written of another powder is held to the maximum of that, also bef
   );
   expect(asked).toEqual([told, told]);
   expect(await workbench.do.createPlan('Harrier 41 gr')).toBe(true);
+});
+
+test.each([
+  ['N135', true],
+  ['n135', true],
+  ['KT135', true],
+  ['N150', false],
+  ['135', false],
+  ['R7', false],
+])('a box of 42 gr with “%s” as its whole note', async (words, isAsked) => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  hearOf(workbench, 'Kestrel N 135');
+  await workbench.do.createBatches();
+  const box = workbench.getState().snapshot.developmentBatches.find(({ batchCode }) => /P3$/.test(batchCode));
+  expect(await workbench.do.confirmBatch(box!.id, 5, words)).toBe(!isAsked);
+  expect(asked).toEqual(
+    isAsked ? [expect.stringMatching(/is written here, .* 41 gr is published: do not load/)] : [],
+  );
 });
 
 test('charges are held to the maximum of a powder that is only named, and that no other rounds are planned with', async () => {

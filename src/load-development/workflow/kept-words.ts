@@ -16,9 +16,9 @@ interface Words {
   pointId: string;
 }
 
-/** "Harrier" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
+/** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>
-  /\s/.test(text) || (text.length < 20 && !/-.*-/.test(text) && /\d\p{L}|\p{L}{3}|gr/iu.test(text));
+  /\s/.test(text) || (text.length < 20 && !/-.*-/.test(text) && /\p{L}/u.test(text));
 
 /** What a record says that it didn't say before. Parts that stayed are the same objects, so a long history costs nothing. */
 function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {

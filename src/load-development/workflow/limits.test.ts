@@ -11,7 +11,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { chargesAbove } from './loaded-boxes';
+import { saidOfCharges } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
@@ -195,10 +195,11 @@ test.each([
         plans: [plan, { ...harrier.plan, rifleProjectileProfileId: 'of-143' }],
         revisions: [revision, harrier.revision],
         profiles: [profile, { ...profile, id: 'of-143', projectile }],
+        developmentBatches: [],
       };
       const place = { plan, revision, snapshot };
       const blocker = planBlocker({ ...place, safetyAcknowledgement: acknowledgement });
-      return { blocker, warnings: Object.values(chargesAbove(place)) };
+      return { blocker, warnings: Object.values(saidOfCharges(place)) };
     };
     const { blocker, warnings } = told('42');
     expect(warnings).toEqual(most ? [`ABOVE THE PUBLISHED ${most} gr`] : []);

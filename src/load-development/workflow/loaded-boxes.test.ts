@@ -2,11 +2,12 @@ import { expect, test } from 'vitest';
 import { withRecipeCharge } from '../model/plans/plan-powders';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
+import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { boxQuestion, chargesAbove, mistakableFor } from './loaded-boxes';
+import { boxQuestion, mistakableFor, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
 test.each([
@@ -88,12 +89,34 @@ test('a label that tells of more than is published by now is warned of beside th
   const noticeAt = (maximum: string) => {
     const safetyEnvelope = { ...planned.safetyEnvelope, publishedMaxCharge: charge(maximum) };
     const revision = { ...planned, safetyEnvelope };
-    const place = { plan, revision, snapshot: { profiles: [profile], plans: [plan], revisions: [revision] } };
-    return [Object.values(chargesAbove(place)), limitsNotice(() => assertPlanStillPublished(place))];
+    const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], developmentBatches: [] };
+    const place = { plan, revision, snapshot };
+    return [Object.values(saidOfCharges(place)), limitsNotice(() => assertPlanStillPublished(place))];
   };
   expect(noticeAt('42.5')).toEqual([[], '']);
   expect(noticeAt('42')).toEqual([
     ['“42,3 gr” IS ABOVE THE PUBLISHED 42 gr'],
     expect.stringMatching(/^“42,3 gr” is written at test point 2 with 41\.2 gr of “Charge ladder”/),
   ]);
+});
+
+test('what was noted of a box stands with its charge wherever that is told, and at no other box', async () => {
+  const phone = await phoneWithRun();
+  const { do: does, goTo, place, getState } = await phone.start();
+  await does.createBatches();
+  const box = getState().snapshot.developmentBatches.find(({ batchCode }) => /-P1$/.test(batchCode));
+  await does.confirmBatch(box!.id, 5, 'Kestrel empty, took the other one');
+  await does.repeatRun();
+  const at = requirePlace('run', place());
+  const names = (run?: { id: string }) => [...pointNames(at.revision, saidOfCharges(at, run)).values()];
+  const [of41, ...others] = names(phone.run);
+  expect(of41).toBe('41 gr · NOTED: “Kestrel empty, took the other one”');
+  expect(others.join()).not.toContain('NOTED');
+  expect(names(at.run)[0]).toBe('41 gr');
+  expect(names()[0]).toBe(`41 gr · NOTED AT ${box!.batchCode}: “Kestrel empty, took the other one”`);
+
+  goTo(runRoute(phone.run));
+  await does.confirmBatch(box!.id, 5, 'Long story '.repeat(20));
+  const later = requirePlace('run', place());
+  expect(Object.values(saidOfCharges(later, phone.run))).toEqual([expect.stringMatching(/^.{120,130}…”$/)]);
 });

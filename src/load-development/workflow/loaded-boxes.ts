@@ -1,10 +1,12 @@
 import type { Question } from '../../core/asking';
 import { chargeBeside } from '../../records/charge-words';
 import { isAboveMaximum } from '../../records/known-charge';
+import { grouped } from '../../shared/grouped';
+import { boxRemark } from '../model/evidence/remarks';
 import { boxText, type ChargeWarnings, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { noteAboveMaximum, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import type { DevelopmentBatch } from '../model/records/run-types';
+import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { latestLimits, type RevisionAtHand } from './limits';
@@ -45,16 +47,31 @@ function warningOf(round: RoundCharge): string | undefined {
   return written && `“${written}” IS ${above}`;
 }
 
-/** What stands beside the rounds of a plan by now, wherever they are shown or printed. */
-export const chargesAbove = (place: RevisionAtHand): ChargeWarnings =>
-  Object.fromEntries(
-    place.revision.steps
+/**
+ * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and what was noted of
+ * their boxes. Of one run's rounds, nothing is told of other boxes.
+ */
+export function saidOfCharges(
+  place: RevisionAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
+  run?: Pick<DevelopmentRun, 'id'> | null,
+): ChargeWarnings {
+  const { revision, snapshot } = place;
+  const boxes = grouped(
+    snapshot.developmentBatches.filter(
+      ({ revisionId, runId }) => revisionId === revision.id && (!run || runId === run.id),
+    ),
+    ({ testPointId }) => testPointId,
+  );
+  return Object.fromEntries(
+    revision.steps
       .flatMap((step) => roundsByNow(place, step))
       .flatMap((round) => {
-        const warning = warningOf(round);
-        return warning ? [[round.point.id, warning]] : [];
+        const noted = (boxes.get(round.point.id) ?? []).map((box) => boxRemark(box, !run));
+        const said = [warningOf(round), ...noted].filter(Boolean);
+        return said.length > 0 ? [[round.point.id, said.join(' · ')]] : [];
       }),
   );
+}
 
 /** What is confirmed of a box. */
 export interface LoadedRounds {

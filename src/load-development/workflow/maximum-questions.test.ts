@@ -139,10 +139,10 @@ test('whoever compares powders is asked of those that may be one, and once of al
     return { ...comparing(...published), fixedRecipe, safetyEnvelope };
   };
   const beside = { before: EMPTY, others: [another({ ...withMaximum('42.5'), title: 'Winter' })] };
-  const powders = compared(['N 140', '41'], ['N 160', '44'], ['Harrier', '45']);
+  const powders = compared(['N 140', '41'], ['N 160', '45.4'], ['Bushveld', '44'], ['Harrier', '45']);
   expect(asked(powders, { before: EMPTY })).toEqual([]);
   expect(asked(powders, beside)).toEqual([
-    ['Is 44 gr published for N 160 and 45 gr for Harrier?', '42.5 gr'],
+    ['Is 44 gr published for Bushveld and 45 gr for Harrier?', '42.5 gr'],
   ]);
   const oneTwice = compared(['Kestrel N7', '40.2'], ['Kestral N7', '44'], ['Kestrel N07', '45']);
   expect(asked(oneTwice, { before: EMPTY })).toEqual([
@@ -159,4 +159,26 @@ test('a maximum that stays is compared only with what would hold in its place', 
   expect(asked(revision, { others: winter('41.2', 'N 160') })).toEqual([]);
   // Whoever only gives the plan another title compares no numbers.
   expect(asked(revision, { others: winter('41.2'), hasEntered: false })).toEqual([]);
+});
+
+test.each<[bulletGrains: number, maximum: string, isAsked: boolean]>([
+  [208, '42.5', true],
+  [208, '39', true],
+  [208, '38', false],
+  [175, '42.5', false],
+  [150, '42.5', false],
+])('a maximum taken over from a 168 gr bullet for one of %d gr, %s gr', (weightGrains, maximum, isAsked) => {
+  const of168 = { ...OF_308, projectile: { ...projectile, model: 'Fielding 168', weightGrains: 168 } };
+  const own = {
+    ...OF_308,
+    projectile: { ...projectile, model: `Harding ${weightGrains} Hybrid`, weightGrains },
+  };
+  const beside = {
+    own,
+    before: EMPTY,
+    others: [another({ ...withMaximum('42.5'), title: 'Winter' }, of168)],
+  };
+  expect(asked(withMaximum(maximum), beside)).toEqual(
+    isAsked ? [[`Is ${maximum} gr published for Kestrel N 150?`, '42.5 gr']] : [],
+  );
 });

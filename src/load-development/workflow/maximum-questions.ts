@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { knownCharge, type Said, saidBelow, saidWords } from '../../records/known-charge';
-import { powderKinship } from '../../records/powder-names';
+import { areTwoPowders, powderKinship } from '../../records/powder-names';
 import type { PublishedCharge } from '../../records/published-charges';
 import { grouped } from '../../shared/grouped';
 import { listed } from '../../shared/words';
@@ -32,9 +32,11 @@ function saidAgainst(
   const beside = maximaIn(content)
     .map(sayOf)
     .filter((said) => said.powder && entered.powder && said.mostGrains < entered.mostGrains);
-  // Whoever compares powders enters a maximum for each.
+  // Whoever compares powders enters a maximum for each, and one of N 135 says nothing of N 150.
   const isMeant = (said: PublishedCharge) =>
-    said.planId !== plan.id || powderKinship(said.powder, entered.powder) !== 'other';
+    said.planId === plan.id
+      ? powderKinship(said.powder, entered.powder) !== 'other'
+      : !areTwoPowders(said.powder, entered.powder);
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, [...published, ...beside].filter(isMeant));
   return saidBelow(entered.mostGrains, known);
 }

@@ -135,10 +135,11 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     `<b>STEP ${number}: ${escapeHtml(name)}</b>`,
     `<span>${escapeHtml(inWords(kind))}</span>`,
   );
-  const rounds = roundCharges(model.revision, step);
+  const rounds = roundCharges(model.revision, step, model.warnings);
   const withOwnCharge = (point: DevelopmentTestPoint): string => {
     const round = rounds.find((each) => each.point === point);
-    const named = round?.by === 'point' ? [roundName(round)] : [testValue(step)(point), round?.seated];
+    const named =
+      round?.by === 'point' ? [roundName(round)] : [testValue(step)(point), round?.seated, round?.warning];
     return [...named, seatedText(model.revision, step, point)].filter(Boolean).join(' · ');
   };
   const columns: TextColumn<DevelopmentTestPoint>[] = [

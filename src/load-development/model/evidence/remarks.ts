@@ -6,7 +6,7 @@ import { named } from '../plans/plan-powders';
 import { isOnePowder, type PowderNames } from '../plans/powder';
 import { boxText, roundCharges, roundName } from '../plans/round-charge';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
-import type { DevelopmentPointResult } from '../records/run-types';
+import type { DevelopmentBatch, DevelopmentPointResult } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { grainsOf } from '../values/quantity';
 import { MATERIALIZED_NOTES } from './hydration';
@@ -179,3 +179,25 @@ export function remarksOn(
 /** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”". */
 export const remarkText = ({ of, notes }: Remark): string =>
   `At ${of} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
+
+/** A name with more of it would fill the page. */
+const MOST_LETTERS = 120;
+
+const shortened = (note: string): string => {
+  const letters = Array.from(note.replaceAll('\n', ' '));
+  return letters.length > MOST_LETTERS
+    ? `${letters
+        .slice(0, MOST_LETTERS - 1)
+        .join('')
+        .trimEnd()}…`
+    : letters.join('');
+};
+
+/**
+ * What was noted when a box was loaded, for wherever its charge stands: "NOTED: “Kestrel was out, used Harrier”". No rule knows all
+ * that may be written there, so whoever fires these rounds reads it.
+ */
+export function boxRemark({ notes, batchCode }: DevelopmentBatch, isAmongOthers: boolean): string {
+  const [note] = written([notes]);
+  return note ? `NOTED${isAmongOthers ? ` AT ${batchCode}` : ''}: “${shortened(note)}”` : '';
+}

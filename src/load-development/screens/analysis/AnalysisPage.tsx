@@ -4,7 +4,7 @@ import type { DevelopmentRun } from '../../model/records/run-types';
 import { typedTwice } from '../../run-editor/typed-twice';
 import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
-import { chargesAbove } from '../../workflow/loaded-boxes';
+import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
 import { RejectedLoads } from '../outcome/RejectedLoads';
@@ -70,7 +70,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         revision={revision}
         runs={runsOfRevision(snapshot, revision)}
         stepId={step.id}
-        warnings={chargesAbove(place)}
+        warnings={saidOfCharges(place)}
       />
       {analysis && !isStale && <AcceptedLoadPanel place={place} />}
     </>

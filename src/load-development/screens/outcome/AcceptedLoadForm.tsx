@@ -18,7 +18,7 @@ import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { FixedRecipe } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
-import { chargesAbove } from '../../workflow/loaded-boxes';
+import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
 import { RemarkNotices } from '../Remarks';
@@ -166,7 +166,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
 const TestedPoint = ({ tested, recipe }: { tested: SelectedRecipeValues; recipe: FixedRecipe }) => {
   const { plan, revision, snapshot } = usePlace();
   const told = toldLengths(tested, recipe);
-  const warnings = plan && revision ? chargesAbove({ plan, revision, snapshot }) : {};
+  const warnings = plan && revision ? saidOfCharges({ plan, revision, snapshot }) : {};
   const warning = tested.point && warnings[tested.point.id];
   return (
     <LdCard>

@@ -24,7 +24,7 @@ import { type ChosenVelocityUnit, summaryText } from '../../run-editor/velocitie
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
-import { chargesAbove } from '../../workflow/loaded-boxes';
+import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
@@ -133,7 +133,7 @@ function Candidates({ place, isOff }: ChoiceProps) {
       {analysis && selected && (
         <LdCard>
           <Text style={common.subheading}>
-            {candidateCharge(selected, roundCharges(revision, step, chargesAbove(place)))}
+            {candidateCharge(selected, roundCharges(revision, step, saidOfCharges(place)))}
           </Text>
           <Remarks place={place} pointIds={selected.testPointIds} />
           <Text style={common.text}>
@@ -172,7 +172,7 @@ function OtherPoints({ place, analysis, isOff }: ChoiceProps & { analysis: Devel
   );
   const chosen = points.find(({ testPointId }) => testPointId === chosenId);
   if (points.length === 0) return null;
-  const charges = roundCharges(place.revision, place.step, chargesAbove(place));
+  const charges = roundCharges(place.revision, place.step, saidOfCharges(place));
   const labelOf = (pointId: string) => {
     const round = charges.find(({ point }) => point.id === pointId);
     return round ? roundName(round) : '';

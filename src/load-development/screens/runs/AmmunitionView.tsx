@@ -13,7 +13,7 @@ import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { assertRunStillPublished, limitsNotice, noticeOfPoints } from '../../workflow/limits';
-import { boxQuestion, chargesAbove, type LoadedRounds, mistakableFor } from '../../workflow/loaded-boxes';
+import { boxQuestion, type LoadedRounds, mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
@@ -46,7 +46,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const openId = chosen === undefined ? nextBatch(batches) : chosen;
   const isWithoutTargets = useTargetsMissing(place);
   const confirmed = batches.filter((batch) => batch.actualRoundsLoaded !== null).length;
-  const rounds = step ? roundCharges(revision, step, chargesAbove(place)) : [];
+  const rounds = step ? roundCharges(revision, step, saidOfCharges(place, place.run)) : [];
   const overruled = limitsNotice(() => assertRunStillPublished(place));
   const overruledAt = ({ testPointId }: DevelopmentBatch) =>
     overruled && noticeOfPoints(place, [testPointId]);

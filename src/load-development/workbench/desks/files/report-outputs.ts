@@ -25,7 +25,7 @@ import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
-import { chargesAbove } from '../../../workflow/loaded-boxes';
+import { saidOfCharges } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
 import {
@@ -48,7 +48,7 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   const analyses = analysesOfPlan(place).filter((analysis) => !isAnalysisStale({ ...place, analysis }));
   const runs = runsOfRevision(snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
-  const warnings = chargesAbove(place);
+  const warnings = saidOfCharges(place);
   const lower = lowerMaxima(place);
   return {
     ...(Object.keys(warnings).length > 0 && { warnings }),

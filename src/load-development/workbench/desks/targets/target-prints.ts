@@ -14,7 +14,7 @@ import type { DevelopmentArtifact } from '../../../model/records/evidence-types'
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
-import { chargesAbove } from '../../../workflow/loaded-boxes';
+import { saidOfCharges } from '../../../workflow/loaded-boxes';
 import { resolveOfflinePlanTargetsReadiness } from '../../../workflow/readiness';
 import { placeAt, requirePlace } from '../../place';
 import { offlineTargetsRoute } from '../../route/route';
@@ -43,10 +43,10 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
 
   const retained = (pdf: KeptPdf) => retainedFile({ files, sha256 }, pdf);
 
-  function warningsFor(revision: DevelopmentRevision) {
+  function warningsFor(revision: DevelopmentRevision, run?: DevelopmentRun) {
     const { snapshot } = workbench.getState();
     const plan = snapshot.plans.find(({ id }) => id === revision.planId);
-    return plan && chargesAbove({ plan, revision, snapshot });
+    return plan && saidOfCharges({ plan, revision, snapshot }, run);
   }
 
   /** Another phone may have planned other charges since the button was drawn. */
@@ -82,7 +82,7 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
       ...entry,
       boxes,
       reprintOf,
-      warnings: warningsFor(revision),
+      warnings: warningsFor(revision, run),
     });
     const pdf = await output.saveDevelopmentTargetPdf(pack);
     const { printBatchId, reprintOfBatchId, printInstances, density } = pack;
