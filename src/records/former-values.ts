@@ -1,7 +1,7 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { powderKinship } from './powder-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -55,9 +55,10 @@ export function formerVelocityDoubt(
   const { powder, powderChargeGrains } = stored;
   const isOtherPowder =
     powder.trim() !== '' && load.powder.trim() !== '' && powderKinship(load.powder, powder) === 'other';
-  if (!isOtherPowder && !isOtherCharge(load, stored) && !isOtherWeight(load, stored)) return undefined;
+  const isForOther = isOtherWeight(load, stored) || isOtherBullet(load, stored);
+  if (!isOtherPowder && !isOtherCharge(load, stored) && !isForOther) return undefined;
   const charge = [powderChargeGrains && `${powderChargeGrains} gr`, powder.trim()].filter(Boolean).join(' ');
-  const before = isOtherWeight(load, stored) ? `${charge} behind ${weighedBullet(stored)}` : charge;
+  const before = isForOther ? `${charge} behind ${weighedBullet(stored)}` : charge;
   return { message: `${velocityFps} fps was the velocity with ${before}. Is it right for this load?` };
 }
 
