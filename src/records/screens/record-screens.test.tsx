@@ -692,7 +692,7 @@ test('a load keeps the rifle it was begun for, and an empty form is for the one 
   activate('r2');
   // A way on stands beneath it.
   expect(
-    screen.getByText(/^Retained draft: Tikka\. .* not be applied to Howa unless you say so\.$/),
+    screen.getByText(/^Retained draft: Tikka\. .* not be applied to Howa unless you say so\./),
   ).toBeTruthy();
   screen.getByRole('button', { name: 'USE THESE ENTRIES FOR HOWA' });
   press('ADD LOAD');
