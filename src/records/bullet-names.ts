@@ -1,5 +1,6 @@
+import { textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
-import { isTelling, phrasesIn } from './powder-names';
+import { isSlip, isTelling, phrasesIn } from './powder-names';
 
 export interface Bullet {
   bullet: string;
@@ -38,6 +39,25 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
   );
 }
+
+const wordsOf = (one: Bullet): string[] =>
+  withoutWeight(one)
+    .toLowerCase()
+    .match(/\p{L}+|\d+/gu) ?? [];
+
+/** "Match, Fielding" and "Fielding Hunter M": each word of the shorter name stands or begins in the longer one. */
+const isNamedMoreFully = (...names: [string[], string[]]): boolean => {
+  const [short, long] = names.sort((a, b) => a.length - b.length) as [string[], string[]];
+  const isIn = (word: string) => long.some((other) => other.startsWith(word) || word.startsWith(other));
+  return short.every(isIn);
+};
+
+/** Whether two names surely mean two bullets: of one weight, each still has its own charge and velocity. */
+export const isOtherBullet = (one: Bullet, other: Bullet): boolean =>
+  [one, other].every(({ bullet }) => textOf(bullet).trim() !== '') &&
+  !isOneBullet(one, other) &&
+  !isSlip(bareName(one.bullet), bareName(other.bullet)) &&
+  !isNamedMoreFully(wordsOf(one), wordsOf(other));
 
 /** Whether words tell of this bullet: by its whole name, also without the weight in it where that has several words. */
 export function isNamedIn(words: string, bullet: Bullet): boolean {

@@ -5,6 +5,7 @@ import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
 import { membersOf, textOf } from '../shared/stored-values';
 import type { PairInUse } from './active-pair';
+import { asNamedAlike } from './part-names';
 import { RECORD_FIELDS } from './record-fields';
 import { normalizeComponents } from './repair/component';
 import { normalizeEquipment, normalizeEquipmentSettings } from './repair/equipment';
@@ -18,6 +19,7 @@ export const loads = fieldwiseListPart(
   (stored, document) => normalizeLoads(stored, document.rifles),
   load,
   settleLoad,
+  asNamedAlike,
 );
 export const components = fieldwiseListPart((stored) => normalizeComponents(stored), component);
 export const reloadingEquipment = fieldwiseListPart((stored) => normalizeEquipment(stored), equipment);

@@ -2,7 +2,7 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import { storedText } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { weighed } from './known-charge';
 import { powderKinship } from './powder-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
@@ -57,10 +57,10 @@ export function formerVelocityDoubt(
   const { powder, powderChargeGrains } = stored;
   const isOtherPowder =
     powder.trim() !== '' && load.powder.trim() !== '' && powderKinship(load.powder, powder) === 'other';
-  if (!isOtherPowder && !isOtherCharge(load, stored) && !isOtherWeight(load, stored)) return undefined;
+  const isForOther = isOtherWeight(load, stored) || isOtherBullet(load, stored);
+  if (!isOtherPowder && !isOtherCharge(load, stored) && !isForOther) return undefined;
   const charge = [powderChargeGrains && weighed(powderChargeGrains), powder.trim()].filter(Boolean).join(' ');
-  const bullet = isOtherWeight(load, stored) && weighedBullet(stored);
-  const before = [charge, bullet].filter(Boolean).join(' behind ');
+  const before = [charge, isForOther && weighedBullet(stored)].filter(Boolean).join(' behind ');
   return {
     message: `${storedText(velocityFps, 'fps')} was the velocity with ${before}. Is it right for this load?`,
   };

@@ -1,6 +1,13 @@
 import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values';
 import { bareName, capitalized } from '../shared/words';
-import { bulletWithWeight, isOneBullet, isOtherWeight, isWeightInDoubt, weighedBullet } from './bullet-names';
+import {
+  bulletWithWeight,
+  isOneBullet,
+  isOtherBullet,
+  isOtherWeight,
+  isWeightInDoubt,
+  weighedBullet,
+} from './bullet-names';
 import { mayBeSameCartridge } from './case-capacities';
 import { isAmong } from './part-names';
 import { powderKinship } from './powder-names';
@@ -254,7 +261,8 @@ export function knownWhileEdited(
 
 /** A charge of the same powder that may be too much by now. */
 function chargeOfOther(load: Recipe, stored: Recipe, grains: number): KnownCharge['ofOther'] {
-  if (isOtherWeight(load, stored) && load.bulletWeightGrains > stored.bulletWeightGrains) {
+  const isHeavier = load.bulletWeightGrains > stored.bulletWeightGrains;
+  if (isOtherWeight(load, stored) ? isHeavier : isOtherBullet(load, stored)) {
     return { part: 'bullet', name: weighedBullet(stored), grains };
   }
   const isOtherCartridge = stored.cartridge && !isSameCartridge(load.cartridge, stored.cartridge);

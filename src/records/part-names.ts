@@ -1,4 +1,6 @@
 import { remembered } from '../shared/remembered';
+import { isSameContent } from '../shared/same-content';
+import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { ComponentRecord, LoadProfile } from './record-types';
 
@@ -23,3 +25,69 @@ export const isOnePart = (
   one: string,
   other: string,
 ): boolean => partNames.some((names) => isAmong(names, one) && isAmong(names, other));
+
+/** Where a load or batch says by name what it is made of, and for what. */
+export const NAMED = ['bullet', 'powder', 'primer', 'brass', 'cartridge'] as const;
+export type Named = (typeof NAMED)[number];
+
+export const partNamesOf = (made: object): string[][] => listOf(membersOf(made).partNames) as string[][];
+
+/** What it says, with the names that its parts have by now: one that was only renamed is no other one. */
+export function asCalledNow<Made extends object>(made: Made, now: object): Made {
+  const [said, says] = [made, now].map(membersOf) as [Record<string, unknown>, Record<string, unknown>];
+  const renamed = NAMED.filter(
+    (member) =>
+      said[member] !== says[member] &&
+      isOnePart({ partNames: partNamesOf(now) }, textOf(said[member]), textOf(says[member])),
+  );
+  return renamed.length > 0
+    ? { ...made, ...Object.fromEntries(renamed.map((member) => [member, says[member]])) }
+    : made;
+}
+
+/** A form's texts as it was begun and as they are typed, after parts got other names: each follows where nobody has typed another. */
+export function withNamesFollowed<Texts extends object>(
+  begun: Texts,
+  typed: Texts,
+  now: object,
+): [begun: Texts, typed: Texts] {
+  const called = asCalledNow(begun, now);
+  if (called === begun) return [begun, typed];
+  const [before, after, texts] = [begun, called, typed].map(membersOf);
+  const followed = NAMED.filter(
+    (member) => after![member] !== before![member] && texts![member] === before![member],
+  );
+  return [called, { ...typed, ...Object.fromEntries(followed.map((member) => [member, after![member]])) }];
+}
+
+/** What two phones have called parts: names that stand together on either of them are those of one. */
+export const namesTogether = (earlier: string[][], later: string[][]): string[][] =>
+  earlier.reduce((groups, names) => {
+    const isOfSame = (group: string[]) => group.some((name) => isAmong(names, name));
+    const all = [...new Set([...names, ...groups.filter(isOfSame).flat()])];
+    return [all, ...groups.filter((group) => !isOfSame(group))];
+  }, later);
+
+/** The load or batch after one of its parts got another name. */
+export function calledAnew<Made extends object>(
+  made: Made,
+  member: Named,
+  name: string,
+  names: readonly string[] = [],
+): Made {
+  const former = textOf(membersOf(made)[member]);
+  const groups = partNamesOf(made);
+  const known = [...groups.filter((each) => isAmong(each, former)).flat(), ...names, former];
+  return {
+    ...made,
+    [member]: name,
+    partNames: [
+      [...new Set(known.filter((each) => each !== name)), name],
+      ...groups.filter((each) => !isAmong(each, former)),
+    ],
+  };
+}
+
+/** Two versions of which the second one may have other names for the same parts: that says nothing new of what it is made of. */
+export const asNamedAlike = <Made extends object>(before: Made, now: Made): [Made, Made] =>
+  isSameContent(partNamesOf(before), partNamesOf(now)) ? [before, now] : [asCalledNow(before, now), now];

@@ -2,6 +2,7 @@ import type { DocumentChange } from '../document/document-store';
 import { listOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { assessChamberingCompatibility } from './chambering';
+import { calledAnew } from './part-names';
 import type { CartridgeAnswer, LoadProfile, RifleProfile } from './record-types';
 import { knownCaliber } from './repair/rifle';
 import { isSameCartridge } from './same-cartridge';
@@ -25,7 +26,9 @@ const withCartridge =
       ? {
           ...document,
           loads: document.loads.map((load) =>
-            isMeant(load) ? { ...load, cartridge, updatedAt: nowAfter(load.updatedAt) } : load,
+            isMeant(load)
+              ? { ...calledAnew(load, 'cartridge', cartridge), updatedAt: nowAfter(load.updatedAt) }
+              : load,
           ),
         }
       : document;

@@ -130,25 +130,12 @@ test('of a part that was renamed before anybody was asked, the load’s owner co
   expect(loadNotice(document.loads[0]!, document.publishedCharges)).toBe('');
 });
 
-test('what another phone has entered meanwhile stands beside the new name, and so does its lower charge', () => {
-  const later = '2031-01-02T00:00:00.000Z';
-  const times = (fields: object) => ({
-    updatedAt: later,
-    fieldTimes: { editedAt: later, others: TIME, fields },
-  });
-  const now = loadOf('winter', {
-    ...{ powder: 'Harrier', partNames: [['the red can', 'Harrier']] },
-    ...times({ recipe: later, bullet: later }),
-  } as object);
+test('of two phones’ charges the lower one stands, also where one of them has another name for the powder', () => {
+  const now = loadOf('winter', { powder: 'Harrier', partNames: [['the red can', 'Harrier']] });
   const lowered = loadOf('winter', { powderChargeGrains: 41 });
   const recipe = new Map([['recipe bullet', { side: 'local', isContested: true }]] as const);
   expect(settleLoad(recipe, now, lowered).get('recipe bullet')?.side).toBe('remote');
   expect(settleLoad(recipe, { ...now, partNames: [] }, lowered).get('recipe bullet')?.side).toBe('local');
-
-  const measured = loadOf('winter', { muzzleVelocityFps: 2710 });
-  expect(settleLoad(recipe, now, measured).get('recipe bullet')?.side).toBe('local');
-  const renamed = { ...now, ...times({ recipe: later, bullet: later, partNames: later }) } as LoadProfile;
-  expect(settleLoad(recipe, renamed, measured).get('recipe bullet')?.side).toBe('remote');
 });
 
 test.each([

@@ -1,12 +1,13 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
+import { preferStored } from '../shared/prefer-stored';
 import { isRecord, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { bareName, counted, listed } from '../shared/words';
 import { isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
 import { bulletWeight } from './components';
-import { isAmong, namesOf } from './part-names';
+import { calledAnew, isAmong, namesOf, renamedParts } from './part-names';
 import { isSlip, mayBeSamePowder } from './powder-names';
 import { toldByPlans } from './published-charges';
 import type { ComponentRecord, LoadProfile } from './record-types';
@@ -49,9 +50,7 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   const loads = document.loads.map((load) =>
     renamed.has(load.id)
       ? {
-          ...load,
-          [member]: part.name,
-          partNames: [names, ...(load.partNames ?? []).filter((each) => !isAmong(each, before.name))],
+          ...calledAnew(load, member, part.name, names),
           updatedAt: nowAfter(load.updatedAt),
         }
       : load,
@@ -63,13 +62,29 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
     if (!isMeant || !textOf(said) || !isAmong(namesOf(before), textOf(said))) return batch;
     const at = nowAfter(textOf(updatedAt));
     return {
-      ...batch,
-      [member]: part.name,
+      ...calledAnew(batch, member, part.name, names),
       updatedAt: at,
       ...(isRecord(recordV2) && { recordV2: { ...recordV2, updatedAt: at } }),
     };
   });
   return { ...document, components, loads, reloadBatches };
+}
+
+/** The document after it has met another phone's, whose new loads may still say what a part was called before. */
+export function withNamesHeard(document: LocalData): LocalData {
+  const parts = new Map(renamedParts(document.components).map((part) => [part.id, part]));
+  if (parts.size === 0) return document;
+  const loads = document.loads.map((load) =>
+    load.componentAttachments.reduce((made, { componentId }) => {
+      const part = parts.get(componentId);
+      const member = part && memberOf(part);
+      const isFormer = member && made[member] !== part.name && isAmong(namesOf(part), made[member]);
+      return isFormer
+        ? { ...calledAnew(made, member, part.name, namesOf(part)), updatedAt: nowAfter(load.updatedAt) }
+        : made;
+    }, load),
+  );
+  return preferStored(document, { ...document, loads });
 }
 
 /** Whether another name for a part surely means the same: a former one, a slip that was mended, or its name in full. */

@@ -20,6 +20,7 @@ import {
   windText,
 } from '../shared/units';
 import { specificationName } from './catalog/facts';
+import { asCalledNow } from './part-names';
 import { fieldsOfKind } from './record-fields';
 
 type Say = (value: number, settings: DocumentSettings) => string;
@@ -104,11 +105,12 @@ function specification(stored: unknown): string {
 /** What two phones changed in the same fields, and so gave way in one of them. */
 export function replacedValues(
   kind: PersonalItemKind,
-  replaced: PersonalRecord,
+  given: PersonalRecord,
   kept: PersonalRecord,
   contested: ReadonlySet<string>,
 ): OverruledEdit[] {
   const fields = fieldsOfKind(kind) ?? {};
+  const replaced = asCalledNow(given, kept);
   const isSame = [...changedFields(fields, replaced, kept)].every((field) => !contested.has(field));
   if (isSame) return [];
   const [before, now] = [membersOf(replaced), membersOf(kept)];

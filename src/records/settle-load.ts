@@ -1,12 +1,12 @@
-import { fieldTimeOf, namesOfField } from '../document/items/fields';
 import type { SettleChoices } from '../document/join/join-fields';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import { isOnePart } from './part-names';
 import { mayBeSamePowder } from './powder-names';
-import { BULLET_SIZE, RECIPE } from './record-fields';
+import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from './record-fields';
 import type { LoadProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
+import { settleNames } from './settle-names';
 
 /** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
 const BESIDE_CHARGE = ['primer', 'brass'];
@@ -55,18 +55,8 @@ const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
   return new Map([...choices, [BULLET_SIZE, { side: recipe.side, isContested: true }]]);
 };
 
-/** Whether nothing was said of its recipe since one of its parts got another name. */
-const isOnlyRenamed = (load: LoadProfile): boolean =>
-  load.partNames !== undefined &&
-  namesOfField(RECIPE).every((name) => fieldTimeOf(load, name) === fieldTimeOf(load, 'partNames'));
-
-/** Another name takes no place of a velocity or charge that was entered on the other phone meanwhile. */
-const withoutRename: SettleChoices<LoadProfile> = (choices, local, remote) => {
-  const isOwn = isOnlyRenamed(local);
-  if (!choices.get(RECIPE)?.isContested || isOwn === isOnlyRenamed(remote)) return choices;
-  return new Map([...choices, [RECIPE, { side: isOwn ? 'remote' : 'local', isContested: true }]]);
-};
+const settleLoadNames = settleNames<LoadProfile>(RECORD_FIELDS.load);
 
 /** What two phones changed in one load, without making a round of it that nobody has. */
 export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote) =>
-  withOwnSize(withLowerCharge(withoutRename(choices, local, remote), local, remote), local, remote);
+  withOwnSize(withLowerCharge(settleLoadNames(choices, local, remote), local, remote), local, remote);

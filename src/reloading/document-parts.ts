@@ -3,6 +3,7 @@ import { type FieldsByMember, withFieldTimes } from '../document/items/fields';
 import { fieldwiseListPart, listPart } from '../document/items/item-part';
 import type { DocumentSettings, StoredRecord } from '../document/local-data';
 import type { SettingJoins } from '../document/settings';
+import { asNamedAlike } from '../records/part-names';
 import { preferStored } from '../shared/prefer-stored';
 import { BATCH_FIELDS, factsOfBoth } from './batch/batch-facts';
 import { joinReloadBatches } from './join-batches';
@@ -13,7 +14,7 @@ export const reloadBatches: AccountPart<StoredRecord[]> = {
   ...listPart((stored) => repairReloadBatches(stored)),
   isReadLater: true,
   join: joinReloadBatches,
-  edited: withFieldTimes(BATCH_FIELDS, factsOfBoth),
+  edited: withFieldTimes(BATCH_FIELDS, (...versions) => asNamedAlike(...factsOfBoth(...versions))),
 };
 
 /** A table is corrected as it was read, and saved as it was corrected. Where it goes is chosen by itself. */

@@ -6,6 +6,7 @@ import { joinRecordCopies } from '../document/join/record-copies';
 import type { Sides } from '../document/join/sides';
 import type { StoredRecord } from '../document/local-data';
 import { areComparable } from '../records/settle-load';
+import { settleNames } from '../records/settle-names';
 import { numberOr } from '../shared/stored-values';
 import {
   BATCH_FIELDS,
@@ -26,6 +27,8 @@ const lowerCharge: Preferred<BatchFacts> = (contested, local, remote) => {
   return undefined;
 };
 
+const settleBatchNames = settleNames<BatchFacts>(BATCH_FIELDS);
+
 /**
  * What two phones have said of one batch is put together as long as it agrees. What was loaded into a cartridge isn't
  * decided by a clock: of two accounts that contradict each other, one becomes a record of its own, marked as a copy.
@@ -39,7 +42,14 @@ export function joinReloadBatches(sides: Sides<StoredRecord[]>): StoredRecord[] 
   const joinedBatches = joinLists<StoredRecord>((own, others, changedBy) =>
     joinRecordCopies(own, others, changedBy, () => {
       const [local, remote] = factsOfBoth(own, others);
-      const { joined, other } = keepBoth(BATCH_FIELDS, local, remote, changedBy, lowerCharge);
+      const { joined, other } = keepBoth(
+        BATCH_FIELDS,
+        local,
+        remote,
+        changedBy,
+        lowerCharge,
+        settleBatchNames,
+      );
       if (other && !tellTheSame(joined, other)) {
         const marks = [own, others].map(contentMark).sort();
         copies.push(copyOf(batchOfFacts(other), markOf(marks[0]!, marks[1])));

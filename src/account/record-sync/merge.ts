@@ -9,6 +9,7 @@ import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
 import { historyIds, stillUnreadable } from '../../document/put-aside';
+import { withNamesHeard } from '../../records/renamed-part';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf } from '../../shared/stored-values';
 import { standingDeletions } from './outlived-deletions';
@@ -64,7 +65,10 @@ export function mergeConflictState(
     normalizePersonalItemData({ ...side, personalItemTombstones }, context);
   const merged = joined(withoutDeleted(local), withoutDeleted(remote), PART_NAMES);
   const unreadable = stillUnreadable(merged);
-  const document = normalizePersonalItemData({ ...merged, unreadable, pendingSync: true }, context);
+  const document = normalizePersonalItemData(
+    { ...withNamesHeard(merged), unreadable, pendingSync: true },
+    { ...context, before: merged },
+  );
   assertStateAccount(document, context);
   return document;
 }

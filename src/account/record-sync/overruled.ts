@@ -61,7 +61,9 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       }
       if (changer !== 'both') return [];
       const choices = chooseFields(fields, item, other, changedBy, settleOfKind(kind));
-      const givenUp = fieldsGivenUp(fields, item, other).filter((field) => !('met' in choices.get(field)!));
+      const givenUp = fieldsGivenUp(fields, item, other).filter(
+        (field) => choices.has(field) && !choices.get(field)!.met,
+      );
       const contested = new Set([
         ...[...choices].flatMap(([field, how]) => (how.isContested ? [field] : [])),
         ...givenUp,

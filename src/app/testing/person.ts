@@ -35,6 +35,8 @@ export interface Work {
   emptied?: readonly string[];
   /** Of those, what they had typed: the form waits for what holds there. */
   toEnter?: Texts;
+  /** What they had typed and emptied before they said what holds for the new record, by the question. */
+  before?: { readonly [question: string]: Pick<Work, 'typed' | 'emptied'> };
   /** What a load's rifle had when they began the load, or said that it fits. */
   barrel?: string;
   /** They were asked for which barrel a load is. */
@@ -173,6 +175,14 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     return givenUp.length > 0 ? Object.fromEntries(givenUp) : undefined;
   }
 
+  /** A save that failed asks again: then only the last answer counts. */
+  function beginAnswer(work: Work, question: string): void {
+    const { typed, emptied } = work.before?.[question] ?? work;
+    work.typed = { ...typed, ...work.typed };
+    work.emptied = emptied;
+    work.before = { ...work.before, [question]: { typed: work.typed, emptied } };
+  }
+
   /** Answers what is asked. False: the person stays with what they were at. */
   async function answer(work?: Work): Promise<boolean> {
     for (let asked = phone.question(); asked; asked = phone.question()) {
@@ -191,6 +201,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         tell(label);
         await phone.answer(label);
         const isOfCartridge = asked.title.startsWith('Worked up for');
+        if (work) beginAnswer(work, asked.title);
         if (work && !isKept) giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
       } else if (asked.title === 'For which cartridge?') {
         const isForNow = chance(0.5);

@@ -5,6 +5,7 @@ import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kin
 import { notesMet } from '../../document/items/lines';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { misfitText } from '../../records/load-fit';
+import { withNamesFollowed } from '../../records/part-names';
 import { fieldsOfKind } from '../../records/record-fields';
 import { renamedPart } from '../../records/renamed-part';
 import { remembered } from '../../shared/remembered';
@@ -221,10 +222,14 @@ function fieldsOfDraft(kind: PersonalItemKind, draft: Draft): FieldsByMember {
 /** The entries over the item as it is now: another phone may have changed it. Every field without one follows it. */
 export function followItem(document: LocalData, target: PersonalItemRef, entries: Entries): Entries {
   const now = baselineOf(document, target);
-  const { baseline, draft } = entries;
+  const [baseline, draft] = withNamesFollowed(entries.baseline, entries.draft, {
+    ...storedItem(document, target),
+    ...now,
+  });
   const fields = fieldsOfDraft(target.kind, { ...baseline, ...now });
   const changed = changedFields(fields, baseline, now);
-  if (!storedItem(document, target) || changed.size === 0) return entries;
+  if (!storedItem(document, target)) return entries;
+  if (changed.size === 0) return baseline === entries.baseline ? entries : { ...entries, baseline, draft };
   const entered = changedFields(fields, baseline, draft);
   const contested = [...changed].filter((field) => entered.has(field) && field !== 'notes');
   return {

@@ -20,11 +20,12 @@ export const fieldwiseListPart = <Item extends PersonalRecord>(
   repair: AccountPart<Item[]>['repair'],
   fields: FieldsByMember,
   settle?: SettleChoices<Item>,
+  versions?: Parameters<typeof withFieldTimes<Item>>[1],
 ): AccountPart<Item[]> => ({
   ...listPart<Item>(repair, (local, remote, changedBy) =>
     joinRecordCopies(local, remote, changedBy, (...sides) => joinFields(fields, ...sides, settle)),
   ),
-  edited: withFieldTimes(fields),
+  edited: withFieldTimes(fields, versions),
 });
 
 /** A list that only this phone keeps; what else is stored in it goes. */

@@ -23,8 +23,8 @@ interface FieldChoice {
   side: Side;
   /** Both phones have changed it, so that one of them gives way. */
   isContested: boolean;
-  /** What both made of it, where that can stand as one. */
-  met?: unknown;
+  /** The members that hold what both made of it, where that can stand as one. */
+  met?: object;
 }
 
 export type FieldChoices = ReadonlyMap<string, FieldChoice>;
@@ -71,12 +71,14 @@ function metChoice(field: string, local: PersonalRecord, remote: PersonalRecord,
   const met = later === 'remote' ? meetMember(field, local, remote) : meetMember(field, remote, local);
   const isAsIn = (version: PersonalRecord) => isSameContent(membersOf(version)[field], met);
   if (isAsIn(local)) return { side: 'local', isContested: false };
-  return isAsIn(remote) ? { side: 'remote', isContested: false } : { side: later, isContested: false, met };
+  return isAsIn(remote)
+    ? { side: 'remote', isContested: false }
+    : { side: later, isContested: false, met: { [field]: met } };
 }
 
 /** The members that hold what both phones wrote. */
 export const metIn = (choices: FieldChoices): object =>
-  Object.fromEntries([...choices].flatMap(([field, { met }]) => (met === undefined ? [] : [[field, met]])));
+  Object.assign({}, ...[...choices.values()].map(({ met }) => met));
 
 /** The fields of a copy that another phone gave up when it joined them with a later edit. */
 export function fieldsGivenUp<Item extends PersonalRecord>(
@@ -106,7 +108,10 @@ export function joinFields<Item extends PersonalRecord>(
     remoteTime! > localTime! ? ([remote, local, 'local'] as const) : ([local, remote, 'remote'] as const);
   const taken = choices.filter(([, { side }]) => side === earlierSide).map(([field]) => field);
   const contested = choices.filter(([, { isContested }]) => isContested);
-  if (taken.length === 0 && contested.length === 0 && Object.keys(met).length === 0) return later;
+  const isMetByLater = Object.entries(met).every(([member, value]) =>
+    isSameContent(membersOf(later)[member], value),
+  );
+  if (taken.length === 0 && contested.length === 0 && isMetByLater) return later;
 
   const known = fieldTimesOf(later);
   const lostBy = (loser: Item, winner: Side) =>
@@ -132,7 +137,7 @@ export function joinFields<Item extends PersonalRecord>(
         ...linesTakenOut(earlier),
         ...known.fields,
         ...timesOfFields(earlier, taken),
-        ...Object.fromEntries(Object.keys(met).map((field) => [field, editedAt])),
+        ...Object.fromEntries(choices.flatMap(([field, how]) => (how.met ? [[field, editedAt]] : []))),
       },
       ...(Object.keys(gaveWay).length > 0 && { gaveWay }),
       joined: markOf(contentMark(later), contentMark(earlier)),

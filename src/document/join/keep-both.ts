@@ -2,7 +2,14 @@ import { isRecord } from '../../shared/stored-values';
 import { copyId } from '../items/copies';
 import { type FieldsByMember, timesOfFields, withFieldsOf } from '../items/fields';
 import type { PersonalRecord } from '../items/kinds';
-import { chooseFields, type FieldChoices, fieldsGivenUp, joinFields, metIn } from './join-fields';
+import {
+  chooseFields,
+  type FieldChoices,
+  fieldsGivenUp,
+  joinFields,
+  metIn,
+  type SettleChoices,
+} from './join-fields';
 import { newestTimestamp } from './record-copies';
 import type { ChangedBy, Side } from './sides';
 
@@ -19,8 +26,10 @@ export function keepBoth<Item extends PersonalRecord>(
   remote: Item,
   changedBy: ChangedBy,
   preferred: Preferred<Item>,
+  settleFirst: SettleChoices<Item> = (choices) => choices,
 ): { joined: Item; other?: Item } {
-  const settle = (choices: FieldChoices): FieldChoices => {
+  const settle = (chosen: FieldChoices): FieldChoices => {
+    const choices = settleFirst(chosen, local, remote);
     const givenUp: Record<Side, string[]> = {
       local: fieldsGivenUp(fields, remote, local),
       remote: fieldsGivenUp(fields, local, remote),

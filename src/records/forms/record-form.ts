@@ -18,6 +18,7 @@ import {
   textField,
 } from '../../ui/form/fields';
 import { activeRifle } from '../active-pair';
+import { asNamedAlike, withNamesFollowed } from '../part-names';
 import { fieldsOfKind } from '../record-fields';
 import type { LoadProfile } from '../record-types';
 import type { RenamedPart } from '../renamed-part';
@@ -255,13 +256,16 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
   document: LocalData,
 ): RecordDraft<Form> {
-  const { record: known, recordId, outcome } = before;
+  const { record: former, recordId, outcome } = before;
   const record = saving.find(document, recordId);
-  if (!known || record === known) return before;
+  if (!former || record === former) return before;
   if (!record) return outcome?.saved === false ? before : ofNobody(before, saving);
   const now = saving.formOf(record);
-  const alone = followingAlone(saving, before, known, record);
-  const draft = withAlone(before, Object.values(alone), now);
+  const [known] = asNamedAlike(former, record);
+  const [untouched, form] = withNamesFollowed(before.untouched, before.form, { ...record, ...now });
+  const renamed = { ...before, untouched, form };
+  const alone = followingAlone(saving, renamed, known, record);
+  const draft = withAlone(renamed, Object.values(alone), now);
   const changed = changedFields(
     fieldsOfKind(saving.kind) ?? {},
     { ...known, ...membersIn(record, Object.keys(alone) as (keyof Item)[]) },

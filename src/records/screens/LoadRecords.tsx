@@ -118,10 +118,12 @@ export function LoadRecords(screen: RecordScreenProps) {
   const whose = <RifleOfLoad {...screen} recordForm={recordForm} />;
   // Nobody types into a load that was begun for another rifle before they have said what is to become of it.
   if (isOfAnother && !isStored) {
+    // Until then, its save only tells why it has to wait.
+    const waiting = { ...bar, save: { ...bar.save, variant: 'ghost' as const } };
     return (
       <View style={recordStyles.page}>
         {cards}
-        <Form bar={bar} form={recordForm.form}>
+        <Form bar={waiting} form={recordForm.form}>
           <Section accent="orange" eyebrow="NEW LOAD" title="Go on with it?">
             {whose}
           </Section>

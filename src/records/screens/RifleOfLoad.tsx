@@ -44,7 +44,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
     }
     return isOpen
       ? `This load is for ${name}. Solutions go on with ${inUse.name}${isStored || isOfFormerBarrel(form, document) ? '' : ' until you save it'}.`
-      : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}.`;
+      : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}${isChanged ? ' unless you say so' : ''}.`;
   }
   const begun = inUse && pinned && !isOpen && !isStored && load && `You had begun “${load}”.`;
   const notice = [whose(), place && `${name} is ${place}.`, begun].filter(Boolean).join(' ');

@@ -779,7 +779,11 @@ test('a load keeps the rifle it was begun for, and an empty form is for the one 
   activate('r1');
   type('Load name', '140 match');
   activate('r2');
-  expect(screen.getByText(/^Retained draft: Tikka\./)).toBeTruthy();
+  // A way on stands beneath it.
+  expect(
+    screen.getByText(/^Retained draft: Tikka\. .* not be applied to Howa unless you say so\./),
+  ).toBeTruthy();
+  screen.getByRole('button', { name: 'USE THESE ENTRIES FOR HOWA' });
   press('ADD LOAD');
   expect(dialogs.map(({ title }) => title)).toEqual(['Retained draft belongs to another rifle']);
   activate('r1');

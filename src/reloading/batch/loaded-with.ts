@@ -1,7 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { weighedBullet } from '../../records/bullet-names';
 import type { Recipe } from '../../records/known-charge';
-import { isOnePart } from '../../records/part-names';
+import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { numberOr, textOf } from '../../shared/stored-values';
 
@@ -33,14 +33,6 @@ export const bulletText = ({ bullet, bulletWeightGrains }: LoadedWith): string =
 
 /** A load's parts by name, with the names that they had before. */
 export type NamedParts = LoadedWith & Pick<Partial<LoadProfile>, 'partNames'>;
-
-/** What rounds were loaded with, as its load calls that by now: a part that was only renamed is no other one. */
-export function asCalledNow<Rounds extends LoadedWith>(rounds: Rounds, now: NamedParts): Rounds {
-  const renamed = (['powder', 'bullet', 'primer'] as const).filter((part) =>
-    isOnePart(now, textOf(rounds[part]), textOf(now[part])),
-  );
-  return { ...rounds, ...Object.fromEntries(renamed.map((part) => [part, now[part]])) };
-}
 
 /** Says that a batch's rounds have another bullet than its load by now; empty where they have the same. */
 export function otherBulletText(rounds: LoadedWith, load: NamedParts | undefined): string {

@@ -1,6 +1,7 @@
+import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { isRecord, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
-import { asCalledNow, bulletText, type LoadedWith, type NamedParts } from './loaded-with';
+import { bulletText, type LoadedWith, type NamedParts } from './loaded-with';
 
 /** What a load said when somebody began to write down its rounds: each part is true only beside the others. */
 export interface SeenRecipe extends NamedParts {

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { Button } from '../Button';
+import { Button, type ButtonVariant } from '../Button';
 import { ErrorBox } from '../ErrorBox';
 import { textStyles } from '../styles/text';
 import { LARGEST_SCALE } from '../styles/type';
@@ -9,6 +9,7 @@ interface BarButton {
   label: string;
   onPress: () => void;
   disabled?: boolean;
+  variant?: ButtonVariant;
   accessibilityLabel?: string;
   testID?: string;
 }
