@@ -48,25 +48,19 @@ export function numberedPoint(
 export const highestShotNumber = (shots: readonly DevelopmentShot[]): number =>
   shots.reduce((highest, { shotNumber }) => Math.max(highest, shotNumber), 0);
 
-/**
- * How many shots there were once so many more are recorded. Every file numbers its rounds from 1, so that only the
- * velocities tell them from those that were typed.
- */
-export function shotsFired(
+/** How many were fired, as far as these tell. Every file numbers its rounds from 1: only the velocities tell them from typed ones. */
+export const shotsAmong = (shots: readonly DevelopmentShot[]): number =>
+  Math.max(
+    new Set(shots.map(({ shotNumber }) => shotNumber)).size,
+    shots.filter(({ velocityFps }) => velocityFps !== null).length,
+  );
+
+/** How many shots there were once so many more are recorded. */
+export const shotsFired = (
   result: DevelopmentPointResult,
   more: number,
   takenBack: TakenBack = NONE_TAKEN_BACK,
-): number {
-  const { shots } = resultWithout(result, takenBack);
-  const numbers = new Set(shots.map(({ shotNumber }) => shotNumber));
-  const vacant = new Set(
-    result.shots.map(({ shotNumber }) => shotNumber).filter((number) => !numbers.has(number)),
-  );
-  const highest = highestShotNumber(shots);
-  const numbered = highest - [...vacant].filter((number) => number < highest).length;
-  const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
-  return Math.max(result.actualShotsFired, Math.max(numbered, measured) + more);
-}
+): number => Math.max(result.actualShotsFired, shotsAmong(resultWithout(result, takenBack).shots) + more);
 
 /**
  * The same of a saved run and what was typed since: a point that was told without its mistakes no longer shows how its shots were
