@@ -5,6 +5,7 @@ import { labelText, variedAt, variedText } from '../model/plans/point-words';
 import { type ChargeWarnings, roundCharges, roundName } from '../model/plans/round-charge';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
+import { shotsAmong } from '../model/runs/shots-among';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
 import { isAtPoint, pointFields } from './run-fields';
@@ -47,13 +48,6 @@ export function numberedPoint(
 
 export const highestShotNumber = (shots: readonly DevelopmentShot[]): number =>
   shots.reduce((highest, { shotNumber }) => Math.max(highest, shotNumber), 0);
-
-/** How many were fired, as far as these tell. Every file numbers its rounds from 1: only the velocities tell them from typed ones. */
-export const shotsAmong = (shots: readonly DevelopmentShot[]): number =>
-  Math.max(
-    new Set(shots.map(({ shotNumber }) => shotNumber)).size,
-    shots.filter(({ velocityFps }) => velocityFps !== null).length,
-  );
 
 /** How many shots there were once so many more are recorded. */
 export const shotsFired = (

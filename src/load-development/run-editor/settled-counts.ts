@@ -5,8 +5,8 @@ import { mistakenShots, resultWithout, sourceOf, type TakenBack } from '../model
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { shotsAmong } from '../model/runs/shots-among';
 import { missedIn, sessionIn } from './chronograph-import';
-import { shotsAmong } from './points';
 
 // Two phones that add and take back shots of one test point have counted them each for itself. No number is right for what both
 // have left there: but for what somebody has counted, it follows from the shots.
