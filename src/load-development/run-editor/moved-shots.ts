@@ -26,7 +26,13 @@ import {
 function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number): DevelopmentShot {
   const { velocitySourceReference: reference, velocitySourceObservationId: observationId } = shot;
   const placedAt = nowIso();
-  if (!reference || !observationId) return { ...shot, id: movedShotId(shot), shotNumber, placedAt };
+  if (!reference || !observationId) {
+    const held = new Set(run.results.flatMap(({ shots }) => shots.map(({ id }) => id)));
+    let id = movedShotId(shot.id);
+    // Another phone may have said meanwhile that the first one counts all the same.
+    while (held.has(id)) id = movedShotId(id);
+    return { ...shot, id, shotNumber, placedAt };
+  }
   const sourceReference = openReference(run, sourceOf(reference), observationId);
   return {
     ...shot,

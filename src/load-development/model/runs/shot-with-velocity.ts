@@ -42,7 +42,7 @@ export const importedShotId = (sourceReference: string, sourceObservationId: str
   stableDevelopmentUuid(`imported-shot|${sourceReference}|${sourceObservationId}`);
 
 /** Two phones that move a typed shot have one copy of it, too. */
-export const movedShotId = ({ id }: DevelopmentShot): string => stableDevelopmentUuid(`moved-shot|${id}`);
+export const movedShotId = (shotId: string): string => stableDevelopmentUuid(`moved-shot|${shotId}`);
 
 /** A shot that was read from a file. */
 export const importedShot = (
