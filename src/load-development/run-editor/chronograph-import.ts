@@ -137,6 +137,18 @@ export function reviewDevelopmentChronographMapping(
   return immutableDevelopmentSnapshot({ ...session, mappings });
 }
 
+/** How many were fired at the test point besides those that the session has velocities of. */
+export function missedIn(
+  { missedRounds, mappings, completeImport }: DevelopmentChronographImport,
+  testPointId: string,
+): number {
+  if (missedRounds) return missedRounds[testPointId] ?? 0;
+  const own = new Set(
+    mappings.flatMap((each) => (each.testPointId === testPointId ? each.physicalRoundId : [])),
+  );
+  return completeImport.shots.filter((round) => round.v0Fps === null && own.has(roundIdOf(round))).length;
+}
+
 /** "01-05-2026" is one day to some and another to others, and no time for the server. */
 const ISO_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
 
@@ -147,7 +159,6 @@ export function applyDevelopmentChronographImport(
   takenBack = NONE_TAKEN_BACK,
 ): DevelopmentRun {
   assertDevelopmentChronographScope(session.scope, run);
-  const { missedRounds = {} } = session;
   const isOfSession = ({ velocitySourceReference }: DevelopmentShot) =>
     sourceOf(velocitySourceReference) === session.id;
   const held = new Set(
@@ -187,7 +198,7 @@ export function applyDevelopmentChronographImport(
     applied = updateDevelopmentPointResult(
       applied,
       testPointId,
-      withRounds(result, shots, takenBack, missedRounds[testPointId]),
+      withRounds(result, shots, takenBack, missedIn(session, testPointId)),
     );
   }
   return applied;

@@ -68,6 +68,20 @@ test('each test point gets the rounds that it lacks; where one is moved, the nex
   expect(shared({}, '2702 2703').places).toBe('2 2 2 2 2 0 0 0 0 0 0 0');
 });
 
+test('two swapped rounds are put right by themselves, and none of the others moves', async () => {
+  const { workbench } = await openRuns();
+  const place = requirePlace('run', workbench.place());
+  const [low, high] = place.run.results.map(({ testPointId }) => testPointId);
+  const measured = parseLabradarEntries([reportFile(Array.from({ length: 10 }, (_, i) => [2701 + i]))]);
+  const [, , third, , , , seventh] = measured.shots.map(({ physicalRoundId }) => physicalRoundId!);
+  const choices = { [third!]: high!, [seventh!]: low! };
+  const { session, rounds, doubt } = shareOut(place, measured, { choices, alone: [third!, seventh!] });
+  expect(rounds.map(({ testPointId }) => (testPointId === low ? 1 : 2)).join('')).toBe('1121121222');
+  expect(doubt).toBe('');
+  await workbench.do.addRounds(reviewedSession(place.run, session, rounds));
+  expect(workbench.place().run!.results.map(({ actualShotsFired }) => actualShotsFired)).toEqual([5, 5]);
+});
+
 test('a round is a shot once, in whichever run', async () => {
   const { workbench, open, shared } = await openRuns();
   expect(await shared().add()).toBe(true);

@@ -163,6 +163,8 @@ export interface FiredRun {
 /** What the owner says of a session, and what else they have typed. */
 interface Said {
   choices?: RoundChoices;
+  /** Of these rounds only where they are themselves: those after them stay. */
+  alone?: readonly string[];
   /** Where it was another one than planned. */
   order?: FiringOrder;
   typed?: RunDraft['velocities'];
@@ -247,7 +249,7 @@ const NO_POWDER: PlannedPowder = { rounds: [], bulletGrains: 0 };
 export function shareOut(
   fired: FiredRun,
   importData: MeasuredSession,
-  { choices = {}, order: toldOrder, typed = {} }: Said = {},
+  { choices = {}, alone = [], order: toldOrder, typed = {} }: Said = {},
 ): SharedSession {
   const { run, snapshot, powder = NO_POWDER } = fired;
   const { results } = run;
@@ -355,17 +357,19 @@ export function shareOut(
           : '',
     });
     const choice = isCounted ? counted.get(id) : isLeftOut(id) ? null : choices[id];
-    if (choice === null) return told(null, isCounted ? 'confirmed' : 'rejected');
     const chosen = results.find(({ testPointId }) => testPointId === choice);
-    if (chosen && charge && !isHere(chosen)) overruled.add(charge.grains);
+    const isAlone = choice !== undefined && alone.includes(id);
+    if (chosen && charge && !isAlone && !isHere(chosen)) overruled.add(charge.grains);
     const possible = results.filter(isHere);
-    if (!chosen && charge && possible.length === 0) strays.push(charge.shown);
     const due = results[nextPlace() ?? -1];
-    const result =
-      chosen ?? (possible.length === 1 && charge ? possible[0] : due && isHere(due) ? due : undefined);
-    if (!result) return told(null, 'unreviewed');
-    follow(results.indexOf(result), { id, velocityFps: shot.v0Fps });
-    return told(result.testPointId, 'confirmed');
+    const inTurn = possible.length === 1 && charge ? possible[0] : due && isHere(due) ? due : undefined;
+    // Whoever names a single round has fired it in the turn that it had.
+    const followed = isAlone ? inTurn : choice === null ? undefined : (chosen ?? inTurn);
+    if (followed) follow(results.indexOf(followed), { id, velocityFps: shot.v0Fps });
+    if (choice === null) return told(null, isCounted ? 'confirmed' : 'rejected');
+    if (!chosen && charge && possible.length === 0) strays.push(charge.shown);
+    const result = chosen ?? inTurn;
+    return result ? told(result.testPointId, 'confirmed') : told(null, 'unreviewed');
   });
   const isTooMany = rounds.some(({ review }) => review === 'unreviewed');
   const isAsked = !isTold && turns.length > 0 && (isTooMany || next < turns.length);

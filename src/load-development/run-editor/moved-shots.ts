@@ -1,3 +1,4 @@
+import { nowIso } from '../../shared/times';
 import { timeOfCapture } from '../model/analysis/captures';
 import { openReference, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type {
@@ -8,7 +9,7 @@ import type {
   SummaryCapture,
 } from '../model/records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentRun } from '../model/runs/runs';
-import { importedShotId } from '../model/runs/shot-with-velocity';
+import { importedShotId, movedShotId } from '../model/runs/shot-with-velocity';
 import { createDevelopmentId } from '../model/values/ids';
 import { highestShotNumber } from './points';
 import { newCaptures } from './save';
@@ -24,7 +25,14 @@ import {
 /** The shot once more, at another test point: what is saved never changes its place. */
 function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number): DevelopmentShot {
   const { velocitySourceReference: reference, velocitySourceObservationId: observationId } = shot;
-  if (!reference || !observationId) return { ...shot, id: createDevelopmentId('moved_shot'), shotNumber };
+  const placedAt = nowIso();
+  if (!reference || !observationId) {
+    const held = new Set(run.results.flatMap(({ shots }) => shots.map(({ id }) => id)));
+    let id = movedShotId(shot.id);
+    // Another phone may have said meanwhile that the first one counts all the same.
+    while (held.has(id)) id = movedShotId(id);
+    return { ...shot, id, shotNumber, placedAt };
+  }
   const sourceReference = openReference(run, sourceOf(reference), observationId);
   return {
     ...shot,
@@ -32,6 +40,7 @@ function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number):
     shotNumber,
     sourceReference,
     velocitySourceReference: sourceReference,
+    placedAt,
   };
 }
 

@@ -5,6 +5,7 @@ import { labelText, variedAt, variedText } from '../model/plans/point-words';
 import { type ChargeWarnings, roundCharges, roundName } from '../model/plans/round-charge';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
+import { shotsAmong } from '../model/runs/shots-among';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
 import { isAtPoint, pointFields } from './run-fields';
@@ -48,25 +49,12 @@ export function numberedPoint(
 export const highestShotNumber = (shots: readonly DevelopmentShot[]): number =>
   shots.reduce((highest, { shotNumber }) => Math.max(highest, shotNumber), 0);
 
-/**
- * How many shots there were once so many more are recorded. Every file numbers its rounds from 1, so that only the
- * velocities tell them from those that were typed.
- */
-export function shotsFired(
+/** How many shots there were once so many more are recorded. */
+export const shotsFired = (
   result: DevelopmentPointResult,
   more: number,
   takenBack: TakenBack = NONE_TAKEN_BACK,
-): number {
-  const { shots } = resultWithout(result, takenBack);
-  const numbers = new Set(shots.map(({ shotNumber }) => shotNumber));
-  const vacant = new Set(
-    result.shots.map(({ shotNumber }) => shotNumber).filter((number) => !numbers.has(number)),
-  );
-  const highest = highestShotNumber(shots);
-  const numbered = highest - [...vacant].filter((number) => number < highest).length;
-  const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
-  return Math.max(result.actualShotsFired, Math.max(numbered, measured) + more);
-}
+): number => Math.max(result.actualShotsFired, shotsAmong(resultWithout(result, takenBack).shots) + more);
 
 /**
  * The same of a saved run and what was typed since: a point that was told without its mistakes no longer shows how its shots were

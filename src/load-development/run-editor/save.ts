@@ -86,6 +86,8 @@ export function prepareSave(
       ...result,
       shots,
       actualShotsFired: shotsFired(result, velocities.length, takenBack),
+      // What follows from velocities, nobody has counted.
+      ...(velocities.length > 0 && result.actualShotsFired === 0 && { countedShots: 0 }),
       captures: [...result.captures, ...newCaptures(saved.results[i], result)],
       functionObservations: [...result.functionObservations, ...(draft.cycles[result.id] ?? [])],
     };

@@ -17,13 +17,12 @@ export function withRounds(
   /** Fired as well, and not measured. */
   missed = 0,
 ): Pick<DevelopmentPointResult, 'shots' | 'actualShotsFired' | 'countedShots'> {
-  const standing = resultWithout(result, takenBack);
   const { shots: fired } = resultWithout({ ...result, shots }, takenBack);
   const measured = fired.filter(({ velocityFps }) => velocityFps !== null).length;
   return {
     shots,
     actualShotsFired: Math.max(shotsFired({ ...result, shots }, 0, takenBack), measured + missed),
-    countedShots: standing.shots.some(isOfFile) ? result.countedShots : result.actualShotsFired,
+    countedShots: result.countedShots ?? result.actualShotsFired,
   };
 }
 

@@ -4,6 +4,7 @@ import type { DatabaseConnection } from '../../platform/database';
 import type { Dialogs } from '../../platform/dialogs';
 import type { SecureStore } from '../../platform/secure-store';
 import { isSameContent } from '../../shared/same-content';
+import { withCountsSettled } from '../run-editor/settled-counts';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../store/tables/snapshots';
 import type { Plans } from '../workflow/plan-words';
@@ -65,7 +66,7 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     if (own < shownRead) return;
     shownRead = own;
     // What was heard of the cabinet stays.
-    setState((before) => ({ snapshot: { ...before.snapshot, ...snapshot } }));
+    setState((before) => ({ snapshot: { ...before.snapshot, ...withCountsSettled(snapshot) } }));
   }
 
   const refresh = () => readSnapshot('Refreshing saved Load Development data');

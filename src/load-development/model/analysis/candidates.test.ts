@@ -111,6 +111,55 @@ test('a setting is compared only where it was shot like the others', () => {
   ]);
 });
 
+test.each<[string, [shots: number, sizeMm: number][], string]>([
+  [
+    'one lost round',
+    [
+      [5, 12.8],
+      [4, 9.5],
+      [5, 14],
+    ],
+    'Smallest recorded group average: 41 gr',
+  ],
+  [
+    'a lost one of four',
+    [
+      [4, 12.8],
+      [3, 9.5],
+      [4, 14],
+    ],
+    'Smallest recorded group average: 41 gr',
+  ],
+  [
+    'one long string',
+    [
+      [12, 13],
+      [5, 8],
+      [5, 12],
+    ],
+    'Smallest recorded group average: 41 gr',
+  ],
+  [
+    'too few shots',
+    [
+      [5, 12.8],
+      [2, 9.5],
+      [5, 14],
+    ],
+    'Smallest group average of those compared: 40 gr. Smaller, but left out: 41 gr (only 2 shots)',
+  ],
+])('the headline is true of all groups that were shot: %s', (_, groups, title) => {
+  const rule = { ...PRECISE, minimumCompatibleRuns: 1, requireExactRepeat: false };
+  const step = judgedBy(ladder(['40', '41', '42'], { kind: 'charge_groups' }), rule);
+  const run = groups.map(([actualShotsFired, sizeMm]) => ({ actualShotsFired, ...group(sizeMm) }));
+  const shot = shootStep(step, [run]);
+  const [found] = runDevelopmentAnalysis(shot).candidates;
+  expect(found?.title).toBe(title);
+  const rejected = new Set([found!.centreTestPointId!]);
+  const [next] = runDevelopmentAnalysis({ ...shot, rejected }).candidates;
+  expect(next?.title).toContain('(you rejected it)');
+});
+
 const flatSpot = (values: string[], rule: Partial<DevelopmentAnalysisRule> = {}) =>
   judgedBy(ladder(values, { kind: 'velocity_ladder', variable: 'cbto_mm' }), {
     strategy: 'velocity_adjacent_window',

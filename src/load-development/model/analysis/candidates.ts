@@ -3,11 +3,11 @@ import type { DevelopmentStep, DevelopmentStepKind, DevelopmentStrategy } from '
 import type { DevelopmentRun } from '../records/run-types';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { comparablePoints, runsBehind } from './comparable';
-import { groupCriterionCandidate, reliableFunction, smallestGroup } from './criteria';
+import { groupCriterionCandidate, reliableFunction, smallerThan, smallestGroup } from './criteria';
 import { roundDevelopmentMetric } from './numeric-summary';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import { confirmedLevel, type Strategy, weakerLevel } from './strategy';
-import { CANDIDATE_TEXTS, missingVelocities, noModuleFor, tooFewRuns, WARNINGS } from './texts';
+import { CANDIDATE_TEXTS, missingVelocities, noModuleFor, PASSED_OVER, tooFewRuns, WARNINGS } from './texts';
 import { velocitySlope } from './velocity-slope';
 import { centroidWindow, seatingWindow, velocityWindow, verticalWindow } from './windows';
 
@@ -69,17 +69,30 @@ export function findCandidates(
   }
 
   const texts = CANDIDATE_TEXTS[module.kind];
-  const { compared, warnings } =
-    metric === 'group' ? comparablePoints(points, contributing, rule) : { compared: points, warnings: [] };
+  const { compared, leftOut, warnings } =
+    metric === 'group'
+      ? comparablePoints(points, contributing, rule)
+      : { compared: points, leftOut: new Map<string, string>(), warnings: [] };
   const furtherWarnings = [...warnings, ...(kind === 'matrix' ? [WARNINGS.matrix] : [])];
   const found = module.find({ points: compared, rule, runCount: contributing.length, rejected });
   if (!found) {
     const missing = metric === 'velocity' ? missingVelocities(points, rule) : [];
     return none(texts.none, ...missing, ...furtherWarnings);
   }
+  const passedOver = ({ label, testPointId, rawGroupSizeMm: { n } }: DevelopmentPointAnalysis) => ({
+    label,
+    why: rejected.has(testPointId)
+      ? PASSED_OVER.rejected
+      : (leftOut.get(testPointId) ??
+        (n < rule.minimumGroupSamplesPerPoint ? PASSED_OVER.groups(n) : PASSED_OVER.exclusions)),
+  });
   // Runs that were shot elsewhere repeat nothing here.
   const ownLevel = confirmedLevel(runsBehind(found.points, contributing, metric));
-  const pattern = { ...found, evidenceLevel: weakerLevel(found.evidenceLevel, ownLevel) };
+  const pattern = {
+    ...found,
+    evidenceLevel: weakerLevel(found.evidenceLevel, ownLevel),
+    passedOver: module.kind === 'group_precision' ? smallerThan(found, points).map(passedOver) : [],
+  };
   const candidate: DevelopmentCandidate = {
     id: createDevelopmentId('candidate', randomSource),
     kind: module.kind,

@@ -1,14 +1,15 @@
 import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentAnalysisRule } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
+import { shotsAmong } from '../runs/shots-among';
 import { developmentNumericSummary, meanOf } from './numeric-summary';
 import { type EvidenceMetric, hasMetricEvidence } from './run-evidence';
-import { notShotAlike, tooFewRunsAt } from './texts';
+import { notShotAlike, PASSED_OVER, tooFewRunsAt } from './texts';
 
 // Settings can only be told apart by what was shot alike: a group of two shots is smaller than one of five by that alone.
 
-/** A group of four shots is nearly as large as one of five. */
-const ALIKE = 0.8;
+/** One round that was lost or called doesn't matter: a group of four shots is nearly as large as one of five. */
+const ALIKE = 0.75;
 
 /** What the runs recorded at the test point, a run for each. */
 const resultsAt = (runs: readonly DevelopmentRun[], testPointId: string, metric: EvidenceMetric) =>
@@ -26,10 +27,17 @@ export const runsBehind = (
 /** On average, as far as anybody has counted them. */
 function shotsPerGroup(runs: readonly DevelopmentRun[], testPointId: string): number | null {
   const counts = resultsAt(runs, testPointId, 'group').flatMap(({ actualShotsFired, shots }) => {
-    const count = Math.max(actualShotsFired, shots.length);
+    const count = Math.max(actualShotsFired, shotsAmong(shots));
     return count > 0 ? count : [];
   });
   return counts.length > 0 ? meanOf(counts) : null;
+}
+
+interface Comparison {
+  compared: readonly DevelopmentPointAnalysis[];
+  /** Why each of the others isn't, by its id. */
+  leftOut: ReadonlyMap<string, string>;
+  warnings: string[];
 }
 
 const NO_GROUP: DevelopmentNumericSummary = developmentNumericSummary([]);
@@ -40,24 +48,34 @@ const withoutGroups = (point: DevelopmentPointAnalysis): DevelopmentPointAnalysi
   curatedGroupSizeMm: NO_GROUP,
 });
 
+/** What most of them had: one long string must not make all others short. */
+const usual = (counts: readonly number[]): number =>
+  [...counts].sort((a, b) => a - b)[Math.floor((counts.length - 1) / 2)]!;
+
 /** The points for whoever compares their groups: one that wasn't shot like the others has none yet. */
 export function comparablePoints(
   points: readonly DevelopmentPointAnalysis[],
   runs: readonly DevelopmentRun[],
   { minimumCompatibleRuns }: DevelopmentAnalysisRule,
-): { compared: readonly DevelopmentPointAnalysis[]; warnings: string[] } {
+): Comparison {
   const measured = points.filter(({ rawGroupSizeMm }) => rawGroupSizeMm.n > 0);
   const shots = new Map(measured.map(({ testPointId: id }) => [id, shotsPerGroup(runs, id)]));
   const hasFewerShots = measured.filter(({ testPointId }) => {
     const own = shots.get(testPointId) ?? null;
     const others = [...shots].flatMap(([id, count]) => (id === testPointId ? [] : (count ?? [])));
-    return own !== null && (own < 2 || (others.length > 0 && own < ALIKE * meanOf(others)));
+    return own !== null && (own < 2 || (others.length > 0 && own < ALIKE * usual(others)));
   });
   const hasFewerRuns = measured.filter(
     (point) => !hasFewerShots.includes(point) && runsBehind([point], runs, 'group') < minimumCompatibleRuns,
   );
   const left = [...hasFewerShots, ...hasFewerRuns];
   return {
+    leftOut: new Map([
+      ...hasFewerShots.map(({ testPointId: id }) => [id, PASSED_OVER.shots(shots.get(id)!)] as const),
+      ...hasFewerRuns.map(
+        (point) => [point.testPointId, PASSED_OVER.runs(runsBehind([point], runs, 'group'))] as const,
+      ),
+    ]),
     compared:
       left.length === 0
         ? points

@@ -59,6 +59,13 @@ export const smallestGroup: Strategy = (step) => {
   return groupPattern(bySize.slice(0, 1), repeatedLevel(step.runCount));
 };
 
+/** The settings whose groups were smaller still, whatever the rule says of them. */
+export const smallerThan = (
+  { score }: Pattern,
+  points: readonly DevelopmentPointAnalysis[],
+): DevelopmentPointAnalysis[] =>
+  points.filter((point) => point.curatedGroupSizeMm.n > 0 && groupMean(point) < score);
+
 /** Every setting with small enough groups, and if it is asked for, much the same from run to run. */
 export const groupCriterionCandidate =
   ({ requireRepeatability = false } = {}): Strategy =>

@@ -26,6 +26,8 @@ export interface Pattern {
   /** Lower is better. */
   score: number;
   slopeFpsPerC?: number;
+  /** Settings with lower values that the rule passes over, and why. */
+  passedOver?: readonly { label: string; why: string }[];
 }
 
 export function repeatedLevel(runCount: number): EvidenceLevel {

@@ -1,4 +1,4 @@
-import { spaced } from '../../../shared/words';
+import { counted, spaced } from '../../../shared/words';
 import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../records/plan-types';
 import { roundDevelopmentMetric } from './numeric-summary';
@@ -34,7 +34,10 @@ export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_r
     none: 'No raw-and-curated seating window met every persisted threshold. Exclusions cannot create or move a candidate.',
   },
   group_precision: {
-    title: centred('Smallest recorded group average:'),
+    title: ({ centre, passedOver = [] }) =>
+      passedOver.length === 0
+        ? `Smallest recorded group average: ${centre?.label}`
+        : `Smallest group average of those compared: ${centre?.label}. Smaller, but left out: ${passedOver.map(({ label, why }) => `${label} (${why})`).join(', ')}`,
     finding: () =>
       "This tested setting met the user's persisted group-mean, sample, and repeat thresholds. It remains a confirmation candidate, not proof of inherent accuracy.",
     none: 'No setting met the persisted group-precision, sample, and repeat thresholds in both raw and curated evidence.',
@@ -114,6 +117,15 @@ const labelsOf = (points: readonly Pick<DevelopmentPointAnalysis, 'label'>[]): s
 
 export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
+
+/** Why a setting with smaller groups isn't the one that is named. */
+export const PASSED_OVER = {
+  shots: (average: number) => `only ${counted(Number(average.toFixed(1)), 'shot')}`,
+  runs: (runs: number) => `only ${counted(runs, 'run')}`,
+  groups: (groups: number) => `only ${counted(groups, 'group')}`,
+  rejected: 'you rejected it',
+  exclusions: 'larger with what you left out',
+};
 
 export const tooFewRunsAt = (points: readonly DevelopmentPointAnalysis[], minimumRuns: number): string =>
   `Not compared yet: ${labelsOf(points)}. The rule requires groups of ${minimumRuns} runs, and there are fewer.`;

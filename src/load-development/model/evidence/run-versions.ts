@@ -49,24 +49,40 @@ function withResultsOf(
 }
 
 /**
- * Two phones may have shared out the rounds of one session in their own way. Each round was fired once: it stays at the first
- * test point that has it, and the other shots that were made of it are given.
+ * Two phones may have given one round to different test points. It was fired once: it stays where it was put last, and the other
+ * shots that were made of it are given. Whether that was right, the owner is asked (`run-editor/placed-apart.ts`).
  */
 function repeatedRounds({ results }: DevelopmentRun, other: DevelopmentRun): ReadonlySet<DevelopmentShot> {
-  const kept = new Map<string, { shot: DevelopmentShot; testPointId: string }>();
-  const repeated = new Set<DevelopmentShot>();
-  for (const { testPointId, shots } of results) {
+  const placed = results.flatMap(({ testPointId, shots }) => {
     const others = other.results.find((result) => result.testPointId === testPointId)?.shots ?? [];
-    const imported = [...shots, ...others].filter((shot) => shot.velocitySourceReference);
-    for (const shot of imported.sort(byNumber)) {
-      if (!shot.velocitySourceObservationId) continue;
-      const round = `${shot.velocitySourceReference} ${shot.velocitySourceObservationId}`;
-      const first = kept.get(round);
-      if (!first) kept.set(round, { shot, testPointId });
-      else if (first.testPointId !== testPointId || !isSameContent(first.shot, shot)) repeated.add(shot);
+    return [...shots, ...others].sort(byNumber).flatMap((shot) => {
+      const round = roundOf(shot);
+      return round === null ? [] : { round, shot, testPointId };
+    });
+  });
+  placed.sort((a, b) => compareText(b.shot.placedAt ?? '', a.shot.placedAt ?? ''));
+  const kept = new Map<string, (typeof placed)[number]>();
+  const repeated = new Set<DevelopmentShot>();
+  for (const each of placed) {
+    const last = kept.get(each.round);
+    if (!last) kept.set(each.round, each);
+    else if (last.testPointId !== each.testPointId || !isSameContent(last.shot, each.shot)) {
+      repeated.add(each.shot);
     }
   }
   return repeated;
+}
+
+/** By what a round is known wherever it stands; null for a shot that was typed, and stays there. */
+function roundOf(shot: DevelopmentShot): string | null {
+  const {
+    id,
+    placedAt,
+    velocitySourceReference: reference,
+    velocitySourceObservationId: observationId,
+  } = shot;
+  if (reference) return observationId && `${reference} ${observationId}`;
+  return placedAt ? id : null;
 }
 
 const withoutShots = (

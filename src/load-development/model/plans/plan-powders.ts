@@ -14,7 +14,7 @@ import {
   developmentQuantityLabel,
   grainsOf,
 } from '../values/quantity';
-import { isSamePowder, type Powder } from './powder';
+import { isSamePowder, type Powder, powderText } from './powder';
 
 // A plan has a powder in its recipe, and its test points may name others. Each has published limits of its own.
 
@@ -88,6 +88,16 @@ export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedReci
     .flatMap((step) => step.testPoints.map((point) => powderNamedAt(step, point)));
   return [...new Set(names)].filter((name) => name !== '' && !isSamePowder(fixedRecipe, named(name)));
 };
+
+/** What the rounds of one of its steps are loaded with: "Kestrel N 150", or several. */
+export function powdersOfStep(
+  { fixedRecipe, steps }: Pick<PowderPlan, 'fixedRecipe' | 'steps'>,
+  stepId: string,
+) {
+  const step = steps.find(({ id }) => id === stepId);
+  const names = step?.testPoints.map((point) => powderNamedAt(step, point) || powderText(fixedRecipe));
+  return [...new Set(names)].filter(Boolean).join(', ');
+}
 
 /** "Peterson 2x" names no N 2. */
 const WITHIN_WORD = `(?:${LETTER}|\\d)`;

@@ -96,6 +96,8 @@ export interface DevelopmentShot {
   impactSourceObservationId: string | null;
   calledErrorAtShot: boolean;
   notes: string;
+  /** When somebody said that it is of this test point. Of one that was typed there, nobody has to. */
+  placedAt?: string;
 }
 
 /** The measurements of a test point as they stood at one time; a correction is a later capture. */

@@ -1,3 +1,4 @@
+import { nowIso } from '../../../shared/times';
 import type { DevelopmentShot, ObservationSource } from '../records/run-types';
 import { stableDevelopmentUuid } from '../values/ids';
 
@@ -40,6 +41,9 @@ export const shotWithVelocity = ({
 export const importedShotId = (sourceReference: string, sourceObservationId: string): string =>
   stableDevelopmentUuid(`imported-shot|${sourceReference}|${sourceObservationId}`);
 
+/** Two phones that move a typed shot have one copy of it, too. */
+export const movedShotId = (shotId: string): string => stableDevelopmentUuid(`moved-shot|${shotId}`);
+
 /** A shot that was read from a file. */
 export const importedShot = (
   measured: Omit<MeasuredVelocity, 'id'> & { sourceReference: string; sourceObservationId: string },
@@ -49,5 +53,6 @@ export const importedShot = (
     ...measured,
     id: importedShotId(measured.sourceReference, measured.sourceObservationId),
   }),
+  placedAt: nowIso(),
   ...noted,
 });

@@ -1,6 +1,7 @@
 import { listed } from '../../../shared/words';
 import { LdNotice } from '../../../ui/strong/panels';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { placedApart } from '../../run-editor/placed-apart';
 import { typedTwice } from '../../run-editor/typed-twice';
 import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
@@ -15,8 +16,8 @@ import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
-const notedTwice = (runs: readonly DevelopmentRun[]) =>
-  `Shots that two phones have noted may count twice here. Say so in the results of ${listed(runs.map(({ label }) => `“${label}”`))}.`;
+const notedApart = (runs: readonly DevelopmentRun[]) =>
+  `Shots that two phones have noted may count twice here, or at the wrong test point. Say what is right in the results of ${listed(runs.map(({ label }) => `“${label}”`))}.`;
 
 /** What the runs of the open step show. */
 export function AnalysisPage({ place }: PlaceProps<'step'>) {
@@ -31,7 +32,9 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
     ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
   );
   const noted = snapshot.runs.filter(
-    (run) => analysis?.selectedRunIds.includes(run.id) && typedTwice(run, snapshot.dispositions).length > 0,
+    (run) =>
+      analysis?.selectedRunIds.includes(run.id) &&
+      typedTwice(run, snapshot.dispositions).length + placedApart(run, snapshot).length > 0,
   );
   return (
     <>
@@ -53,7 +56,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         }
         notice={
           <>
-            {noted.length > 0 && <LdNotice warning>{notedTwice(noted)}</LdNotice>}
+            {noted.length > 0 && <LdNotice warning>{notedApart(noted)}</LdNotice>}
             <RejectedLoads place={place} />
           </>
         }

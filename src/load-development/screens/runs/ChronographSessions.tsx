@@ -48,7 +48,7 @@ const otherOrderText = (likely: FiringOrder, planned: FiringOrder) =>
   `The plan says ${ORDERS[planned]}, and these velocities look like ${ORDERS[likely]}. Choose how you fired: only then does each round reach its charge.`;
 const misplacedText = (likely: FiringOrder) =>
   `These rounds may stand at the wrong charges: their velocities look like ${ORDERS[likely]}. If you fired so, take them back, and add them once more in that order.`;
-const MOVES = 'Press a round to move it or to leave it out: those after it follow.';
+const MOVES = 'Press a round to move it or to leave it out, alone or with those after it.';
 const FOLLOWS: Record<FiringOrder, string> = {
   ascending: MOVES,
   descending: MOVES,
@@ -134,9 +134,11 @@ interface Told {
   /** Where the rounds were fired in another order than planned. */
   order?: FiringOrder;
   rounds: RoundChoices;
+  /** Those that were moved without the ones after them. */
+  alone: readonly string[];
 }
 
-const NOTHING_TOLD: Told = { rounds: {} };
+const NOTHING_TOLD: Told = { rounds: {}, alone: [] };
 
 function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & { place: Places['run'] }) {
   const { run, step, snapshot } = place;
@@ -155,6 +157,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
     () =>
       shareOut({ run, step, snapshot, powder }, importData, {
         choices: told.rounds,
+        alone: told.alone,
         order: told.order,
         typed,
       }),
@@ -176,15 +179,19 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
     unsaved.keep(formName, next);
   }
 
-  const move = (id: string, to: string | null) => tell({ ...told, rounds: { ...told.rounds, [id]: to } });
+  function move(id: string, to: string | null, isAlone = false) {
+    const others = told.alone.filter((each) => each !== id);
+    tell({ ...told, rounds: { ...told.rounds, [id]: to }, alone: isAlone ? [...others, id] : others });
+  }
   const velocityOf = (roundId: string) => rounds.find(({ id }) => id === roundId)?.velocityFps ?? null;
 
   async function add() {
     if (doubt && !(await isConfirmed(dialogs, { ...COUNT_DOUBT, message: doubt }))) return;
     if (!(await mayStand(toAdd))) return;
     if (!(await bench.addRounds(reviewedSession(run, session, rounds)))) return;
-    setTold({ ...told, rounds: {} });
-    unsaved.remember(formName, told.order ? { ...told, rounds: {} } : null);
+    const left = { ...NOTHING_TOLD, order: told.order };
+    setTold(left);
+    unsaved.remember(formName, told.order ? left : null);
   }
 
   const turns = pointsInTurn(run.results, order).map((at) => placeLabel(run.results[at]!.testPointId));
@@ -227,7 +234,12 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
           ) : (
             <Text style={common.muted}>{isTold ? AS_NOTED : isOpen ? openText : FOLLOWS[order]}</Text>
           )}
-          <SharedRounds onMove={move} place={place} rounds={waiting} />
+          <SharedRounds
+            isRowRight={isTold || (doubt === '' && order !== 'custom')}
+            onMove={move}
+            place={place}
+            rounds={waiting}
+          />
         </>
       )}
       {toAdd.length > 0 && (

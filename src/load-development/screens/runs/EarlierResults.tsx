@@ -6,7 +6,10 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { holdsResult, holdsResults } from '../../model/analysis/run-evidence';
 import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
+import { powdersOfStep } from '../../model/plans/plan-powders';
+import { powderText } from '../../model/plans/powder';
 import { revisionName } from '../../model/plans/revision-words';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import type { Places } from '../../workbench/place';
 import { runRoute } from '../../workbench/route/route';
 import { useBench } from '../bench-context';
@@ -30,9 +33,23 @@ export function EarlierResults({ place, onOpen, startsOpen, note }: EarlierResul
     .filter((run) => run.planId === plan.id && run.revisionId !== revision.id && holdsResults(run))
     .sort((a, b) => compareText(b.createdAt, a.createdAt));
   if (runs.length === 0) return null;
-  const nameOf = (revisionId: string) => {
-    const planned = snapshot.revisions.find(({ id }) => id === revisionId);
-    return planned ? revisionName(planned, revision) : 'another revision';
+  const plannedFor = ({ revisionId }: DevelopmentRun) =>
+    snapshot.revisions.find(({ id }) => id === revisionId);
+  const powderOf = (run: DevelopmentRun) => {
+    const planned = plannedFor(run);
+    return planned ? powdersOfStep(planned, run.stepId) : '';
+  };
+  // Runs of a step share a name: where the plan has changed its powder, that tells them apart.
+  const hasOtherPowder = new Set([powderText(revision.fixedRecipe), ...runs.map(powderOf)]).size > 1;
+  const aboutRun = (run: DevelopmentRun) => {
+    const planned = plannedFor(run);
+    return [
+      hasOtherPowder && powderOf(run),
+      planned ? revisionName(planned, revision) : 'another revision',
+      `${counted(run.results.filter(holdsResult).length, 'point')} shot`,
+    ]
+      .filter(Boolean)
+      .join(' · ');
   };
   return (
     <Fold
@@ -46,9 +63,7 @@ export function EarlierResults({ place, onOpen, startsOpen, note }: EarlierResul
           <View key={run.id} style={[common.row, { alignItems: 'center' }]}>
             <View style={{ flex: 1 }}>
               <Text style={common.text}>{run.label}</Text>
-              <Text style={common.muted}>
-                {`${nameOf(run.revisionId)} · ${counted(run.results.filter(holdsResult).length, 'point')} shot`}
-              </Text>
+              <Text style={common.muted}>{aboutRun(run)}</Text>
             </View>
             <LdButton
               compact

@@ -15,6 +15,7 @@ import { assertRunStillPublished, limitsNotice } from '../../workflow/limits';
 import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ChronographSessions } from './ChronographSessions';
 import { EarlierResults } from './EarlierResults';
+import { PlacedApartNotice } from './PlacedApartNotice';
 import { PointPart } from './PointPart';
 import { useRunContent, useRunEditor, useRunName } from './run-context';
 import { TypedTwiceNotice } from './TypedTwiceNotice';
@@ -58,6 +59,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <TypedTwiceNotice place={place} />
+      <PlacedApartNotice place={place} />
       <RetoldLoads place={place} />
       <ChronographSessions place={place} />
       {results.map((result, i) => (

@@ -31,16 +31,26 @@ export function usePlaceLabel({ results }: DevelopmentRun): (pointId: string) =>
 interface SharedRoundsProps {
   rounds: readonly SharedRound[];
   place: Places['run'];
+  /** As many rounds as were loaded: then one that stands at the wrong test point does so alone. */
+  isRowRight: boolean;
   /** Null: it is not of this run. */
-  onMove: (id: string, testPointId: string | null) => void;
+  onMove: (id: string, testPointId: string | null, isAlone: boolean) => void;
 }
 
+const MOVED = { alone: 'THIS ROUND ALONE', row: 'WITH THOSE AFTER IT' } as const;
+
 /** The rounds at the test points that they will be added to. */
-export function SharedRounds({ rounds, place: { run }, onMove }: SharedRoundsProps) {
+export function SharedRounds({ rounds, place: { run }, isRowRight, onMove }: SharedRoundsProps) {
   const isLocked = useIsLocked();
   const units = useChosenUnits();
   const labelOf = usePlaceLabel(run);
-  const [chosenId, choose] = useState('');
+  const [chosenId, setChosenId] = useState('');
+  const usual = isRowRight ? 'alone' : 'row';
+  const [moved, setMoved] = useState<keyof typeof MOVED>(usual);
+  function choose(id: string) {
+    setChosenId(id);
+    setMoved(usual);
+  }
   const groups = [
     { title: 'WHERE DO THEY BELONG?', isIn: ({ review }: SharedRound) => review === 'unreviewed' },
     ...run.results.map(({ testPointId: pointId }, i) => ({
@@ -85,17 +95,27 @@ export function SharedRounds({ rounds, place: { run }, onMove }: SharedRoundsPro
               ))}
             </View>
             {chosen && (
-              <LdChoices
-                caption={`${roundText(chosen.velocityFps, units).toUpperCase()} BELONGS TO`}
-                disabled={isLocked}
-                labelOf={labelOf}
-                onChoose={(pointId) => {
-                  onMove(chosen.id, pointId || null);
-                  choose('');
-                }}
-                options={[...run.results.map(({ testPointId }) => testPointId), '']}
-                value={chosen.testPointId ?? (chosen.review === 'rejected' ? '' : 'open')}
-              />
+              <>
+                <LdChoices
+                  caption="MOVE"
+                  disabled={isLocked}
+                  labelOf={(each) => MOVED[each]}
+                  onChoose={setMoved}
+                  options={['alone', 'row']}
+                  value={moved}
+                />
+                <LdChoices
+                  caption={`${roundText(chosen.velocityFps, units).toUpperCase()} BELONGS TO`}
+                  disabled={isLocked}
+                  labelOf={labelOf}
+                  onChoose={(pointId) => {
+                    onMove(chosen.id, pointId || null, moved === 'alone');
+                    choose('');
+                  }}
+                  options={[...run.results.map(({ testPointId }) => testPointId), '']}
+                  value={chosen.testPointId ?? (chosen.review === 'rejected' ? '' : 'open')}
+                />
+              </>
             )}
           </View>
         );

@@ -63,19 +63,22 @@ export function rawObservations(run: DevelopmentRun, stored?: DevelopmentRun): E
         .filter(({ id }) => !known.has(`${collection} ${id}`))
         .map((observation) => {
           const { id: pointResultId, testPointId } = result;
-          const payload = { kind, pointResultId, testPointId, [member]: observation };
-          const sourceFingerprint = developmentFingerprint(payload);
-          // Two phones may read the same round from a file: alike they have one piece of evidence, or else each its own.
+          // Two phones may give the same round to a test point: alike they have one piece of evidence, or else each its own.
+          const isPlaced = 'placedAt' in observation && observation.placedAt !== undefined;
           const isImported = 'velocitySourceReference' in observation && observation.velocitySourceReference;
+          const observed = isPlaced ? { ...observation, placedAt: undefined } : observation;
+          const payload = { kind, pointResultId, testPointId, [member]: observed };
+          const sourceFingerprint = developmentFingerprint(payload);
+          const isShared = isImported || isPlaced;
           return {
             schemaVersion: 1,
-            id: isImported ? stableDevelopmentUuid(`observation|${sourceFingerprint}`) : observation.id,
+            id: isShared ? stableDevelopmentUuid(`observation|${sourceFingerprint}`) : observation.id,
             ...scopeOfRun(run),
             kind: 'manual_attachment',
             sourceFingerprint,
             reviewStatus: 'record_only',
             payload,
-            createdAt: isImported ? run.createdAt : run.updatedAt,
+            createdAt: isShared ? run.createdAt : run.updatedAt,
           };
         }),
     ),

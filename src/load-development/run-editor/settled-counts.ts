@@ -1,0 +1,60 @@
+import { grouped } from '../../shared/grouped';
+import { preferStored } from '../../shared/prefer-stored';
+import { remembered } from '../../shared/remembered';
+import { mistakenShots, resultWithout, sourceOf, type TakenBack } from '../model/evidence/taken-back';
+import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { shotsAmong } from '../model/runs/shots-among';
+import { missedIn, sessionIn } from './chronograph-import';
+
+// Two phones that add and take back shots of one test point have counted them each for itself. No number is right for what both
+// have left there: but for what somebody has counted, it follows from the shots.
+
+const sessionsOfRuns = remembered((evidence: readonly EvidenceEnvelope[]) =>
+  grouped(
+    evidence.flatMap((each) => sessionIn(each) ?? []),
+    ({ scope }) => scope.runId,
+  ),
+);
+
+/** How many were fired at the test point besides those that a chronograph has measured there. */
+function missedAt(
+  { testPointId, shots }: DevelopmentPointResult,
+  sessions: ReturnType<ReturnType<typeof sessionsOfRuns>['get']> = [],
+): number {
+  const standing = new Set(shots.map(({ velocitySourceReference }) => sourceOf(velocitySourceReference)));
+  const missed = new Map<string, number>();
+  for (const session of sessions) {
+    const { id } = session;
+    if (standing.has(id)) missed.set(id, Math.max(missed.get(id) ?? 0, missedIn(session, testPointId)));
+  }
+  return [...missed.values()].reduce((sum, count) => sum + count, 0);
+}
+
+function withSettledCounts(
+  run: DevelopmentRun,
+  takenBack: TakenBack,
+  sessions: Parameters<typeof missedAt>[1],
+): DevelopmentRun {
+  const results = run.results.map((result) => {
+    const { actualShotsFired, countedShots } = result;
+    // Older runs don't say what was counted.
+    if (countedShots === undefined || actualShotsFired <= countedShots) return result;
+    const standing = resultWithout(result, takenBack);
+    const most = Math.max(countedShots, shotsAmong(standing.shots) + missedAt(standing, sessions));
+    return actualShotsFired <= most ? result : { ...result, actualShotsFired: most };
+  });
+  return preferStored(run, { ...run, results: preferStored(run.results, results) });
+}
+
+/** The records with no more shots counted than there are. */
+export function withCountsSettled<
+  Records extends Pick<LoadDevelopmentSnapshot, 'runs' | 'evidence' | 'dispositions'>,
+>(records: Records): Records {
+  const { runs, evidence, dispositions } = records;
+  const takenBack = mistakenShots(dispositions);
+  const sessions = sessionsOfRuns(evidence);
+  const settled = runs.map((run) => withSettledCounts(run, takenBack, sessions.get(run.id)));
+  return { ...records, runs: preferStored(runs, settled) };
+}
