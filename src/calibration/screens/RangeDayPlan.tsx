@@ -48,7 +48,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
           {text}
         </Text>
       ))}
-      {zero && (
+      {zero !== '' && (
         <Text style={recordStyles.warning}>
           {zero} Find out before you start: the calibration would take a miss there for another G7.
         </Text>
