@@ -2,6 +2,7 @@ import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { firedAt } from '../calibration/ledger/ledger-time';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
 import { toldLedger } from '../calibration/shots/put-away';
+import { slopeText } from '../calibration/shots/shot-texts';
 import type { DocumentSettings } from '../document/local-data';
 import { dayText } from '../shared/times';
 import { distanceText } from '../shared/units';
@@ -28,5 +29,8 @@ const LONGEST = 160;
 export function noteText({ shot, observation }: ShotResult, settings: DocumentSettings): string {
   const note = observation.notes.replace(/\s+/g, ' ');
   const told = note.length > LONGEST ? `${note.slice(0, LONGEST).trimEnd()}…` : note;
-  return `You noted on ${dayText(firedAt(shot))} at ${distanceText(shot.target.distanceM, settings)}: “${told}”`;
+  const where = [distanceText(shot.target.distanceM, settings), slopeText(shot.snapshot.environment)]
+    .filter(Boolean)
+    .join(' ');
+  return `You noted on ${dayText(firedAt(shot))} at ${where}: “${told}”`;
 }

@@ -95,14 +95,33 @@ test('clicks dialled to the centre stand among the others, and go with their rec
   const putAway = (record: StoredRecord) => withLifecycleOf(record, { trashedAt: shooter.now() });
 
   const { dopeRecord: impact } = save({ ...FIRST_ENTRIES, impactVertical: '-3' });
-  const { dopeRecord: record } = save(dialled, shooter.ledger.dopeObservations[0]!.id);
+  const corrected = save(dialled, shooter.ledger.dopeObservations[0]!.id);
+  const { dopeRecord: record } = corrected;
   const data = { ...document, rifles: [shooter.rifle], calibration: shooter.ledger };
   expect(recordFacts(record!, data)).toEqual(['centred by 20 UP / 5 LEFT']);
   expect(dopeRecordCard(record!, data, shooter.rifle).lines[1]).toMatch(/ \| dialled to centre$/);
+  // It has taken over the record of the impact, and counts there.
+  const dopeRecords = withSavedResult([impact!], corrected);
+  expect(dopeRecordCard(dopeRecords[0]!, { ...data, dopeRecords }, shooter.rifle).title).toBe(
+    '300 m confirmed',
+  );
   expect(tells([record!])).toBe(true);
   expect(tells([putAway(record!)])).toBe(false);
   // An earlier release left only the corrected impact, in Trash.
   expect(tells([putAway(impact!)])).toBe(true);
+});
+
+test('clicks for a slope are never told without it', () => {
+  const shooter = createShooter();
+  const { id } = shooter.fire(500);
+  const { dopeRecord, ledger } = taken(saveShotResult(shooter.ledger, id, FIRST_ENTRIES, shooter.now()));
+  const shotEvents = ledger.shotEvents.map((shot) => ({
+    ...shot,
+    snapshot: { ...shot.snapshot, environment: { ...shot.snapshot.environment, shotAngleDeg: 25 } },
+  }));
+  const data = { ...document, rifles: [shooter.rifle], calibration: { ...ledger, shotEvents } };
+  expect(dopeRecordCard(dopeRecord!, data, shooter.rifle).title).toBe('500 m 25° up confirmed');
+  expect(recordFacts(dopeRecord!, data)[0]).toBe('25° up');
 });
 
 test('a record of an older release shows what it has', () => {

@@ -10,8 +10,8 @@ import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet'
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
-import { dopeRecordId } from './save-result';
-import { clicksFirst, formerZeroText, impactText, type ListCard, type Turret } from './shot-texts';
+import { dopeRecordId, isRecordOf } from './save-result';
+import { clicksFirst, formerZeroText, impactText, type ListCard, slopeText, type Turret } from './shot-texts';
 import { turretTests } from './turret-tests';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
@@ -34,14 +34,16 @@ const TURRET_TEST: Exception = { brief: 'scope tracking', text: NO_ZERO_FROM_TRA
 
 /** The records whose results were corrected: somebody had made them their own, or took them out of Trash again. */
 function correctedRecords({ calibration, dopeRecords }: Results): string[] {
-  const known = new Set(dopeRecords.map(({ id }) => id));
+  const known = new Map(dopeRecords.map((record) => [record.id, record]));
   const corrections = calibration.dopeObservations.filter((result) => result.supersedesObservationId);
   return [...new Set(corrections.map(({ shotEventId }) => shotEventId))].flatMap((shotEventId) => {
     const ids = observationsOf(calibration, shotEventId).map(({ id }) => dopeRecordId(id));
     const ofShot = ids.filter((id) => known.has(id));
-    const method = effectiveObservationForShot(calibration, shotEventId)?.rawEvidence.method;
+    const now = effectiveObservationForShot(calibration, shotEventId);
     // A correction may stand in the record that the wrong result had.
-    return method === 'measured_impact' ? ofShot.slice(0, -1) : ofShot;
+    return now?.rawEvidence.method === 'measured_impact'
+      ? ofShot.slice(0, -1)
+      : ofShot.filter((id) => !now?.observedCorrection || !isRecordOf(now, known.get(id)!));
   });
 }
 
@@ -78,6 +80,12 @@ const shotsIn = remembered(
     ),
 );
 
+/** At which slope a flat record's shot went; empty for a level one, and where nobody knows. */
+function slopeOf(calibration: LocalData['calibration'], recordId: string): string {
+  const shot = shotsIn(calibration).get(recordId);
+  return shot ? slopeText(shot.snapshot.environment) : '';
+}
+
 /** From which zero the clicks of a flat record count. */
 const zeroOf = (calibration: LocalData['calibration'], recordId: string) =>
   shotsIn(calibration).get(recordId)?.snapshot.calculation.inputs.zeroDistanceM;
@@ -104,6 +112,7 @@ export function recordFacts(record: Stored, document: Results & Pick<LocalData, 
   const formerZero = rifle ? formerZeroText(zeroOf(document.calibration, id), rifle) : '';
   return [
     exception?.brief ?? [],
+    slopeOf(document.calibration, id) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)
       ? []
       : impactText(vertical, horizontal),
@@ -136,7 +145,13 @@ export function dopeRecordCard(
     : `impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`;
   return {
     id: record.id,
-    title: `${told(rounded(record.distanceM), 'm', distanceBeside)} ${standing}`,
+    title: [
+      told(rounded(record.distanceM), 'm', distanceBeside),
+      slopeOf(document.calibration, record.id),
+      standing,
+    ]
+      .filter(Boolean)
+      .join(' '),
     lines: [
       exception?.text ??
         `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroText(zeroOf(document.calibration, record.id), turret)}`,

@@ -11,7 +11,7 @@ import type {
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { shotOfRow } from '../ledger/standing-shots';
-import { dopeRecordId } from './save-result';
+import { dopeRecordId, isRecordOf } from './save-result';
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords'>;
 
@@ -35,8 +35,7 @@ const withoutPutAway = remembered((records: LocalData['dopeRecords']) => {
       // Earlier releases wrote none of clicks to the centre: that of an impact before them is another result's.
       const isOfResult = (recordId: string) =>
         result.rawEvidence.method === 'measured_impact' ||
-        recordId === dopeRecordId(result.id) ||
-        writtenAt.get(recordId) === result.observedAt;
+        isRecordOf(result, { id: recordId, createdAt: writtenAt.get(recordId) });
       const own = observationsOf(ledger, id)
         .map((observation) => dopeRecordId(observation.id))
         .filter(isOfResult);

@@ -107,6 +107,12 @@ const inCm = (lengthMm: number) => roundTo(lengthMm / 10, 6);
 /** The flat record that a result is first kept in. */
 export const dopeRecordId = (observationId: string) => `dope-${observationId}`;
 
+/** Whether a flat record tells this result: a correction takes over the record of the wrong one. */
+export const isRecordOf = (
+  { id, observedAt }: Pick<DopeObservation, 'id' | 'observedAt'>,
+  record: { readonly id: string; readonly createdAt?: unknown },
+): boolean => record.id === dopeRecordId(id) || record.createdAt === observedAt;
+
 /** The shot whose result a flat record tells; undefined for one that came without a shot, such as from a file. */
 export const shotOfRecord = (
   { calibration }: Pick<LocalData, 'calibration'>,
