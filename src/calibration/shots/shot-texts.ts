@@ -31,8 +31,10 @@ export interface ListCard {
   quiet?: readonly string[];
 }
 
-const distanceOf = ({ target }: UsedSolutionShotEvent, settings: DocumentSettings) =>
-  `${target.distanceM} m${distanceBeside(target.distanceM, settings)}`;
+const distanceOf = ({ target, snapshot }: UsedSolutionShotEvent, settings: DocumentSettings): string =>
+  [`${target.distanceM} m${distanceBeside(target.distanceM, settings)}`, slopeText(snapshot.environment)]
+    .filter(Boolean)
+    .join(' ');
 
 const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
   `${snapshot.rifle.name} / ${snapshot.load.name}`;
