@@ -2,6 +2,7 @@ import { membersOf, textOf } from '../shared/stored-values';
 import { inGrains } from '../shared/units';
 import { bareName, listed } from '../shared/words';
 import { isOnePart } from './part-names';
+import { powderKinship } from './powder-names';
 import type { LoadProfile } from './record-types';
 
 /** Whoever reads "accepted" must not take an edited recipe for the one that was tested. */
@@ -14,6 +15,7 @@ export function changedSinceAccepted(load: LoadProfile): string {
     const now = bareName(load[part]);
     // Brass that was fired once more is the same brass: only its name counts.
     if (part === 'brass') return !now.startsWith(bareName(labelOf(part).split(/[,;(\d]|\bfired/i, 1)[0]!));
+    if (part === 'powder' && powderKinship(labelOf(part), load.powder) === 'same') return false;
     const before = bareName(labelOf(part));
     return before !== '' && now !== before;
   };

@@ -113,7 +113,8 @@ test('what was noted of a box stands with its charge wherever that is told, and 
   expect(of41).toBe('41 gr · NOTED: “Kestrel empty, took the other one”');
   expect(others.join()).not.toContain('NOTED');
   expect(names(at.run)[0]).toBe('41 gr');
-  expect(names()[0]).toBe(`41 gr · NOTED AT ${box!.batchCode}: “Kestrel empty, took the other one”`);
+  // Beside the results of all runs, any word would pass for a warning.
+  expect(names()[0]).toBe('41 gr');
 
   goTo(runRoute(phone.run));
   await does.confirmBatch(box!.id, 5, 'Long story '.repeat(20));

@@ -48,8 +48,8 @@ function warningOf(round: RoundCharge): string | undefined {
 }
 
 /**
- * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and what was noted of
- * their boxes. Of one run's rounds, nothing is told of other boxes.
+ * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and of one run's
+ * rounds what was noted of their boxes.
  */
 export function saidOfCharges(
   place: RevisionAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
@@ -57,16 +57,14 @@ export function saidOfCharges(
 ): ChargeWarnings {
   const { revision, snapshot } = place;
   const boxes = grouped(
-    snapshot.developmentBatches.filter(
-      ({ revisionId, runId }) => revisionId === revision.id && (!run || runId === run.id),
-    ),
+    snapshot.developmentBatches.filter(({ runId }) => runId === run?.id),
     ({ testPointId }) => testPointId,
   );
   return Object.fromEntries(
     revision.steps
       .flatMap((step) => roundsByNow(place, step))
       .flatMap((round) => {
-        const noted = (boxes.get(round.point.id) ?? []).map((box) => boxRemark(box, !run));
+        const noted = (boxes.get(round.point.id) ?? []).map(boxRemark);
         const said = [warningOf(round), ...noted].filter(Boolean);
         return said.length > 0 ? [[round.point.id, said.join(' · ')]] : [];
       }),

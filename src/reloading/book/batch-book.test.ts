@@ -2,10 +2,8 @@ import { expect, test } from 'vitest';
 import type { StoredRecord } from '../../document/local-data';
 import { compactTemplatePayload } from '../../paper/qr/worksheet-payload';
 import { withFormer } from '../../records/former-records';
-import type { LoadProfile } from '../../records/record-types';
 import { ServerUnreachableError } from '../../shared/server-reply';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
-import { recipeOf } from '../batch/seen-recipe';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { patchCellAt } from '../editor/review-form';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
@@ -16,7 +14,6 @@ import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { recipeQuestion } from './begun-batch';
 import { batchCardTexts } from './card-texts';
 import { photoDestinations, photoDraftsElsewhere } from './lists';
-import { newWorksheetBatch } from './new-batch';
 import { emptyForm } from './quick-batch';
 
 const form = formOf();
@@ -430,14 +427,6 @@ test('the quick form becomes a batch that opens for entry', () => {
     { fieldKey: 'powder_charge', proposed: 41.5, review: 'manual' },
     { fieldKey: 'coal', raw: '71.1', proposed: 71.1 },
   ]);
-});
-
-test('what was written of an accepted load’s charge goes with its batches', () => {
-  const { documents } = openBook();
-  const load = { ...documents.latest().loads[0]!, notes: 'At 41.5 gr you wrote: “Took the other powder”' };
-  const accepted = { ...load, acceptedLoadProvenance: {} as LoadProfile['acceptedLoadProvenance'] };
-  const notes = [load, accepted].map((each) => newWorksheetBatch(each, recipeOf(each), form).notes);
-  expect(notes).toEqual(['', load.notes]);
 });
 
 test('a batch from the builder opens once its form is stored, and is stored with its first entry', () => {

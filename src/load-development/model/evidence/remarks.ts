@@ -197,7 +197,7 @@ const shortened = (note: string): string => {
  * What was noted when a box was loaded, for wherever its charge stands: "NOTED: “Kestrel was out, used Harrier”". No rule knows all
  * that may be written there, so whoever fires these rounds reads it.
  */
-export function boxRemark({ notes, batchCode }: DevelopmentBatch, isAmongOthers: boolean): string {
+export function boxRemark({ notes }: DevelopmentBatch): string {
   const [note] = written([notes]);
-  return note ? `NOTED${isAmongOthers ? ` AT ${batchCode}` : ''}: “${shortened(note)}”` : '';
+  return note ? `NOTED: “${shortened(note)}”` : '';
 }

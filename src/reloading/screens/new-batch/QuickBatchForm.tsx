@@ -10,7 +10,6 @@ import { FormFields } from '../../../ui/form/FormFields';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
-import { notesOfLoad } from '../../book/new-batch';
 import {
   emptyForm,
   knownOfQuick,
@@ -44,7 +43,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
   const now = recipeOf(load);
   const { recipe, compared } = held ?? { recipe: now, compared: now };
   const seenLoad = useMemo(() => ({ ...load, ...held?.recipe }), [load, held]);
-  const blank = { ...emptyForm(recipe), notes: notesOfLoad(load) };
+  const blank = emptyForm(recipe);
   const texts = { ...blank, ...typed };
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
   const known = useKnownForBatch({ loadId: load.id, load: seenLoad, powder: texts.powder });
