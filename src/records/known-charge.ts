@@ -133,7 +133,7 @@ const isSaidToBeOther = (
 ): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
 
 /** What else a recipe's powder or bullet was or is called. */
-export function otherNamesOf(
+export function otherPartNamesOf(
   recipe: Recipe,
   part: 'powder' | 'bullet',
   publishedCharges: readonly PublishedCharge[],
@@ -212,7 +212,7 @@ export function knownCharge(
     bulletWeightGrains: load.bulletWeightGrains,
     velocityFps: load.muzzleVelocityFps,
     powder: textOf(load.powder),
-    powderNames: otherNamesOf(load, 'powder', publishedCharges),
+    powderNames: otherPartNamesOf(load, 'powder', publishedCharges),
     of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
@@ -245,7 +245,7 @@ export function knownWhileEdited(
   const grains = stored?.powderChargeGrains;
   if (!stored || !grains) return { ...known, ofLoad: 0 };
   const isRenamed = (part: 'powder' | 'bullet') =>
-    isAmong(otherNamesOf(stored, part, publishedCharges), textOf(load[part]));
+    isAmong(otherPartNamesOf(stored, part, publishedCharges), textOf(load[part]));
   const isSamePowder = powderKinship(load.powder, stored.powder) === 'same' || isRenamed('powder');
   const isSame =
     isSamePowder &&

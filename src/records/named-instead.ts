@@ -8,7 +8,7 @@ import {
   type KnownCharge,
   knownCharge,
   mostBehind,
-  otherNamesOf,
+  otherPartNamesOf,
   type Recipe,
 } from './known-charge';
 import { isAmong } from './part-names';
@@ -61,10 +61,10 @@ function othersIn(clause: string, { recipe, publishedCharges, alsoOwn = [] }: Be
   const own = [
     recipe.powder,
     ...longerNames,
-    ...otherNamesOf(recipe, 'powder', publishedCharges),
+    ...otherPartNamesOf(recipe, 'powder', publishedCharges),
     ...alsoOwn,
   ];
-  const ownBullets = otherNamesOf(recipe, 'bullet', publishedCharges);
+  const ownBullets = otherPartNamesOf(recipe, 'bullet', publishedCharges);
   const otherBullets = publishedCharges.filter(
     (said) => isOtherWeight(said, recipe) || !isAmong(ownBullets, said.bullet),
   );

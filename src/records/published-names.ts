@@ -68,23 +68,30 @@ export function withOtherNames(
   return all;
 }
 
+/** Powders that their loads call otherwise than their own parts. Every edit asks, and few touch loads or parts. */
+const calledOtherwise = remembered((loads: readonly LoadProfile[]) =>
+  remembered((parts: readonly ComponentRecord[]) => {
+    const pairs = new Map<string, { powder: string; part: ComponentRecord }>();
+    for (const { powder, componentAttachments } of loads) {
+      const id = componentAttachments.find(({ role }) => role === 'powder')?.componentId;
+      const part = id && (itemsById(parts).get(id) as ComponentRecord | undefined);
+      if (!part || !powder || isAmong(namesOf(part), powder) || mayBeSamePowder(part.name, powder)) continue;
+      pairs.set(`${id} ${powder}`, { powder, part });
+    }
+    return [...pairs.values()];
+  }),
+);
+
 /** Earlier releases gave a part another name without asking what becomes of its loads. */
-export function perhapsOf(
+export const perhapsOf = (
   loads: readonly LoadProfile[],
   published: readonly PublishedCharge[],
   parts: readonly ComponentRecord[],
-): PublishedCharge[] {
-  if (published.length === 0) return [];
-  const pairs = new Map<string, { powder: string; part: ComponentRecord }>();
-  for (const { powder, componentAttachments } of loads) {
-    const id = componentAttachments.find(({ role }) => role === 'powder')?.componentId;
-    const part = id && (itemsById(parts).get(id) as ComponentRecord | undefined);
-    if (!part || !powder || isAmong(namesOf(part), powder) || mayBeSamePowder(part.name, powder)) continue;
-    pairs.set(`${id} ${powder}`, { powder, part });
-  }
-  return [...pairs.values()].flatMap(({ powder, part }) =>
-    published
-      .filter((said) => said.powder !== '' && mayBeSamePowder(said.powder, part.name))
-      .map((said) => ({ ...said, isOtherName: true, maybe: powder })),
-  );
-}
+): PublishedCharge[] =>
+  published.length === 0
+    ? []
+    : calledOtherwise(loads)(parts).flatMap(({ powder, part }) =>
+        published
+          .filter((said) => said.powder !== '' && mayBeSamePowder(said.powder, part.name))
+          .map((said) => ({ ...said, isOtherName: true, maybe: powder })),
+      );
