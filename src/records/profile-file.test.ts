@@ -270,7 +270,10 @@ describe('on the way out and in', () => {
 
     sender.update((now) => ({
       ...now,
-      rifles: note(now.rifles, written.rifles),
+      rifles: note(now.rifles, {
+        ...written.rifles,
+        fieldTimes: { editedAt: '', others: '', fields: { notes: '2026-05-01T08:00:00.000Z' } },
+      }),
       reloadingEquipment: note(now.reloadingEquipment, written.reloadingEquipment),
       loads: note(now.loads, { notes: 'Sticky bolt in the heat' }),
     }));

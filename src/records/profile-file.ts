@@ -1,4 +1,5 @@
 import { changedFields } from '../document/items/fields';
+import type { PersonalRecord } from '../document/items/kinds';
 import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../document/local-data';
 import { makeId } from '../shared/ids';
@@ -52,6 +53,12 @@ export type CountingDope = (document: LocalData) => readonly StoredRecord[];
 
 const notPutAway: CountingDope = ({ dopeRecords }) => dopeRecords.filter(isPersonalItemVisible);
 
+/** When its owner changed each field is nobody else's business. */
+const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
+  ...item,
+  fieldTimes: undefined,
+});
+
 /** The active pair as a file holds it. A tool goes with all its settings, each of which says whose it is. */
 export function personalProfileExport(
   document: LocalData,
@@ -81,19 +88,21 @@ export function personalProfileExport(
   return {
     format: PROFILE_FORMAT,
     exportedAt: nowIso(),
-    rifle,
+    rifle: withoutFieldTimes(rifle),
     load: {
-      ...load,
+      ...withoutFieldTimes(load),
       publishedCharge: published,
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
       // The other load isn't in the file, nor what becomes of its calibration.
       takenOverG7: undefined,
     },
-    dope: countingDope(document).filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id),
-    components: document.components.filter(({ id }) => componentIds.has(id)),
-    equipment,
-    equipmentSettings: settings,
+    dope: countingDope(document)
+      .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)
+      .map(withoutFieldTimes),
+    components: document.components.filter(({ id }) => componentIds.has(id)).map(withoutFieldTimes),
+    equipment: equipment.map(withoutFieldTimes),
+    equipmentSettings: settings.map(withoutFieldTimes),
     otherOwners: Object.fromEntries(named.map(({ id, name }) => [id, name])),
     calibratedBcG7: calibratedBcG7(document, load) ?? undefined,
     missAtZero: missAtZero(document, rifle, load) || undefined,
