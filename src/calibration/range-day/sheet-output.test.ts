@@ -6,6 +6,7 @@ import type { DocumentChange } from '../../document/document-store';
 import { nextTurn, systemTimers } from '../../shared/timers';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
 import type { PrintableTargetOutput } from '../../targets/calibration/target-output';
+import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { storedLedger } from '../testing/ledger-fixture';
 import { createSheetOutput } from './sheet-output';
 
@@ -142,6 +143,29 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
     })),
   }));
   expect(await printed()).toMatchObject({ loadLabel: 'COMPARE ITS CHARGE FIRST: Other' });
+});
+
+test('a planned sheet stays the same one when the app was opened again before it is printed once more', async () => {
+  const { sheet, inUse, asked, change, first } = openOutput();
+  const { rangeDays } = storedLedger();
+  const { targetId } = first;
+  const context = { profileLabel: 'Ridge', loadLabel: 'Match', distanceLabel: '400 m' };
+  const row = {
+    ...rangeDays[0]!.rows[0]!,
+    targetId,
+    printableTarget: { ...createTargetPhotoTargetLink(first), context },
+  };
+  const day = { ...rangeDays[0]!, rows: [row] };
+  change((document) => ({ ...document, calibration: { ...document.calibration, rangeDays: [day] } }));
+  for (const _ of ['at home', 'at the range']) {
+    inUse.setState(first, true);
+    const printing = sheet.runTargetAction('print');
+    await nextTurn(systemTimers);
+    asked.at(-1)?.end();
+    await printing;
+  }
+  expect(asked.map((print) => print.targetId)).toEqual([targetId, targetId]);
+  expect(inUse.getState()).toMatchObject({ targetId, context });
 });
 
 test('a planned sheet whose shot was fired isn’t printed again: its photo would find no other shot', async () => {

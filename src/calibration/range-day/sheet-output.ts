@@ -11,7 +11,7 @@ import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
 import { isPlannedSheetDone } from '../ledger/standing-shots';
-import { isSheetOfAnother, labelsOfSheet, type SheetDistance } from './target-labels';
+import { isSheetOfAnother, labelsOfSheet, plannedLabels, type SheetDistance } from './target-labels';
 
 interface SheetState {
   /** One sheet leaves the app at a time. */
@@ -54,12 +54,14 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
 
   /** Two sheets of one code would share their photos. */
   function isPrintedForAnother(): boolean {
-    const before = inUse.getState();
-    const now = labelled(before);
-    const { printedTargets } = documents.latest().targetPhotoWorkspace;
-    const isSame = (label: 'profileLabel' | 'loadLabel') => before.context?.[label] === now.context?.[label];
+    const document = documents.latest();
+    const sheet = inUse.getState();
+    // One that was taken up again when the app was opened has lost its labels.
+    const before = sheet.context ?? plannedLabels(document, sheet.targetId);
+    const now = labelled(sheet).context;
+    const isSame = (label: 'profileLabel' | 'loadLabel') => before?.[label] === now?.[label];
     return (
-      printedTargets.some(({ targetId }) => targetId === before.targetId) &&
+      document.targetPhotoWorkspace.printedTargets.some(({ targetId }) => targetId === sheet.targetId) &&
       !(isSame('profileLabel') && isSame('loadLabel'))
     );
   }

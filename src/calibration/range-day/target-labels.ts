@@ -97,9 +97,16 @@ function knownLabels(document: LocalData, targetId: string): PrintableTargetCont
       sheetDistanceLabel(shot.target.distanceM, settings),
     );
   }
-  const rows = calibration.rangeDays.flatMap((day) => day.rows);
-  return rows.find((row) => row.targetId === targetId)?.printableTarget?.context;
+  return plannedLabels(document, targetId);
 }
+
+/** What stands on a sheet that was made for a row of a Range Day. */
+export const plannedLabels = (
+  { calibration }: Pick<LocalData, 'calibration'>,
+  targetId: string,
+): PrintableTargetContext | undefined =>
+  calibration.rangeDays.flatMap(({ rows }) => rows).find((row) => row.targetId === targetId)?.printableTarget
+    ?.context;
 
 /** The labels as far as they fit on the sheet: a long name must not keep a day from starting. */
 export function fittingLabels(labels: PrintableTargetContext): PrintableTargetContext {
