@@ -52,7 +52,7 @@ test('a velocity of which neither powder nor charge is known was that of its bul
 test('another length of barrel is asked about while velocities rest on it', () => {
   const rifle = { id: 'feld', caliber: '6.5 Creedmoor', barrelLengthMm: 660 };
   expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, [stored])?.message).toMatch(
-    /^1 load of this rifle got .* while 660 mm/,
+    /^660 mm stood here until now, and 1 load of this rifle has /,
   );
   const others = [
     { ...stored, rifleId: 'berg' },

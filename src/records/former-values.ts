@@ -110,7 +110,7 @@ export function formerBarrelDoubt(
   );
   return measured.length > 0
     ? {
-        message: `${counted(measured.length, 'load')} of this rifle got a muzzle velocity while ${stored.barrelLengthMm} mm stood here. If the barrel is another one by now, measure again. Is ${barrelLengthMm} mm right?`,
+        message: `${stored.barrelLengthMm} mm stood here until now, and ${counted(measured.length, 'load')} of this rifle ${measured.length > 1 ? 'have' : 'has'} a muzzle velocity. If the barrel is another one by now, measure again. Is ${barrelLengthMm} mm right?`,
       }
     : undefined;
 }
