@@ -1,5 +1,5 @@
 import { LETTER } from '../shared/words';
-import { numberNamed } from './charge-names';
+import { isNumberOfOther, numberNamed } from './charge-names';
 import {
   DIGITS,
   decimal,
@@ -42,8 +42,9 @@ const withPoint =
 const WHOLE_NUMBER = `${DIGITS}${/(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s|psi|bar)(?!\p{L})))/u.source}`;
 const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
 
-/** "2031-12-25", by which many call a lot. */
-const DATE = /\b(?:\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4})\b/g;
+/** "2031-12-25", by which many call a lot, and "25/12/31". "41/42/43" are three charges. */
+const DATE =
+  /\b(?:\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4}|[0-3]?\d([-/.])[01]?\d\3\d\d|[01]?\d([-/.])[0-3]?\d\4\d\d)\b/g;
 
 /** A number with the words around it, which say what it is of. */
 interface Bare {
@@ -127,7 +128,7 @@ interface Beside {
   /** What hardly fits into the case: a number without a unit that is more is no charge. */
   roomGrains?: number;
   /** What is spelled out may be less, and "Load 44" the name of a load: its owner can be asked, and not refused. */
-  onlyInDigits?: boolean;
+  onlySure?: boolean;
 }
 
 const WORD = /\p{L}+|\d+/gu;
@@ -139,109 +140,76 @@ export const roomFor = (mostGrains: number): number => mostGrains * 1.15;
 /** Behind a heavy bullet, so little powder leaves room for twice as much. */
 const isReduced = (most: number, bulletGrains: number): boolean => most * 10 < (bulletGrains || 150);
 
-/** "RL16-45-A" and "#45" are codes, and "45 %", "45 euros" and "65 s" measure something else. */
+/** "RL16-45-A" and "M43" are codes, and what else is counted, numbered or measured says so. */
 const isOfOther = ({ before, after }: Bare): boolean =>
-  numberNamed(partsOf(before).at(-1) ?? '') === 'otherNumber' ||
-  /(?:\p{L}[-_/]|#\s*)$/u.test(before) ||
-  /^(?:[-_/]?\p{L}|\s*(?:[%€$£"″]|(?:eur(?:os?)?|m|yds?|s|secs?|h|[hk]pa|mbar)(?!\p{L})))/iu.test(after);
+  /\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) ||
+  /^[-_/]?\p{L}/u.test(after) ||
+  isNumberOfOther(before, after);
 
-/** Whether the last, or first, of these words name a powder: a letter alone may stand for anything. */
-const isNameOf = (ofPowder: readonly string[], [nearest = '', next = '']: readonly string[]): boolean =>
-  ofPowder.includes(nearest) && (nearest.length > 2 || ofPowder.includes(next));
+const LOADED = /loaded|gela[ad]|cargad|chargé|ladda[dt]/iu;
 
-/** "H4350 43", "42 de H4350". */
-function isBesidePowder({ before, after }: Bare, ofPowder: readonly string[]): boolean {
-  const following = partsOf(after.match(/^[^.,;:\n]*/)![0]);
-  const from = following.findIndex((part) => ofPowder.includes(part) || part.length > 3);
-  return (
-    isNameOf(ofPowder, partsOf(before).reverse()) || (from >= 0 && isNameOf(ofPowder, following.slice(from)))
-  );
-}
+/** Whether words that may be about anything tell of a charge: they name its powder, what was loaded, or about so much with its unit. */
+const isAboutCharge = (words: string, charge: number, ofPowder: readonly string[]): boolean =>
+  partsOf(words).some(
+    (part, i, all) => ofPowder.includes(part) && (part.length > 2 || ofPowder.includes(all[i + 1] ?? '')),
+  ) ||
+  LOADED.test(words) ||
+  weightsIn(words).some(({ grains }) => isNear(grains, charge));
 
-/** "Loaded to 43" and "cargadas con 43" tell of a charge, and "loaded 43 rounds" of none. */
-const LOADED = new RegExp(`(?:load|lade|ladd|laai|carg)${LETTER}*(?:\\s+${LETTER}{1,4})?\\s+$`, 'iu');
-/** The same of rounds: "the rest with 43". */
-const WITH = new RegExp(`(?<!${LETTER})(?:with|mit|met|med|avec|con)\\s+$`, 'iu');
-const isFollowedByName = ({ after }: Bare): boolean => /^\s*\p{L}{4}/u.test(after);
-
-/**
- * What reads like such a charge, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A
- * light bullet may weigh little more than its powder.
- */
-function chargeIn(
-  words: string,
-  isSuch: (grains: number) => boolean,
-  beside: Beside,
-): WrittenCharge | undefined {
-  const { bulletGrains, onlyWithUnit, roomGrains = Number.POSITIVE_INFINITY } = beside;
-  const isMeant = ({ grains }: WrittenCharge) => isSuch(grains) && grains !== bulletGrains;
-  const bare = onlyWithUnit ? [] : bareChargesIn(words, beside).filter(({ grains }) => grains <= roomGrains);
-  return weightsBeside(words, beside).find(isMeant) ?? bare.find(isMeant);
+/** What reads like a charge where this one might stand, with its unit or without. A light bullet may weigh little more than its powder. */
+function chargesNear(words: string, charge: number, beside: Beside): WrittenCharge[] {
+  const { bulletGrains, roomGrains = Number.POSITIVE_INFINITY } = beside;
+  return [
+    ...weightsBeside(words, beside),
+    ...bareChargesIn(words, charge, beside).filter(({ grains }) => grains <= roomGrains),
+  ].filter(({ grains }) => isNear(grains, charge) && grains !== bulletGrains);
 }
 
 function weightsBeside(
   words: string,
-  { bulletGrains = 0, onlyWithUnit = false, onlyInDigits = false }: Beside,
+  { bulletGrains = 0, onlyWithUnit = false, onlySure = false }: Beside,
 ): readonly WrittenCharge[] {
-  const weights = weightsIn(words).filter(({ shown }) => !onlyInDigits || /\d/.test(shown));
+  const weights = weightsIn(words).filter(({ shown }) => !onlySure || /\d/.test(shown));
   return onlyWithUnit ? weights : weights.map(withPoint(bulletGrains));
 }
 
-/** Numbers without a unit that read like charges. */
+/**
+ * Where words are about a charge, any number may be one, unless what stands beside it says what else it is of: people write of a charge in
+ * more ways than anybody can list.
+ */
 function bareChargesIn(
   words: string,
-  { powder = '', onlyWithUnit = false, onlyInDigits = false }: Beside,
-): (WrittenCharge & { isNamed: boolean })[] {
+  charge: number,
+  { powder = '', onlyWithUnit = false, onlySure = false }: Beside,
+): WrittenCharge[] {
   const ofPowder = partsOf(powder);
-  const isBare = partsOf(words).every((part) => /^\d/.test(part) || ofPowder.includes(part));
-  return bareNumbersIn(words).flatMap((number) => {
-    const { shown, before } = number;
-    if (ofPowder.includes(shown) || isOfOther(number)) return [];
-    const of = numberNamed(partsOf(before).findLast((part) => !WEIGHS.test(part)) ?? '');
-    const isNamed = isBesidePowder(number, ofPowder) || (of === 'charge' && !onlyInDigits && !onlyWithUnit);
-    const isSaidOf = (said: RegExp) => !onlyInDigits && said.test(before) && !isFollowedByName(number);
-    const isCharge =
-      isNamed || isSaidOf(LOADED) || (!onlyWithUnit && (isBare || /[.,]/.test(shown) || isSaidOf(WITH)));
-    return isCharge ? { shown, grains: decimal(shown), isNamed } : [];
-  });
+  if (onlyWithUnit && !isAboutCharge(words, charge, ofPowder)) return [];
+  const isAlone = partsOf(words).every((part) => /^\d/.test(part) || ofPowder.includes(part));
+  return bareNumbersIn(words)
+    .filter((number) => !ofPowder.includes(number.shown) && !isOfOther(number))
+    .filter(({ shown }) => !onlySure || isAlone || /[.,]/.test(shown))
+    .map(({ shown }) => ({ shown, grains: decimal(shown) }));
 }
-
-const WEIGHS = /^(?:weight|gewicht)$/;
 
 /** Fifty rounds are no charge; a number just above the maximum may well be one. */
 export const JUST_ABOVE = 1.1;
 
-/** "43 gr is too weak, use 45": beside a charge with its unit, a bare number is soon another one. */
-function bareAbove(words: string, most: number, { bulletGrains, powder = '' }: Beside): string | undefined {
-  if (!weightsIn(words).some(({ grains }) => isNear(grains, most))) return undefined;
-  const others = [String(bulletGrains), ...partsOf(powder)];
-  return bareNumbersIn(words).find(
-    (number) =>
-      isAbove(decimal(number.shown), most, JUST_ABOVE) &&
-      !others.includes(number.shown) &&
-      !isOfOther(number),
-  )?.shown;
-}
-
 /** What reads like more than this, or than any maximum. A number without a unit counts as far as so much fits into the case. */
 export function chargeAbove(words: string, most: number, beside: Beside = {}): string | undefined {
-  const { bulletGrains = 0, roomGrains = roomFor(most) } = beside;
+  const { bulletGrains = 0, roomGrains = roomFor(most), powder = '' } = beside;
   const isTooMuch = (weight: WrittenCharge) =>
     weight.grains > most && isTooLightForBullet(weight, bulletGrains);
   const isMeant = (weight: WrittenCharge) =>
     isAbove(weight.grains, most, HOT) && weight.grains !== bulletGrains;
-  const isRoomy = isReduced(most, bulletGrains);
+  const isRoomy =
+    isReduced(most, bulletGrains) &&
+    (numberNamed(words) === 'charge' || isAboutCharge(words, most, partsOf(powder)));
   const charge =
     weightsBeside(words, beside).find((weight) => isMeant(weight) || isTooMuch(weight)) ??
-    bareChargesIn(words, beside).find(
-      (bare) => (isMeant(bare) && bare.grains <= roomGrains) || (isRoomy && bare.isNamed && isTooMuch(bare)),
+    bareChargesIn(words, most, beside).find((bare) =>
+      isRoomy ? isTooMuch(bare) : isMeant(bare) && bare.grains <= roomGrains,
     );
-  return (
-    charge?.shown ??
-    pastMaximum(words, beside) ??
-    tooMuchMore(words, most, beside) ??
-    bareAbove(words, most, beside)
-  );
+  return charge?.shown ?? pastMaximum(words, beside) ?? tooMuchMore(words, most, beside);
 }
 
 /** Grams that were typed as grains have more digits than anybody can weigh. */
@@ -249,10 +217,10 @@ export const isSameCharge = (one: number, other: number): boolean => Math.abs(on
 
 const isNear = (grains: number, charge: number) => grains * HOT > charge && grains < charge * HOT;
 
-/** What reads like a charge where this one might stand, be it the same, more or less. */
+/** The same, more or less. */
 export const chargeNear = (words: string, charge: number, beside: Beside = {}): WrittenCharge | undefined =>
-  chargeIn(words, (grains) => isNear(grains, charge), beside);
+  chargesNear(words, charge, beside)[0];
 
 /** What reads like another charge than this one: "40,9" beside 39.2 gr. */
 export const chargeBeside = (words: string, charge: number, beside: Beside = {}): string | undefined =>
-  chargeIn(words, (grains) => isNear(grains, charge) && !isSameCharge(grains, charge), beside)?.shown;
+  chargesNear(words, charge, beside).find(({ grains }) => !isSameCharge(grains, charge))?.shown;

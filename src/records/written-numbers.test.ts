@@ -18,6 +18,10 @@ test.each([
   ['caja con 43 cartuchos', 41],
   ['lote 43, 43 tiros', 41],
   ['H4350, caja de 50', 42.5],
+  ['trimmed to 43,2', 41],
+  ['box of 43, 43 of 50 hit', 41],
+  ['loaded 26 March, 26 °C, 26 C', 24.5],
+  ['SD 8, ES 25', 24.5],
   // Codes of lots.
   ['RL16-50-A', 42.5],
   ['RL16 #50', 42.5],
@@ -43,6 +47,16 @@ test.each([
   ['geladen mit 43', 41, '43'],
   ['loaded to 43', 41, '43'],
   ['the last five with 43.', 41, '43'],
+  // However somebody says it.
+  ['Went to 43 for the last ten', 41, '43'],
+  ['the last 5 are 43', 41, '43'],
+  ['43 instead of 41', 41, '43'],
+  ['letzte fünf 43, Verschluss schwer', 41, '43'],
+  ['Winter 43', 41, '43'],
+  ['43 groups best', 41, '43'],
+  ['43 may be too much', 41, '43'],
+  ['marked 43', 41, '43'],
+  ['los 43 van bien', 41, '43'],
   // With its unit, much more counts.
   ['49 gr de H4350', 41, '49 gr'],
   ['H4350 56 gr', 41, '56 gr'],

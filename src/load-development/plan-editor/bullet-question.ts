@@ -7,7 +7,13 @@ import { getsRecipeCharge } from '../model/plans/same-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentProjectile, DevelopmentStep } from '../model/records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
-import { confirmSameCharge, openSteps, type PowderQuestion, sameCharge, stepLine } from './charges';
+import {
+  confirmSameCharge,
+  openSteps,
+  type PowderQuestion,
+  sameCharge,
+  stepLine,
+} from './same-charge-question';
 
 // Published limits are those of the plan's own bullet. Where steps may load a heavier one, their owner is asked once whether the
 // charge is right for that, too, and so says it of all rounds that wait for such a word.

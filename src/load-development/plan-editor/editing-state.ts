@@ -4,8 +4,8 @@ import { recipeCharge } from '../model/plans/plan-powders';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { RECIPE_CHARGE_KEY } from './charges';
 import { PUBLISHED_LIMITS, RECIPE_QUANTITIES } from './inputs';
+import { RECIPE_CHARGE_KEY } from './same-charge-question';
 
 /** What a revision keeps of all that stands in the editor. */
 export type RevisionContent = Pick<PlanEditorState, 'title' | 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;

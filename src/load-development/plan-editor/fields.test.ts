@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { judgeField } from '../../ui/form/fields';
 import type { FixedRecipe } from '../model/records/plan-types';
 import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
-import { chooseChargePlace } from './charges';
 import { editingStateOf } from './editing-state';
+import { chooseChargePlace } from './powder-places';
 import { measuredFields } from './way-through-fields';
 
 const powders = ladder(['N 150', 'N 140'], { variable: 'powder' });

@@ -20,18 +20,12 @@ import {
   abovePublished,
   besideTested,
   comparedAsPowder,
-  enterPointPowder,
-  enterRecipeCharge,
   farAboveStart,
   inGramsBeside,
   leastCharge,
-  type PowderMember,
   pointNameDoubt,
-  pointPowderText,
-  powderKey,
   printedWordsDoubt,
-  RECIPE_CHARGE_KEY,
-} from './charges';
+} from './charge-doubts';
 import {
   type Edit,
   enterAside,
@@ -52,8 +46,10 @@ import {
   pointControls,
   pointKey,
 } from './points';
+import { enterPointPowder, type PowderMember, pointPowderText, powderKey } from './powder-places';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
 import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
+import { enterRecipeCharge, RECIPE_CHARGE_KEY } from './same-charge-question';
 import { changeStep, depthKey, enterDepth, findStep } from './steps';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */

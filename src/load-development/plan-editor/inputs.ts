@@ -27,6 +27,10 @@ export function judged(state: PlanEditorState, key: string, isValid: boolean): P
 export const typed = (state: PlanEditorState, key: string, text: string, isValid: boolean): PlanEditorState =>
   judged({ ...state, rawInputByKey: { ...state.rawInputByKey, [key]: text } }, key, isValid);
 
+/** Null when the text is no charge. */
+export const typedCharge = (enteredText: string) =>
+  createCanonicalDevelopmentQuantity({ enteredText, unit: 'gr', variable: 'powder_charge_grains' });
+
 /** A measured value of the recipe or of the published limits. Nothing is ever converted into another unit. */
 export interface QuantityInput {
   key: string;

@@ -13,11 +13,12 @@ import type {
 } from '../model/records/plan-types';
 import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { bulletQuestion } from './bullet-question';
-import { chargeQuestion, type PowderQuestion, withNamedPowders, withStandingAnswers } from './charges';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
+import { withNamedPowders } from './powder-places';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
+import { chargeQuestion, type PowderQuestion, withStandingAnswers } from './same-charge-question';
 
 /** Whoever compares powders and names none in the recipe would say yes to one charge for all of them. */
 const NAMELESS =

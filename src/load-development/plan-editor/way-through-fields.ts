@@ -6,7 +6,7 @@ import { powderText } from '../model/plans/powder';
 import { depthMeasure, longestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { firstOpenStep, leastCharge, pointsWithLimits, powderKey } from './charges';
+import { leastCharge } from './charge-doubts';
 import {
   chargePlaceKey,
   depthOfStep,
@@ -25,7 +25,9 @@ import {
   TITLE,
 } from './fields';
 import { mustBeNumber, pointKey } from './points';
+import { pointsWithLimits, powderKey } from './powder-places';
 import { ruleInputsOf } from './rule-inputs';
+import { firstOpenStep } from './same-charge-question';
 import { depthKey } from './steps';
 
 // The way through the editor's fields: which are looked at, which comes next, and which one the owner is led to.

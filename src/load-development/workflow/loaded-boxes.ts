@@ -1,9 +1,14 @@
 import type { Question } from '../../core/asking';
 import { chargeBeside } from '../../records/charge-words';
 import { isAboveMaximum } from '../../records/known-charge';
-import { grouped } from '../../shared/grouped';
 import { boxRemark } from '../model/evidence/remarks';
-import { boxText, type ChargeWarnings, type RoundCharge, roundCharges } from '../model/plans/round-charge';
+import {
+  boxText,
+  type ChargeWarnings,
+  joinedWarnings,
+  type RoundCharge,
+  roundCharges,
+} from '../model/plans/round-charge';
 import { noteAboveMaximum, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
@@ -47,6 +52,16 @@ function warningOf(round: RoundCharge): string | undefined {
   return written && `“${written}” IS ${above}`;
 }
 
+/** What was noted of the boxes of one run, by test point. */
+export const notedOfBoxes = (
+  { developmentBatches }: Pick<LoadDevelopmentSnapshot, 'developmentBatches'>,
+  run: Pick<DevelopmentRun, 'id'>,
+): ChargeWarnings =>
+  developmentBatches
+    .filter((box) => box.runId === run.id && boxRemark(box) !== '')
+    .map((box) => ({ [box.testPointId]: boxRemark(box) }))
+    .reduce(joinedWarnings, {});
+
 /**
  * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and of one run's
  * rounds what was noted of their boxes.
@@ -56,19 +71,15 @@ export function saidOfCharges(
   run?: Pick<DevelopmentRun, 'id'> | null,
 ): ChargeWarnings {
   const { revision, snapshot } = place;
-  const boxes = grouped(
-    snapshot.developmentBatches.filter(({ runId }) => runId === run?.id),
-    ({ testPointId }) => testPointId,
-  );
-  return Object.fromEntries(
+  const warnings = Object.fromEntries(
     revision.steps
       .flatMap((step) => roundsByNow(place, step))
       .flatMap((round) => {
-        const noted = (boxes.get(round.point.id) ?? []).map(boxRemark);
-        const said = [warningOf(round), ...noted].filter(Boolean);
-        return said.length > 0 ? [[round.point.id, said.join(' · ')]] : [];
+        const warning = warningOf(round);
+        return warning ? [[round.point.id, warning]] : [];
       }),
   );
+  return run ? joinedWarnings(warnings, notedOfBoxes(snapshot, run)) : warnings;
 }
 
 /** What is confirmed of a box. */

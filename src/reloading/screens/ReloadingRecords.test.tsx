@@ -203,9 +203,15 @@ test('rounds of a load that a similar powder’s maximum hasn’t been compared 
       publishedCharges: [{ ...plan, powder: 'Alliant Reloder 15', bulletWeightGrains: 140, mostGrains: 40 }],
     })),
   );
+  // Whoever reads the load's charge here may load by it, and save the batch later.
+  const doubt = /^The plan “Winter” gives 40 gr as the most for Alliant Reloder 15/;
+  screen.getByText(doubt);
+  type('Powder charge', '39');
+  expect(screen.queryByText(doubt)).toBeNull();
+  type('Powder charge', '41.5');
   type('Lot / batch', 'A');
   await press('SAVE QUICK BASIC BATCH');
-  screen.getByText(/^The plan “Winter” gives 40 gr as the most for Alliant Reloder 15/);
+  screen.getByText(doubt);
   expect(documents.latest().reloadBatches).toEqual([]);
 });
 

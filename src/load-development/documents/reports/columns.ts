@@ -7,6 +7,7 @@ import {
   exclusionOfObservation,
 } from '../../model/evidence/dispositions';
 import { mistakenShots, runWithout } from '../../model/evidence/taken-back';
+import { joinedWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type {
@@ -15,7 +16,7 @@ import type {
   DevelopmentShot,
   SummaryCapture,
 } from '../../model/records/run-types';
-import { numberedPoint, type PointNames, pointNames } from '../../run-editor/points';
+import { numberedPoint, pointNames } from '../../run-editor/points';
 import {
   type CaptureMetric,
   DEVELOPMENT_CAPTURE_METRIC_FIELDS,
@@ -58,19 +59,33 @@ export interface RecordedPoint extends PointRow {
  * another test point by now, was never shot there: the disposition history tells of it.
  */
 export function recordedPoints(
-  { revision, dispositions, warnings }: Pick<RevisionRecords, 'revision' | 'dispositions' | 'warnings'>,
+  records: NamedRecords & Pick<RevisionRecords, 'dispositions'>,
   runs: readonly DevelopmentRun[],
 ): RecordedPoint[] {
+  const { dispositions } = records;
   const effective = effectiveDevelopmentDispositions(dispositions);
   const mistaken = mistakenShots(dispositions);
-  const names = pointNames(revision, warnings);
+  const rowsOf = pointRows(records);
   return inOrderOfMaking(runs)
-    .flatMap((run) => pointRows(runWithout(run, mistaken), names))
+    .flatMap((run) => rowsOf(runWithout(run, mistaken)))
     .map((point) => ({ ...point, shots: shotRows(point, effective), captures: captureRows(point) }));
 }
 
-export const pointRows = (run: DevelopmentRun, names: PointNames): PointRow[] =>
-  run.results.map((result) => ({ run, result, name: numberedPoint(result, names) }));
+type NamedRecords = Pick<RevisionRecords, 'revision' | 'warnings' | 'boxNotes'>;
+
+/** Whoever reads what a run has shown reads what was noted of its rounds, too: it may be another powder. */
+export function pointRows({
+  revision,
+  warnings = {},
+  boxNotes = {},
+}: NamedRecords): (run: DevelopmentRun) => PointRow[] {
+  const names = pointNames(revision, warnings);
+  return (run) => {
+    const noted = boxNotes[run.id];
+    const ofRun = noted ? pointNames(revision, joinedWarnings(warnings, noted)) : names;
+    return run.results.map((result) => ({ run, result, name: numberedPoint(result, ofRun) }));
+  };
+}
 
 function shotRows(point: PointRow, effective: EffectiveDispositions): ShotRow[] {
   const ordered = [...point.result.shots].sort(

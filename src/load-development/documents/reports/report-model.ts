@@ -26,7 +26,7 @@ export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' 
   Partial<
     Pick<
       DevelopmentReportModel,
-      'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings' | 'lowerMaxima'
+      'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings' | 'boxNotes' | 'lowerMaxima'
     >
   > & {
     generatedAt?: Instant;
@@ -45,6 +45,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     aiAudits = [],
     generatedAt,
     warnings,
+    boxNotes,
     lowerMaxima,
   } = entry;
   const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
@@ -71,6 +72,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     analyses,
     aiAudits,
     ...(warnings && { warnings }),
+    ...(boxNotes && { boxNotes }),
     ...(lowerMaxima && { lowerMaxima }),
     generatedAt: isoTime(generatedAt || null),
     legalNotice: LOAD_DEVELOPMENT_LEGAL_NOTICE,

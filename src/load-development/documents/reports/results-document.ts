@@ -51,8 +51,13 @@ export const createDevelopmentResultsHtml = (
   ]);
 
 function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const { runs, analyses } = model;
+  const { runs, analyses, boxNotes = {} } = model;
+  const rowsOf = pointRows(model);
   const runLines = runs.map((run) => ({
+    note: rowsOf(run)
+      .filter(({ result }) => boxNotes[run.id]?.[result.testPointId])
+      .map(({ name }) => name)
+      .join('; '),
     lead: run.label,
     text: `· ${stateOf(run)} · ${shownRunTime(run.shotAt) || 'date not entered'} · ${withChosenUnits(`${shown(run.distanceM)} m`, units)}`,
   }));
@@ -204,11 +209,10 @@ const table = <Row>(
 
 /** Every capture, also those that gave way to a later one. */
 export function captureHistoryPages(
-  { revision, runs, warnings }: Pick<DevelopmentReportModel, 'revision' | 'runs' | 'warnings'>,
+  model: Pick<DevelopmentReportModel, 'revision' | 'runs' | 'warnings' | 'boxNotes'>,
   units: DocumentSettings = STORED_UNITS,
 ): string[] {
-  const names = pointNames(revision, warnings);
-  const rows = runs.flatMap((run) => pointRows(run, names)).flatMap(captureRows);
+  const rows = model.runs.flatMap(pointRows(model)).flatMap(captureRows);
   if (rows.length === 0) return [];
   const history = table(historyColumns(units), rows, { none: '', mostRows: CAPTURES_A_PAGE });
   return flowing([history], BODY_MM.height, { below: [note(LEDGER)] });

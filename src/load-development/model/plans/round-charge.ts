@@ -43,6 +43,12 @@ export interface RoundCharge {
 /** What is to be warned of by now, by test point: "ABOVE THE PUBLISHED 40.9 gr", "“41 gr” IS ABOVE THE PUBLISHED 40.9 gr". */
 export type ChargeWarnings = Readonly<Record<string, string>>;
 
+/** What both say of each test point. */
+export const joinedWarnings = (one: ChargeWarnings, other: ChargeWarnings): ChargeWarnings =>
+  Object.fromEntries(
+    Object.keys({ ...one, ...other }).map((id) => [id, [one[id], other[id]].filter(Boolean).join(' · ')]),
+  );
+
 /**
  * The one answer for every test point of a step, and so for its batches, boxes, sheets, targets and loads. What is warned of stands
  * beside each charge that is made of it.

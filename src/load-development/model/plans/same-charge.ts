@@ -114,7 +114,7 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
     known.includes(withoutNumbers(text)) &&
     otherPowdersIn(text, plan).length === 0 &&
     numbersAbove(text, grainsOf(charge)).length === 0 &&
-    !chargeBeside(text, grainsOf(charge));
+    !chargeBeside(text, grainsOf(charge), { onlySure: true });
   const added = saidBeside(step, plan)
     ?.split(SEPARATOR)
     .filter((each) => !said.includes(each));
@@ -200,7 +200,7 @@ export const weightAboveMaximum = ({
 }: Omit<Round, 'charge'>): string | undefined =>
   maximum
     ? Object.values(namesOf(round))
-        .map((text) => chargeAbove(text, grainsOf(maximum), { powder, onlyInDigits: true }))
+        .map((text) => chargeAbove(text, grainsOf(maximum), { powder, onlySure: true }))
         .find(Boolean)
     : undefined;
 

@@ -7,15 +7,15 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentStep } from '../../model/records/plan-types';
+import { chargeOfStep } from '../../plan-editor/fields';
 import {
   CHARGE_PLACES,
   type ChargePlace,
   chargePlaceOf,
   chooseChargePlace,
-  isStepOpen,
   powderKey,
-} from '../../plan-editor/charges';
-import { chargeOfStep } from '../../plan-editor/fields';
+} from '../../plan-editor/powder-places';
+import { isStepOpen } from '../../plan-editor/same-charge-question';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const LABELS: Record<ChargePlace, string> = {

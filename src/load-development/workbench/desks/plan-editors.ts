@@ -11,11 +11,11 @@ import { powderByNow, powderText, withPowderByNow } from '../../model/plans/powd
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
-import { hasEnteredMaximum } from '../../plan-editor/charges';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
+import { hasEnteredMaximum } from '../../plan-editor/powder-places';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import { maximumQuestions } from '../../workflow/maximum-questions';
 import { overruledBy } from '../../workflow/published-by-plans';

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
@@ -7,6 +7,7 @@ import type { LoadProfile } from '../../../records/record-types';
 import { membersOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
+import { fieldsIn } from '../../../ui/form/fields';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
@@ -21,6 +22,7 @@ import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
 
 const NAME = 'reload-quick-batch';
+const CHARGE = fieldsIn(QUICK_LINES).find(({ key }) => key === 'charge')!;
 
 interface BegunForm {
   typed: Partial<QuickForm>;
@@ -61,6 +63,10 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     subject: knownOfQuick(known, texts),
     knownSubject: ofLoad,
     onEnter: (key, text) => keep({ typed: { ...typed, [key]: text }, held: { recipe, compared } }),
+  });
+  // The load's own charge may be loaded by as soon as it is read here, long before anybody saves.
+  useEffect(() => {
+    if (isTooMuch && typed.charge === undefined) form.leave(CHARGE);
   });
   function save() {
     // What can't stand is refused below; what may stand is asked about beside its field.

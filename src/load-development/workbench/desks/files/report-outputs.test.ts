@@ -82,6 +82,23 @@ test('results name the charges that are above the published maximum by now', asy
   expect(pages).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
 });
 
+test('results tell what was noted of the boxes that they were shot from', async () => {
+  const { workbench, outputs, place, files, sent } = await openResults();
+  await workbench.do.createBatches();
+  const boxes = workbench.getState().snapshot.developmentBatches;
+  const box = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '41.5');
+  await workbench.do.confirmBatch(box!.id, 5, 'Tin empty, took the other one');
+  await outputs.csv.share(place());
+  await outputs.results.share(place());
+  const told = await Promise.all(
+    sent.map(async (uri) => new TextDecoder().decode(await files.readBytes(uri))),
+  );
+  for (const text of told) {
+    expect(text).toContain('41.5 gr · NOTED: “Tin empty, took the other one”');
+    expect(text).not.toMatch(/4[12] gr · NOTED/);
+  }
+});
+
 test('no plan is handed out above a maximum that another phone has lowered since the button was drawn', async () => {
   const { workbench, news, outputs, place, sent } = await openResults();
   const pressedAt = place();

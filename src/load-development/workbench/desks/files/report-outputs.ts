@@ -25,7 +25,7 @@ import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
-import { saidOfCharges } from '../../../workflow/loaded-boxes';
+import { notedOfBoxes, saidOfCharges } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
 import {
@@ -42,6 +42,8 @@ import { retainedFile } from './retained-file';
 
 type PlanPlace = Places['plan'];
 
+const isEmpty = (record: object): boolean => Object.keys(record).length === 0;
+
 /** What the documents of the open revision are made of, whatever led there. Nothing is interpreted by an analysis that has been overtaken. */
 function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentAiAudit[] } {
   const { profile, plan, revision, snapshot } = place;
@@ -49,10 +51,17 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   const runs = runsOfRevision(snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = saidOfCharges(place);
+  const boxNotes = Object.fromEntries(
+    runs.flatMap((run) => {
+      const noted = notedOfBoxes(snapshot, run);
+      return isEmpty(noted) ? [] : [[run.id, noted]];
+    }),
+  );
   const lower = lowerMaxima(place);
   return {
-    ...(Object.keys(warnings).length > 0 && { warnings }),
-    ...(Object.keys(lower).length > 0 && { lowerMaxima: lower }),
+    ...(!isEmpty(warnings) && { warnings }),
+    ...(!isEmpty(boxNotes) && { boxNotes }),
+    ...(!isEmpty(lower) && { lowerMaxima: lower }),
     profile,
     plan,
     revision,

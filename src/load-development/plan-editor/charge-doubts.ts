@@ -1,0 +1,166 @@
+import { farLessDoubt, notesDoubt } from '../../records/charge-doubts';
+import { isAboveMaximum } from '../../records/known-charge';
+import { powderKinship, powdersNamedIn } from '../../records/powder-names';
+import { roundDown, roundTo } from '../../shared/numbers';
+import { textOf } from '../../shared/stored-values';
+import { GRAINS_PER_GRAM } from '../../shared/units';
+import { bareName } from '../../shared/words';
+import type { Doubt } from '../../ui/form/fields';
+import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
+import { powderText } from '../model/plans/powder';
+import { mostPublished, roundCharges } from '../model/plans/round-charge';
+import { otherChargeNamed } from '../model/plans/same-charge';
+import type { DevelopmentStep } from '../model/records/plan-types';
+import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+
+// What in a plan reads like a slip, or like another charge than its rounds have.
+
+/**
+ * What is written of a plan, of a ladder or of its points is printed beside their charges. The words of other steps are asked about
+ * with all that stands there.
+ */
+export function printedWordsDoubt(
+  words: string,
+  plan: PowderPlan,
+  stepOrPointId?: string,
+): Doubt | undefined {
+  const rounds = plan.steps.flatMap((step) =>
+    roundCharges(plan, step).filter(
+      ({ point, by }) => !stepOrPointId || (by !== 'recipe' && [step.id, point.id].includes(stepOrPointId)),
+    ),
+  );
+  const known = mostPublished(rounds, words);
+  return known && notesDoubt(words, known);
+}
+
+/**
+ * Why what a point is called reads like another charge than its rounds have. Where the recipe says that one, its owner is asked about the
+ * whole step.
+ */
+export function pointNameDoubt(
+  plan: PowderPlan,
+  pointId: string,
+  name: 'value' | 'label',
+): Doubt | undefined {
+  const step = plan.steps.find(({ testPoints }) => testPoints.some(({ id }) => id === pointId));
+  const round = step && roundCharges(plan, step).find(({ point }) => point.id === pointId);
+  const other = round && round.by !== 'recipe' && otherChargeNamed(round, name);
+  const otherPowder = round && otherPowderNamed(plan, round.powder, textOf(round.point[name]));
+  if (otherPowder) {
+    return {
+      message: `“${otherPowder}” is written here, and these rounds have ${round.powder}. Both would be printed. Is it right?`,
+    };
+  }
+  return other
+    ? {
+        message: `“${other}” is written here, and these rounds have ${developmentQuantityLabel(round.charge)}. Both would be printed. Is it right?`,
+      }
+    : undefined;
+}
+
+/** Another powder of the plan, or of its limits, that somebody wrote beside rounds of this one. */
+function otherPowderNamed(plan: PowderPlan, own: string, words: string): string | undefined {
+  const powders = plan.steps
+    .flatMap((step) => roundCharges(plan, step).map(({ powder }) => powder))
+    .concat(powderText(plan.fixedRecipe));
+  return powdersNamedIn(words, powders.filter(Boolean)).find(
+    (powder) => powderKinship(powder, own) === 'other',
+  );
+}
+
+/** What a point compares stays as its powder where somebody called the values powders by mistake. */
+export function comparedAsPowder(plan: PowderPlan, pointId: string, powder: string): Doubt | undefined {
+  const point = plan.steps.flatMap(({ testPoints }) => testPoints).find(({ id }) => id === pointId);
+  const isCompared = powder.trim() !== '' && bareName(powder) === bareName(textOf(point?.value));
+  return isCompared
+    ? {
+        message: `“${powder.trim()}” is what this point compares. Is it a powder?`,
+        answer: { label: 'NO, CLEAR IT', enters: '' },
+      }
+    : undefined;
+}
+
+/** Why the recipe's charge is to be looked at again. No step may get it, and it is shown and printed with the plan all the same. */
+export function abovePublished(
+  grains: number,
+  { safetyEnvelope: { publishedMaxCharge: maximum } }: PlanEditorState,
+): Doubt | undefined {
+  return maximum && isAboveMaximum(grains, grainsOf(maximum))
+    ? {
+        message: `${grains} gr is above ${developmentQuantityLabel(maximum)}, the most that is published. Is it right?`,
+      }
+    : undefined;
+}
+
+/** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4, or 14 for 41. */
+export function besideTested(grains: number, plan: PowderPlan): Doubt | undefined {
+  const tested = plan.steps
+    .flatMap((step) => roundCharges(plan, step))
+    .flatMap(({ charge, by, isOfRecipe }) =>
+      charge && isOfRecipe && by !== 'recipe' ? grainsOf(charge) : [],
+    );
+  const most = Math.max(0, ...tested);
+  return tested.length > 0 && grains > most
+    ? {
+        message: `${grains} gr is more than any charge that this plan tests; the highest is ${most} gr. Is it right?`,
+      }
+    : farLessDoubt(grains, most, `the ${most} gr that this plan tests`);
+}
+
+/** The least charge of a step, where it is far less than others of its powder. It is asked about once, however long the ladder. */
+export function leastCharge(
+  plan: PowderPlan,
+  step: DevelopmentStep,
+): { pointId: string; doubt: Doubt } | undefined {
+  const weighedRounds = (each: DevelopmentStep) =>
+    roundCharges(plan, each).flatMap(({ point, powder, charge, by }) =>
+      charge && by !== 'recipe' && grainsOf(charge) > 0
+        ? { pointId: point.id, powder, grains: grainsOf(charge) }
+        : [],
+    );
+  const all = plan.steps.flatMap(weighedRounds);
+  const [least] = weighedRounds(step).sort((a, b) => a.grains - b.grains);
+  if (!least) return undefined;
+  const most = Math.max(...all.filter(({ powder }) => powder === least.powder).map(({ grains }) => grains));
+  const doubt = farLessDoubt(least.grains, most, `the ${most} gr that this plan tests as well`);
+  return doubt && { pointId: least.pointId, doubt };
+}
+
+/** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
+export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
+  const maxima = publishedIn(plan).flatMap(({ limits: { publishedMaxCharge: maximum } }) =>
+    maximum ? grainsOf(maximum) : [],
+  );
+  const most = Math.max(...maxima);
+  const meant = roundDown(grains * GRAINS_PER_GRAM, 1);
+  if (maxima.length > 0 && grains > 0 && meant < 2 * most) {
+    return {
+      message: `${grains} gr is hardly any powder beside the published ${most} gr. Grams?`,
+      // Nobody is offered more than is published.
+      instead: meant > most ? undefined : String(meant),
+    };
+  }
+  // The maximum may have been typed in grams, too.
+  return grains > 0 && grains < FEW_GRAINS
+    ? {
+        message: `${grains} gr is less than nearly any rifle is loaded with. Grams?`,
+        instead: String(meant),
+      }
+    : undefined;
+}
+
+/** Only quiet loads of the smallest rifles have so little. In grams, hardly any load has more than 5. */
+const FEW_GRAINS = 4;
+
+/** Manuals begin about a tenth below their maximum. */
+const FARTHEST_ABOVE_START = 1.2;
+
+/** 54 for 45 would let every charge of a ladder through. A start that was typed in grams is asked about by itself. */
+export function farAboveStart(maximum: number, start: number | null, plan: PowderPlan): Doubt | undefined {
+  if (!start || maximum <= FARTHEST_ABOVE_START * start || inGramsBeside(start, plan)) return undefined;
+  const percent = roundTo((maximum / start - 1) * 100, 0);
+  return {
+    message: `${maximum} gr is ${percent} % above the published start of ${start} gr, and manuals rarely go more than 15 % above theirs. Is it what your source says?`,
+  };
+}

@@ -1,0 +1,153 @@
+import type { Question } from '../../core/asking';
+import { HOT } from '../../records/charge-words';
+import { readNumber } from '../../shared/numbers';
+import { textOf } from '../../shared/stored-values';
+import { type PowderPlan, recipeCharge, withRecipeCharge } from '../model/plans/plan-powders';
+import { powderText } from '../model/plans/powder';
+import { roundCharges } from '../model/plans/round-charge';
+import {
+  doubtfulWords,
+  getsRecipeCharge,
+  isSameChargeOpen,
+  valuesText,
+  weightAboveMaximum,
+  withSameCharge,
+  withStandingAnswer,
+} from '../model/plans/same-charge';
+import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import { developmentQuantityLabel } from '../model/values/quantity';
+import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { type Edit, edited, typed, typedCharge } from './inputs';
+import { changeStep } from './steps';
+
+// Whether the rounds of a step that varies something else all get what the recipe says: its owner is asked once.
+
+export const RECIPE_CHARGE_KEY = 'recipe.powderCharge';
+
+const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>
+  Object.values(doubtfulWords(step, state)).some((words) => words.length > 0);
+
+/** "Match 140", "CCI 450": it may also be the name of a powder. */
+const isNamed = ({ value, quantity }: DevelopmentTestPoint): boolean =>
+  !quantity && textOf(value).trim() !== '';
+
+/**
+ * The charge of all rounds whose step varies something else. Typed beneath a step's test points, it is said of what stands there,
+ * unless that may be a greater charge or another powder: then, and of the other steps, the owner is asked.
+ */
+export const enterRecipeCharge =
+  (text: string, stepId?: string): Edit =>
+  (state) => {
+    const charge = typedCharge(text);
+    const isValid = text.trim() === '' || charge !== null;
+    const said = edited({
+      ...typed(state, RECIPE_CHARGE_KEY, text, isValid),
+      fixedRecipe: withRecipeCharge(state.fixedRecipe, charge),
+    });
+    if (!charge) return said;
+    const doubtful = said.steps.filter((step) => isDoubtful(step, said));
+    const asked = doubtful.reduce<PlanEditorState>(
+      (next, { id }) => changeStep(id, () => ({ sameChargeBeside: undefined }))(next),
+      said,
+    );
+    const step = asked.steps.find(({ id }) => id === stepId);
+    return step && !doubtful.some(({ id }) => id === stepId) && !step.testPoints.some(isNamed)
+      ? confirmSameCharge(step)(asked)
+      : asked;
+  };
+
+type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
+
+/** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
+export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
+  (!getsRecipeCharge(step) || recipeCharge(plan.fixedRecipe) !== null) &&
+  isSameChargeOpen(withStandingAnswer(step, plan), plan);
+
+/** Whoever changes the value of a tuner isn't asked for its powder once more. */
+export const withStandingAnswers: Edit = (state) => {
+  const steps = state.steps.map((step) => withStandingAnswer(step, state));
+  return steps.every((step, i) => step === state.steps[i]) ? state : { ...state, steps };
+};
+
+/** A number that can't stand on a box is refused anyway: its owner is asked of what is written in its place. */
+const isRefused = (step: DevelopmentStep, plan: PowderPlan): boolean =>
+  roundCharges(plan, step).some(weightAboveMaximum);
+
+/** Those that can be asked about at once. */
+export function openSteps(plan: PowderPlan, steps = plan.steps): DevelopmentStep[] {
+  const open = steps.filter((step) => isStepOpen(step, plan) && !isRefused(step, plan));
+  return open.filter((step) => getsRecipeCharge(step) === getsRecipeCharge(open[0]!));
+}
+
+export const confirmSameCharge =
+  (...steps: readonly Pick<DevelopmentStep, 'id'>[]): Edit =>
+  (state) =>
+    steps.reduce((next, { id }) => changeStep(id, (step) => withSameCharge(step, state))(next), state);
+
+export const firstOpenStep = (state: PowderPlan): DevelopmentStep | undefined => openSteps(state)[0];
+
+/** What in the steps' words speaks most against the recipe's charge: another powder, or the greatest number; empty where nothing does. */
+function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
+  const found = steps.map((step) => doubtfulWords(step, plan, HOT));
+  const numbers = found.flatMap((words) => words.numbers);
+  const [greatest = ''] = numbers.sort((a, b) => (readNumber(b) ?? 0) - (readNumber(a) ?? 0));
+  return found.flatMap(({ powders }) => powders)[0] ?? greatest;
+}
+
+/** "41 gr N 150", or only the powder where the steps have charges of their own. */
+export function sameCharge(steps: readonly DevelopmentStep[], { fixedRecipe }: Plan): string {
+  const powder = powderText(fixedRecipe);
+  const charge = steps.every(getsRecipeCharge) ? developmentQuantityLabel(recipeCharge(fixedRecipe)) : '';
+  return charge ? `${charge} ${powder || 'of one powder'}` : powder || 'One and the same powder';
+}
+
+/** "2. Cases: Lapua · Norma" */
+export function stepLine(step: DevelopmentStep, { steps }: Plan): string {
+  const values = valuesText(step);
+  return `${steps.indexOf(step) + 1}. ${step.name}${values && `: ${values}`}`;
+}
+
+export interface PowderQuestion {
+  question: Question;
+  steps: readonly DevelopmentStep[];
+  /** The same where the steps stand beside it. */
+  beside: string;
+  /** What in the steps' words speaks against it. */
+  doubt?: string;
+  confirmed: Edit;
+}
+
+/** "41.5 gr Kestrel N 150" stands on a button in two lines, also in large letters. */
+const LONGEST_ON_BUTTON = 28;
+
+/** Asked once for all steps, before they are saved. */
+export function chargeQuestion(plan: PowderPlan, among = plan.steps): PowderQuestion | null {
+  const steps = openSteps(plan, among);
+  if (steps.length === 0) return null;
+  const doubt = doubtfulWord(steps, plan);
+  const same = sameCharge(steps, plan);
+  const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
+  const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;
+  const given = charge && !isNamed ? developmentQuantityLabel(charge) : same;
+  const each = `${given.toUpperCase()} IN EACH`;
+  const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there`}?`;
+  const instead =
+    steps[0]!.variable === 'powder_charge_grains'
+      ? 'If they get another powder, name it in the recipe, with its own limits.'
+      : `If ${doubt || 'a value'} is a powder or its charge, change it: choose at that step where its powder stands.`;
+  return {
+    question: {
+      title,
+      message: `${steps.map((step) => stepLine(step, plan)).join('\n')}\n\nThat is loaded, whatever else is written there. ${instead}`,
+      confirm: doubt ? `${each}, NOT ${doubt.toUpperCase()}` : `YES, ${each}`,
+      cancel: 'CHANGE IT',
+      // Only what speaks against it looks like a warning: one that is always red is pressed out of habit.
+      isDestructive: doubt !== '',
+      isCancelFirst: doubt !== '',
+    },
+    steps,
+    beside: title,
+    doubt,
+    confirmed: confirmSameCharge(...steps),
+  };
+}
