@@ -221,16 +221,16 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           kind === work?.kind && owner === work.owner && !isGuarded;
         drop(...phone.works.filter((other) => other !== work && isReplaced(other)));
         await phone.answer('REPLACE IT');
-      } else if (asked.title === 'The same cartridge?' || asked.title === 'Another barrel?') {
+      } else if (asked.title === 'Was this rifle changed?') {
         const { label } = pick(asked.buttons!.filter(({ look }) => look !== 'cancel'))!;
         tell(label);
-        if (work) work.isRenamed = label !== 'ANOTHER BARREL';
+        if (work) work.isRenamed = label !== 'IT WAS CHANGED';
         await phone.answer(label);
-      } else if (asked.title === 'Back to the former cartridge?') {
+      } else if (asked.title === 'For which barrel?') {
         const areLoadsBack = chance(0.5);
         const { label } = asked.buttons!.at(areLoadsBack ? -1 : -2)!;
         tell(`${asked.title} ${label}`);
-        if (work) Object.assign(work, { areLoadsBack, isRenamed: areLoadsBack ? undefined : false });
+        if (work) work.areLoadsBack = areLoadsBack;
         await phone.answer(label);
       } else if (asked.title === 'Save your changes?' || asked.title === 'Discard unsaved changes?') {
         const label = pick(asked.buttons!)!.label;

@@ -79,12 +79,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   doubtElsewhere: otherClickNotice,
   refusal: rifleRefusal,
   settle: ({ form, recordId }, document, { dialogs }, save) =>
-    settleLoads(
-      dialogs,
-      document,
-      { id: recordId, caliber: form.caliber, barrelLengthMm: readTypedNumber(form.barrel) ?? 0 },
-      (change) => save({ change }),
-    ),
+    settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, (change) => save({ change })),
   usedInstead({ recordId }, document) {
     const rifle = activeRifle(document);
     return rifle && rifle.id !== recordId ? rifle.name : '';
