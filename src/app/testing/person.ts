@@ -185,6 +185,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
 
   /** Answers what is asked. False: the person stays with what they were at. */
   async function answer(work?: Work): Promise<boolean> {
+    let isForNow = false;
     for (let asked = phone.question(); asked; asked = phone.question()) {
       // A tool and its settings share a page: who gives one up says which.
       const guarded = work ?? phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
@@ -202,9 +203,18 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         await phone.answer(label);
         const isOfCartridge = asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
-        if (work && !isKept) giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
+        if (work && !isKept) {
+          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
+          if (isForNow && isOfCartridge) work.toEnter = givenUp;
+        } else if (work && isForNow) {
+          // What stood there before they typed was never in question.
+          giveUp(
+            work,
+            OF_CARTRIDGE.filter((key) => !(key in work.typed)),
+          );
+        }
       } else if (asked.title === 'For which cartridge?') {
-        const isForNow = chance(0.5);
+        isForNow = chance(0.5);
         const label = asked.buttons!.at(isForNow ? -2 : -1)!.label;
         tell(label);
         await phone.answer(label);
@@ -212,7 +222,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           work.isBarrelSaid = true;
           if (isForNow) {
             work.barrel = barrelOf(work);
-            work.toEnter = giveUp(work, OF_CARTRIDGE);
+            const areTheyAsked = phone.question()?.title.startsWith('Worked up for');
+            if (!areTheyAsked) work.toEnter = giveUp(work, OF_CARTRIDGE);
           }
         }
       } else if (asked.title === 'Replace what you had begun?') {

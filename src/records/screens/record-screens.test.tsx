@@ -233,6 +233,28 @@ test('a load that was begun before its rifle got another barrel is for the one t
   expect(latest().loads).toMatchObject([{ id: latest().activeLoadId, cartridge: '.223 Remington' }]);
 });
 
+test('a load that was begun before its rifle got its right name keeps what its owner says holds', () => {
+  const { latest, update, dialogs } = openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1' });
+  for (const [label, text] of [
+    ['Load name', 'Spring'],
+    ['Charge', '41'],
+    ['Muzzle velocity', '2650'],
+  ] as const) {
+    type(label, text);
+  }
+  act(() => update((document) => ({ ...document, rifles: [{ ...tikka, caliber: '6.5 Creedmore' }] })));
+  press('ADD LOAD');
+  answerWith(dialogs, 'FOR 6.5 CREEDMORE');
+  answerWith(dialogs, 'YES, KEEP THEM');
+  const spring = {
+    name: 'Spring',
+    cartridge: '6.5 Creedmore',
+    powderChargeGrains: 41,
+    muzzleVelocityFps: 2650,
+  };
+  expect(latest().loads).toMatchObject([spring]);
+});
+
 test('a rifle whose new barrel takes its load out of use says so, and offers no way back that leads nowhere', () => {
   const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1', activeLoadId: 'l1' };
   const { dialogs } = openRecords(RifleRecords, records);
@@ -290,6 +312,7 @@ describe('a new load that is typed over one for the former barrel', () => {
     press(button);
     for (const answer of answers) answerWith(dialogs, answer);
     answerWith(dialogs, 'FOR 6.5 CREEDMOOR');
+    answerWith(dialogs, 'NO, LEAVE IT EMPTY');
     expect(latest().loads).toMatchObject([{ name: 'Old' }]);
     for (const label of ['Muzzle velocity', 'Charge']) expect(field(label).value).toBe('');
     const save = () => press(kept.length > 0 ? 'ADD LOAD' : 'SAVE CHANGES');
