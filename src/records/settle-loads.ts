@@ -105,7 +105,7 @@ function askWhetherChanged(
       dialogs,
       {
         title: `Never ${former}?`,
-        message: `“${former}” and “${caliber}” are two cartridges. What you made for the one counts as made for the other then. In the wrong barrel, a load can burst the rifle.`,
+        message: `“${former}” and “${caliber}” are two cartridges. What you made for “${former}” counts as made for “${caliber}” then. In the wrong barrel, a load can burst the rifle.`,
         cancel: 'KEEP EDITING',
         confirm: always,
         isDestructive: true,

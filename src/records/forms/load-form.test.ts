@@ -16,7 +16,8 @@ import {
 } from './load-form';
 import { choosePublishedG7, publishedG7Choice } from './load-g7';
 import { bindUnownedLoadDraft, loadSaving } from './load-saving';
-import { draftOf, saveDraft } from './record-form';
+import { draftOf } from './record-form';
+import { saveDraft } from './save-record';
 
 const rifles = [
   { id: 'r1', name: 'Tikka', caliber: '6.5 Creedmoor' },

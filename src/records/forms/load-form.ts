@@ -36,8 +36,8 @@ import { bulletLengthDoubt } from '../plausible-spin';
 import type { ValuedLoad } from '../provenance';
 import type { PublishedCharge } from '../published-charges';
 import type { CatalogReferences, LoadProfile, RifleProfile, TakenOverG7 } from '../record-types';
-import { type FormChange, measure, NOTES_LOOK, type RecordDraft } from './record-form';
-import { linesOf, type TextsOf, textsOfRecord } from './record-lines';
+import type { FormChange, RecordDraft } from './record-form';
+import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { type Replaced, remembering, undone } from './replaced-texts';
 
 const NO_PROJECTILE: ProjectileFields = {

@@ -25,8 +25,9 @@ import { askForBarrel, cartridgeOf, isOfFormerBarrel, pinnedRifle, rifleInDoubt 
 import { settleG7 } from './calibrated-g7';
 import { enterLoadText, LOAD_LINES, type LoadForm, loadFormOf, type SeenLoad } from './load-form';
 import { LOAD_FACTS } from './needed-facts';
-import { type RecordSaving, withRecord } from './record-form';
+import type { RecordSaving } from './record-form';
 import { membersOfTexts } from './record-lines';
+import { withRecord } from './save-record';
 
 export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   kind: 'load',

@@ -12,6 +12,7 @@ import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
+import { followRecord } from '../forms/follow-record';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
@@ -19,17 +20,15 @@ import {
   draftOfRecord,
   enterText,
   type FormChange,
-  followRecord,
   nameOfForm,
   type RecordDraft,
   type RecordSaving,
-  saveDraft,
   seenFrom,
   stoodBy,
   withEntries,
   withKnown,
-  withTrueNews,
 } from '../forms/record-form';
+import { saveDraft, withTrueNews } from '../forms/save-record';
 import { keptForms } from './kept-forms';
 import { askWhichIsMeant, waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
