@@ -105,6 +105,7 @@ test('a charge is judged anew beside another powder', () => {
   const document = {
     rifles: [],
     loads: [stored],
+    components: [],
     publishedCharges: [{ ...plan, powder: 'N 135', mostGrains: 40 }],
   } as unknown as LocalData;
   const told = (powder: string) => {
