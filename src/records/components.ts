@@ -33,6 +33,8 @@ export interface ComponentSpec {
   values?: ComponentValue[];
   /** The part that only this record names: another weight corrects it, where it would else be another bullet’s. */
   correctedId?: string;
+  /** It only has the former name of one that is called otherwise by now. */
+  isAnother?: boolean;
 }
 
 /** The user's parts, and which of them there were. */
@@ -83,7 +85,9 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
       !component.archivedAt &&
       // The catalogue has codes of its own.
       partKind(component.categoryCode) === partKind(spec.categoryCode) &&
-      namesOf(component).some((known) => known.trim().toLowerCase() === name.toLowerCase()),
+      (spec.isAnother ? [component.name] : namesOf(component)).some(
+        (known) => known.trim().toLowerCase() === name.toLowerCase(),
+      ),
   );
   // A former name is that of another part, once one has it.
   namesakes.sort((a, b) => Number(isCalled(b, name)) - Number(isCalled(a, name)));

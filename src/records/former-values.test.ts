@@ -60,6 +60,11 @@ test('another length of barrel is asked about while velocities rest on it', () =
     { ...stored, cartridge: '.308 Winchester' },
   ];
   expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, others)).toBeUndefined();
+  // Another name may be the same cartridge's; another cartridge has another barrel.
+  const called = (caliber: string) =>
+    formerBarrelDoubt({ ...rifle, caliber, barrelLengthMm: 560 }, rifle, [stored]);
+  expect(called('6.5 CM')).toBeDefined();
+  expect(called('.308 Winchester')).toBeUndefined();
   // 26 inches are 660.4 mm.
   expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 660.4 }, rifle, [stored])).toBeUndefined();
 });

@@ -3,6 +3,7 @@ import { storedText } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { mayBeSameCartridge } from './case-capacities';
 import { weighed } from './known-charge';
 import { powderKinship } from './powder-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
@@ -90,8 +91,8 @@ const SAME_BARREL_MM = 5;
 type Barrel = Pick<RifleProfile, 'caliber' | 'barrelLengthMm'>;
 
 /**
- * Velocities that were measured with another length of barrel. What was made for a former barrel rests on that one, and
- * whether a rifle with another cartridge has another barrel isn't said before it is saved.
+ * Velocities that were measured with another length of barrel. What was made for a former barrel rests on that one: where the
+ * cartridge is surely another one, nothing is in doubt.
  */
 export function formerBarrelDoubt(
   { caliber, barrelLengthMm }: Barrel,
@@ -99,7 +100,7 @@ export function formerBarrelDoubt(
   loads: readonly LoadProfile[],
 ): Doubt | undefined {
   if (!stored?.barrelLengthMm || barrelLengthMm <= 0) return undefined;
-  if (!isSameCartridge(caliber, stored.caliber)) return undefined;
+  if (!mayBeSameCartridge(caliber, stored.caliber)) return undefined;
   if (Math.abs(barrelLengthMm - stored.barrelLengthMm) < SAME_BARREL_MM) return undefined;
   const measured = loads.filter(
     (load) =>

@@ -81,6 +81,3 @@ export function standingAnswer(
   const last = cartridgeAnswers?.find(({ names }) => names.some((name) => isSameCartridge(name, caliber)));
   return last?.isSame ? last : undefined;
 }
-
-/** What stands beside a question whether two names mean one cartridge. */
-export const SAME_OR_OTHER = { same: 'SAME CARTRIDGE', other: 'ANOTHER BARREL' };

@@ -5,10 +5,12 @@ import { normalizeData } from '../document/normalize';
 import { besideLoadDoubt, comparisonOf, loadNotice, notesDoubt } from './charge-doubts';
 import { attachComponents } from './components';
 import { componentSaving } from './forms/component-form';
+import { loadSaving } from './forms/load-saving';
 import { knownCharge, knownWhileEdited } from './known-charge';
+import { isOnePart } from './part-names';
 import type { PublishedCharge } from './published-charges';
 import type { ComponentRecord, LoadProfile } from './record-types';
-import { renamedPart } from './renamed-part';
+import { formerNameDoubt, renamedPart, withNamesHeard } from './renamed-part';
 import { settleLoad } from './settle-load';
 
 const TIME = '2031-01-01T00:00:00.000Z';
@@ -117,6 +119,32 @@ test('a name that another part has by now is that one’s', () => {
     components: [...after.components, partOf('new', 'powder', 'The red can')],
   });
   expect(loadNotice(loadOf('next'), next.publishedCharges)).toBe('');
+});
+
+test('a former name that somebody writes anew is asked about, and stands for another part once they say so', () => {
+  const after = renamed(
+    recordOf({
+      loads: [loadOf('winter', attached('powder', 'can'))],
+      publishedCharges: [plan('Harrier', 41.5)],
+    }),
+    'can',
+    'Harrier',
+  );
+  const [winter] = after.loads as [LoadProfile];
+  const asked = (name: string) => formerNameDoubt(after.components, 'powder', name)?.instead;
+  expect(['The Red Can', 'Harrier', 'Harrier 5', 'Kestrel'].map(asked)).toEqual([
+    'Harrier',
+    ...[undefined, undefined, undefined],
+  ]);
+
+  const form = { ...loadSaving.formOf(winter), powder: 'The red can' };
+  const next = withNamesHeard(normalizeData(loadSaving.change(form, winter.id, () => true)(after)));
+  const [load] = next.loads as [LoadProfile];
+  expect(load.powder).toBe('The red can');
+  expect(next.components.map(({ name }) => name)).toEqual(['Harrier', 'The grey ones', 'The red can']);
+  expect(isOnePart(load, 'the red can', 'Harrier')).toBe(false);
+  expect(loadNotice(load, next.publishedCharges)).toBe('');
+  expect(formerNameDoubt(next.components, 'powder', 'the red can')).toBeUndefined();
 });
 
 test('of a part that was renamed before anybody was asked, the load’s owner compares the two', () => {

@@ -4,6 +4,7 @@ import { preferStored } from '../shared/prefer-stored';
 import { isRecord, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { bareName, counted, listed } from '../shared/words';
+import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
 import { bulletWeight } from './components';
@@ -93,6 +94,41 @@ function isSurelySame(part: ComponentRecord, now: string): boolean {
   if (memberOf(part) !== 'bullet') return mayBeSamePowder(part.name, now);
   const bulletWeightGrains = bulletWeight(part.values) ?? 0;
   return isOneBullet({ bullet: part.name, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
+}
+
+/**
+ * The part that was called so until it got its true name. Whoever writes the former one anew may mean another part, which only they
+ * know: many a can is called what the next one really is.
+ */
+export function formerlyCalled(
+  components: readonly ComponentRecord[],
+  kind: keyof typeof MEMBERS,
+  typed: string,
+): ComponentRecord | undefined {
+  const isOfKind = ({ categoryCode }: ComponentRecord) => partKind(categoryCode) === kind;
+  const renamed = renamedParts(components).find(
+    (part) =>
+      isOfKind(part) &&
+      isPersonalItemVisible(part) &&
+      isAmong(namesOf(part), typed) &&
+      !isSurelySame({ ...part, names: [] }, typed),
+  );
+  const isTaken = renamed && components.some((part) => isOfKind(part) && isAmong([part.name], typed));
+  return isTaken ? undefined : renamed;
+}
+
+export function formerNameDoubt(
+  components: readonly ComponentRecord[],
+  kind: keyof typeof MEMBERS,
+  typed: string,
+): Doubt | undefined {
+  const part = formerlyCalled(components, kind, typed);
+  return (
+    part && {
+      message: `“${typed.trim()}” is what you called ${part.name} before. Is this another ${MEMBERS[kind]}?`,
+      instead: part.name,
+    }
+  );
 }
 
 /** What its owner is asked of a part's new name. */

@@ -14,7 +14,7 @@ const loadOf = (id: string, rifleId: string, cartridge: string): LoadProfile =>
 
 const recordOf = (caliber: string): LocalData => ({
   ...createDefaultData(),
-  rifles: [{ id: 'krag', caliber, barrelLengthMm: 600, updatedAt: TIME } as RifleProfile],
+  rifles: [{ id: 'krag', caliber, updatedAt: TIME } as RifleProfile],
   loads: [
     loadOf('first', 'krag', caliber),
     loadOf('second', 'krag', caliber),
@@ -24,16 +24,16 @@ const recordOf = (caliber: string): LocalData => ({
 });
 
 /** The record once the rifle is saved with another caliber; null while the owner goes on editing. */
-function saved(document: LocalData, to: string, answers: string[] = [], barrelLengthMm = 600) {
+function saved(document: LocalData, to: string, answers: string[] = []) {
   const asked: DialogRequest[] = [];
   let after: LocalData | null = null;
   settleLoads(
     { show: (request) => asked.push(request) },
     document,
-    { id: 'krag', caliber: to, barrelLengthMm },
+    { id: 'krag', caliber: to },
     (settled) => {
       const { rifles, ...rest } = settled(document);
-      after = { ...rest, rifles: rifles.map((rifle) => ({ ...rifle, caliber: to, barrelLengthMm })) };
+      after = { ...rest, rifles: rifles.map((rifle) => ({ ...rifle, caliber: to })) };
     },
   );
   for (const [i, answer] of answers.entries()) {
@@ -53,13 +53,13 @@ test.each<[from: string, to: string, answers: string[], taken: string[] | null]>
   ['.308 Win', '7.62x51', [], ['first', 'second']],
   ['Unknown caliber', '8x58R', [], ['first', 'second']],
   ['8x58R', '8 × 58R', [], []],
-  ['8x57 IS', '8x57 JS', ['SAME CARTRIDGE'], ['first', 'second']],
-  ['8x57 IS', '8x57 JS', ['ANOTHER BARREL'], []],
+  ['8x57 IS', '8x57 JS', ['IT ALWAYS FIRED 8X57 JS'], ['first', 'second']],
+  ['8x57 IS', '8x57 JS', ['IT WAS CHANGED'], []],
   ['8x57 IS', '8x57 JS', ['KEEP EDITING'], null],
   // No single press makes one of what can't be one.
-  ['6.5x55', '.308', ['ANOTHER BARREL'], []],
-  ['6.5x55', '6.5 Creedmoor', ['6.5X55 WAS A SLIP', 'KEEP EDITING'], null],
-  ['6.5x55', '.308', ['6.5X55 WAS A SLIP', 'IT WAS ALWAYS .308'], ['first', 'second']],
+  ['6.5x55', '.308', ['IT WAS CHANGED'], []],
+  ['6.5x55', '6.5 Creedmoor', ['IT ALWAYS FIRED 6.5 CREEDMOOR', 'KEEP EDITING'], null],
+  ['6.5x55', '.308', ['IT ALWAYS FIRED .308', 'IT ALWAYS FIRED .308'], ['first', 'second']],
 ])('a rifle for %s becomes one for %s (%s)', (from, to, answers, taken) => {
   const document = recordOf(from);
   const { asked, after } = saved(document, to, answers);
@@ -77,11 +77,11 @@ test.each<[from: string, to: string, answers: string[], taken: string[] | null]>
 test('a load whose bullet can’t be fired from the new cartridge was no slip', () => {
   const document = recordOf('6.5x55');
   const loads = document.loads.map((load) => ({ ...load, bullet: 'Fielding 6.5 mm 140' }));
-  expect(() => saved({ ...document, loads }, '.308', ['6.5X55 WAS A SLIP'])).toThrow();
+  expect(() => saved({ ...document, loads }, '.308', ['IT ALWAYS FIRED .308'])).toThrow();
 });
 
 test('loads that were called another cartridge’s by a slip come back whole', () => {
-  const called = saved(recordOf('7x57'), '7x57R', ['SAME CARTRIDGE']).after!;
+  const called = saved(recordOf('7x57'), '7x57R', ['IT ALWAYS FIRED 7X57R']).after!;
   expect(cartridges(called)).toEqual(['7x57R', '7x57R', '.22 LR']);
   const answer = standingAnswer(called.rifles[0]!)!;
   const takenBack = withoutAnswer('krag', answer)(called);
@@ -90,22 +90,18 @@ test('loads that were called another cartridge’s by a slip come back whole', (
 
   // One that was made for the new barrel since stays with that.
   const since = { ...called, loads: [...called.loads, loadOf('since', 'krag', '7x57R')] };
-  const back = saved(since, '7x57', ['FOR 7X57', 'ANOTHER BARREL']).after;
+  const back = saved(since, '7x57', ['IT WAS CHANGED', 'FOR 7X57']).after;
   expect(cartridges(back)).toEqual(['7x57', '7x57', '.22 LR', '7x57R']);
-  expect(cartridges(saved(since, '7x57', ['FOR 7X57R']).after)).toEqual(cartridges(since));
+  expect(cartridges(saved(since, '7x57', ['IT WAS CHANGED', 'FOR 7X57R']).after)).toEqual(cartridges(since));
+  // Whoever only corrects the name again is asked for no barrel.
+  const corrected = saved(since, '7x57', ['IT ALWAYS FIRED 7X57']).after;
+  expect(cartridges(corrected)).toEqual(['7x57', '7x57', '.22 LR', '7x57']);
 });
 
 test('nobody is asked about loads in Trash, and no former answer lets them into another barrel', () => {
-  const called = saved(recordOf('7x57'), '7x57R', ['SAME CARTRIDGE']).after!;
+  const called = saved(recordOf('7x57'), '7x57R', ['IT ALWAYS FIRED 7X57R']).after!;
   const lifecycle = { state: 'trashed' } as LoadProfile['lifecycle'];
   const loads = called.loads.map((load) => ({ ...load, lifecycle }));
   const after = saved({ ...called, loads }, '7x57').after!;
   expect(isOneCartridge(after.rifles[0]!, '7x57', '7x57R')).toBe(false);
-});
-
-test('another length of barrel is asked about once it is known that the loads go on', () => {
-  const document = recordOf('8x57 IS');
-  saved(document, '8x57 JS', ['ANOTHER BARREL'], 700);
-  const { after } = saved(document, '8x57 JS', ['SAME CARTRIDGE', 'IT IS RIGHT'], 700);
-  expect(cartridges(after)).toEqual(['8x57 JS', '8x57 JS', '.22 LR']);
 });

@@ -2,161 +2,79 @@ import { ask } from '../core/asking';
 import type { DocumentChange } from '../document/document-store';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import type { DialogButton, Dialogs } from '../platform/dialogs';
+import type { Dialogs } from '../platform/dialogs';
 import { counted } from '../shared/words';
 import { mayBeSameCartridge } from './case-capacities';
-import { formerBarrelDoubt } from './former-values';
 import { bulletMisfit } from './plausible-load';
-import type { CartridgeAnswer, LoadProfile, RifleProfile } from './record-types';
+import type { LoadProfile } from './record-types';
 import {
-  type IsMeant,
   isNamedBy,
   isSurelyFor,
   type Renamed,
-  SAME_OR_OTHER,
   takeAlong,
   withCartridgeAnswer,
   withoutAnswer,
 } from './renamed-cartridge';
 import { answerAbout, isSameCartridge } from './same-cartridge';
 
-// A rifle's cartridge gets another name: whether it is another cartridge, and what its loads are for then, only the owner knows.
-
-type Made = Pick<LoadProfile, 'rifleId' | 'cartridge'>;
-type Said = Pick<CartridgeAnswer, 'isSame' | 'isCorrection'>;
-
-/** What hangs on the answer. */
-interface InDoubt {
-  former: string;
-  caliber: string;
-  /** As the owner sees them: not those in the archive or Trash. */
-  loads: LoadProfile[];
-  arePlans: boolean;
-}
-
-type Save = (settled: DocumentChange) => void;
+// A rifle's cartridge gets another name. Either the rifle was changed, and what was made for its former barrel stays so; or it
+// always fired that, and all of it goes by the new name. Only its owner knows.
 
 /** Before a rifle is saved: goes on with what becomes of its loads and plans. */
-export const settleLoads = (
-  dialogs: Dialogs,
-  document: LocalData,
-  rifle: Renamed & Pick<RifleProfile, 'barrelLengthMm'>,
-  save: Save,
-): void =>
-  settleNames(dialogs, document, rifle, (settled) => {
-    const message = velocityDoubt(document, settled, rifle);
-    if (!message) save(settled);
-    else
-      ask(
-        dialogs,
-        { title: 'Another barrel length?', message, cancel: 'KEEP EDITING', confirm: 'IT IS RIGHT' },
-        () => save(settled),
-      );
-  });
-
-/** Loads that go on under another name, with velocities of another length of barrel. */
-function velocityDoubt(
-  document: LocalData,
-  settled: DocumentChange,
-  { id, caliber, barrelLengthMm }: Parameters<typeof settleLoads>[2],
-): string | undefined {
-  const stored = document.rifles.find((rifle) => rifle.id === id);
-  if (!stored || isSameCartridge(stored.caliber, caliber)) return undefined;
-  const after = settled(document).loads;
-  const goingOn = document.loads.filter((_, i) => isSameCartridge(after[i]?.cartridge, caliber));
-  return formerBarrelDoubt({ caliber: stored.caliber, barrelLengthMm }, stored, goingOn)?.message;
-}
-
-function settleNames(
+export function settleLoads(
   dialogs: Dialogs,
   document: LocalData,
   { id, caliber: typed }: Renamed,
-  save: Save,
+  save: (settled: DocumentChange) => void,
 ): void {
   const rifle = { id, caliber: typed.trim() };
   const { caliber } = rifle;
   const stored = document.rifles.find((each) => each.id === id);
   const former = stored?.caliber ?? '';
   const isSure = isSurelyFor(caliber);
-  const isOfFormer: IsMeant = ({ cartridge }) => isSameCartridge(cartridge, former);
-  const isInDoubt = (made: Made) => made.rifleId === id && isOfFormer(made) && !isSure(made);
-  const doubt: InDoubt = {
-    former,
-    caliber,
-    loads: document.loads.filter((load) => isInDoubt(load) && isPersonalItemVisible(load)),
-    arePlans: document.publishedCharges.some(isInDoubt),
+  const takeSureOnes = takeAlong(rifle, isSure);
+  if (!stored || isSure({ cartridge: former })) {
+    save(takeSureOnes);
+    return;
+  }
+
+  const isInDoubt = (made: Pick<LoadProfile, 'rifleId' | 'cartridge'>) =>
+    made.rifleId === id && isSameCartridge(made.cartridge, former) && !isSure(made);
+  const names: [string, string] = [former, caliber];
+  const isCorrection = !mayBeSameCartridge(former, caliber);
+
+  const wasChanged: DocumentChange = (current) =>
+    withCartridgeAnswer(id, { names, isSame: false })(takeSureOnes(current));
+  const firedItAlways: DocumentChange = (current) => {
+    const renamed = current.loads.filter(isInDoubt).map((load) => load.id);
+    return withCartridgeAnswer(id, { names, isSame: true, isCorrection, renamed })(
+      takeAlong(rifle, (load) => isSure(load) || isSameCartridge(load.cartridge, former))(current),
+    );
   };
-  const said = stored && !isSure({ cartridge: former }) ? answerAbout(stored, former, caliber) : undefined;
 
-  const settle = (answer: Said) =>
-    save((current) => {
-      const renamed = answer.isSame ? current.loads.filter(isInDoubt).map((load) => load.id) : [];
-      const isMeant: IsMeant = (load) => isSure(load) || (answer.isSame && isOfFormer(load));
-      return withCartridgeAnswer(id, { names: [former, caliber], ...answer, renamed })(
-        takeAlong(rifle, isMeant)(current),
-      );
-    });
-
-  if (doubt.loads.length === 0 && !doubt.arePlans) {
+  const loads = document.loads.filter((load) => isInDoubt(load) && isPersonalItemVisible(load));
+  const arePlans = document.publishedCharges.some(isInDoubt);
+  const said = answerAbout(stored, former, caliber);
+  const slip = said?.isSame ? said : undefined;
+  if (loads.length === 0 && !arePlans) {
     // What nobody sees stays what it was made for, and an earlier word on the two names was said of another barrel.
-    if (said?.isSame) settle({ isSame: false });
-    else save(takeAlong(rifle, isSure));
+    save(slip ? wasChanged : takeSureOnes);
     return;
   }
-  const back = said?.isSame && isSameCartridge(said.names[0], caliber) ? said : undefined;
-  const goingBack = back ? doubt.loads.filter(isNamedBy(back)) : [];
-  if (!back || goingBack.length === 0 || !canBeFor(caliber, goingBack)) {
-    askForCartridge(dialogs, doubt, settle);
-    return;
-  }
-  const takeBack = withoutAnswer(id, back);
-  askWhetherBack(dialogs, { ...doubt, loads: goingBack }, (isBack) => {
-    if (!isBack) settle({ isSame: false });
-    else
-      settleNames(dialogs, takeBack(document), rifle, (settled) =>
-        save((current) => settled(takeBack(current))),
-      );
-  });
-}
-
-const show = (dialogs: Dialogs, title: string, message: string, ...ways: DialogButton[]): void =>
-  dialogs.show({ title, message, buttons: [{ label: 'KEEP EDITING', look: 'cancel' }, ...ways] });
-
-/** The rifle has its former cartridge again: loads that got another name meanwhile may have been for that one all the time. */
-const askWhetherBack = (
-  dialogs: Dialogs,
-  { former, caliber, loads }: InDoubt,
-  answer: (isBack: boolean) => void,
-): void =>
-  show(
-    dialogs,
-    'Back to the former cartridge?',
-    `Before it had “${former}”, this rifle had ${counted(loads.length, 'load')} for “${caliber}”. For which of the two was that made?`,
-    { label: `FOR ${former.toUpperCase()}`, onPress: () => answer(false) },
-    { label: `FOR ${caliber.toUpperCase()}`, onPress: () => answer(true) },
-  );
-
-function askForCartridge(dialogs: Dialogs, doubt: InDoubt, answer: (said: Said) => void): void {
-  const { former, caliber, loads, arePlans } = doubt;
   const made = [loads.length > 0 && counted(loads.length, 'load'), arePlans && 'development plans'];
-  const has = `This rifle has ${made.filter(Boolean).join(' and ')} for “${former}”`;
-  const other = { label: SAME_OR_OTHER.other, onPress: () => answer({ isSame: false }) };
-  if (mayBeSameCartridge(former, caliber)) {
-    const same = { label: SAME_OR_OTHER.same, onPress: () => answer({ isSame: true }) };
-    const question = `Is “${caliber}” another name for that, or has the rifle another barrel now?`;
-    show(dialogs, 'The same cartridge?', `${has}. ${question}`, other, same);
-    return;
-  }
-  const slip = {
-    label: `${former.toUpperCase()} WAS A SLIP`,
-    onPress: () => askWhetherSlip(dialogs, doubt, () => answer({ isSame: true, isCorrection: true })),
-  };
-  show(
+  const inDoubt = { former, caliber, made: made.filter(Boolean).join(' and ') };
+  const calledOtherwise = slip ? loads.filter(isNamedBy(slip)).length : 0;
+  askWhetherChanged(
     dialogs,
-    'Another barrel?',
-    `${has}, and “${caliber}” is another cartridge. What was made for the former barrel stays as it is.`,
-    other,
-    ...(canBeFor(caliber, loads) ? [slip] : []),
+    inDoubt,
+    () => {
+      if (!slip || calledOtherwise === 0) save(wasChanged);
+      else
+        askForBarrel(dialogs, { ...inDoubt, made: counted(calledOtherwise, 'load') }, (areForThis) =>
+          save(areForThis ? (current) => wasChanged(withoutAnswer(id, slip)(current)) : wasChanged),
+        );
+    },
+    canBeFor(caliber, loads) ? () => save(firedItAlways) : undefined,
   );
 }
 
@@ -167,11 +85,58 @@ const canBeFor = (cartridge: string, loads: readonly LoadProfile[]): boolean =>
       !bulletMisfit(bullet, { cartridge, diameterInches }),
   );
 
-/** Two cartridges never become one by a single press. */
-const askWhetherSlip = (dialogs: Dialogs, { former, caliber }: InDoubt, correct: () => void): void =>
-  show(
-    dialogs,
-    `Never had ${former}?`,
-    `What was made for “${former}” counts as made for “${caliber}” then. In the wrong barrel, a load can burst the rifle.`,
-    { label: `IT WAS ALWAYS ${caliber.toUpperCase()}`, look: 'destructive', onPress: correct },
-  );
+interface InDoubt {
+  /** Such as "2 loads". */
+  made: string;
+  former: string;
+  caliber: string;
+}
+
+function askWhetherChanged(
+  dialogs: Dialogs,
+  { made, former, caliber }: InDoubt,
+  wasChanged: () => void,
+  firedItAlways?: () => void,
+): void {
+  const always = `IT ALWAYS FIRED ${caliber.toUpperCase()}`;
+  /** Two cartridges never become one by a single press. */
+  const confirmAlways = () =>
+    ask(
+      dialogs,
+      {
+        title: `Never ${former}?`,
+        message: `“${former}” and “${caliber}” are two cartridges. What you made for “${former}” counts as made for “${caliber}” then. In the wrong barrel, a load can burst the rifle.`,
+        cancel: 'KEEP EDITING',
+        confirm: always,
+        isDestructive: true,
+      },
+      () => firedItAlways?.(),
+    );
+  dialogs.show({
+    title: 'Was this rifle changed?',
+    message: `This rifle has ${made} for “${former}”. If it got another barrel or chamber since, that stays as it is.${firedItAlways ? ` If it always fired “${caliber}”, that counts as made for it.` : ''}`,
+    buttons: [
+      { label: 'KEEP EDITING', look: 'cancel' },
+      { label: 'IT WAS CHANGED', onPress: wasChanged },
+      ...(firedItAlways
+        ? [{ label: always, onPress: mayBeSameCartridge(former, caliber) ? firedItAlways : confirmAlways }]
+        : []),
+    ],
+  });
+}
+
+/** Loads had this name before an earlier word on the two: that may have been a slip. */
+const askForBarrel = (
+  dialogs: Dialogs,
+  { made, former, caliber }: InDoubt,
+  answer: (areForThis: boolean) => void,
+): void =>
+  dialogs.show({
+    title: 'For which barrel?',
+    message: `Before you called its cartridge “${former}”, this rifle had ${made} for “${caliber}”. For which of the two barrels was that made?`,
+    buttons: [
+      { label: 'KEEP EDITING', look: 'cancel' },
+      { label: `FOR ${former.toUpperCase()}`, onPress: () => answer(false) },
+      { label: `FOR ${caliber.toUpperCase()}`, onPress: () => answer(true) },
+    ],
+  });

@@ -185,6 +185,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
 
   /** Answers what is asked. False: the person stays with what they were at. */
   async function answer(work?: Work): Promise<boolean> {
+    let isForNow = false;
     for (let asked = phone.question(); asked; asked = phone.question()) {
       // A tool and its settings share a page: who gives one up says which.
       const guarded = work ?? phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
@@ -202,9 +203,18 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         await phone.answer(label);
         const isOfCartridge = asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
-        if (work && !isKept) giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
+        if (work && !isKept) {
+          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
+          if (isForNow && isOfCartridge) work.toEnter = givenUp;
+        } else if (work && isForNow) {
+          // What stood there before they typed was never in question.
+          giveUp(
+            work,
+            OF_CARTRIDGE.filter((key) => !(key in work.typed)),
+          );
+        }
       } else if (asked.title === 'For which cartridge?') {
-        const isForNow = chance(0.5);
+        isForNow = chance(0.5);
         const label = asked.buttons!.at(isForNow ? -2 : -1)!.label;
         tell(label);
         await phone.answer(label);
@@ -212,7 +222,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           work.isBarrelSaid = true;
           if (isForNow) {
             work.barrel = barrelOf(work);
-            work.toEnter = giveUp(work, OF_CARTRIDGE);
+            const areTheyAsked = phone.question()?.title.startsWith('Worked up for');
+            if (!areTheyAsked) work.toEnter = giveUp(work, OF_CARTRIDGE);
           }
         }
       } else if (asked.title === 'Replace what you had begun?') {
@@ -221,16 +232,16 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           kind === work?.kind && owner === work.owner && !isGuarded;
         drop(...phone.works.filter((other) => other !== work && isReplaced(other)));
         await phone.answer('REPLACE IT');
-      } else if (asked.title === 'The same cartridge?' || asked.title === 'Another barrel?') {
+      } else if (asked.title === 'Was this rifle changed?') {
         const { label } = pick(asked.buttons!.filter(({ look }) => look !== 'cancel'))!;
         tell(label);
-        if (work) work.isRenamed = label !== 'ANOTHER BARREL';
+        if (work) work.isRenamed = label !== 'IT WAS CHANGED';
         await phone.answer(label);
-      } else if (asked.title === 'Back to the former cartridge?') {
+      } else if (asked.title === 'For which barrel?') {
         const areLoadsBack = chance(0.5);
         const { label } = asked.buttons!.at(areLoadsBack ? -1 : -2)!;
         tell(`${asked.title} ${label}`);
-        if (work) Object.assign(work, { areLoadsBack, isRenamed: areLoadsBack ? undefined : false });
+        if (work) work.areLoadsBack = areLoadsBack;
         await phone.answer(label);
       } else if (asked.title === 'Save your changes?' || asked.title === 'Discard unsaved changes?') {
         const label = pick(asked.buttons!)!.label;

@@ -155,9 +155,9 @@ test('an editor asks what becomes of the loads when a rifle gets another cartrid
   await answer('KEEP EDITING');
   expect(field('Caliber / chambering, required').value).toBe('8x57 IS');
   await press('Save item changes');
-  await answer('6.5-MM WAS A SLIP');
+  await answer('IT ALWAYS FIRED 8X57 IS');
   expect(cartridges()).toEqual(['6.5-mm']);
-  await answer('IT WAS ALWAYS 8X57 IS');
+  await answer('IT ALWAYS FIRED 8X57 IS');
   expect(cartridges()).toEqual(['8x57 IS']);
 });
 

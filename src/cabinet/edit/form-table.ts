@@ -31,6 +31,7 @@ import {
 } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
 import { ABOUT } from '../../records/record-words';
+import { formerNameDoubt } from '../../records/renamed-part';
 import { parseTwist } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
@@ -158,6 +159,12 @@ const besideLoad = besideCharge(
   knownOfLoad,
 );
 
+/** A part's name, which may be the former one of another. */
+const besideParts =
+  (kind: Parameters<typeof formerNameDoubt>[1]): DoubtAmong =>
+  (name, load, document) =>
+    formerNameDoubt(document.components, kind, textOf(name)) ?? besideLoad(name, load, document);
+
 export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   rifle: {
     title: 'Edit rifle',
@@ -263,7 +270,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
         doubtAmong: (bullet, load, document) =>
           bulletElsewhereDoubt(textOf(bullet), valuesOfLoad(load), document.loads, load.id) ??
-          besideLoad(bullet, load, document),
+          besideParts('projectile')(bullet, load, document),
       }),
       [
         ofLoad(measure('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),
@@ -297,7 +304,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       },
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
       'Load components',
-      text('powder', 'Powder', undefined, { ...POWDER, required: true }),
+      text('powder', 'Powder', undefined, { ...POWDER, required: true, doubtAmong: besideParts('powder') }),
       {
         ...ofLoad(
           measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
@@ -306,8 +313,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         doubtAmong: (value, load, document) =>
           besideLoadDoubt(numberOr(value, 0), knownOfLoad(load, document)),
       },
-      text('primer', 'Primer', undefined, { ...PART, required: true }),
-      text('brass', 'Brass', undefined, { ...PART, required: true }),
+      text('primer', 'Primer', undefined, { ...PART, required: true, doubtAmong: besideParts('primer') }),
+      text('brass', 'Brass', undefined, { ...PART, required: true, doubtAmong: besideParts('brass') }),
       yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
       { ...NOTES, doubtAmong: besideCharge(notesDoubt, knownOfLoad) },
     ],

@@ -11,7 +11,6 @@ import { withCalledRight } from '../../records/called-right';
 import { settleLoads } from '../../records/settle-loads';
 import { errorText } from '../../shared/error-text';
 import type { FieldProblem } from '../../ui/form/fields';
-import { readTypedNumber } from '../../ui/form/typed-number';
 import {
   baselineOf,
   type Entries,
@@ -118,15 +117,12 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
 
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {
-      const { caliber = '', barrelLengthMm = '' } = draft;
+      const { caliber = '' } = draft;
       const answered = withCalledRight(target, doubts);
       const save = () =>
         target.kind === 'rifle'
-          ? settleLoads(
-              dialogs,
-              data,
-              { id: target.id, caliber, barrelLengthMm: readTypedNumber(barrelLengthMm) ?? 0 },
-              (settled) => store((current) => answered(settled?.(current) ?? current)),
+          ? settleLoads(dialogs, data, { id: target.id, caliber }, (settled) =>
+              store((current) => answered(settled(current))),
             )
           : void store(answered);
       const question = otherRecordQuestion(data, target, baseline, draft);

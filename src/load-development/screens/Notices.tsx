@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { ask } from '../../core/asking';
 import { useCore, useDocument } from '../../core/core-context';
 import { activeRifle } from '../../records/active-pair';
-import { SAME_OR_OTHER, withCartridgeAnswer } from '../../records/renamed-cartridge';
+import { withCartridgeAnswer } from '../../records/renamed-cartridge';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
@@ -31,7 +31,7 @@ function OtherBarrel({ profile }: { profile: RifleProjectileProfile }) {
       {
         title: `Is ${planned} the same as ${now}?`,
         message: `Charges and published limits of these plans then count for ${now}.`,
-        confirm: SAME_OR_OTHER.same,
+        confirm: 'SAME CARTRIDGE',
       },
       () => answer(true),
     );
@@ -44,10 +44,10 @@ function OtherBarrel({ profile }: { profile: RifleProjectileProfile }) {
       </LdNotice>
       <LdButton
         compact
-        label={isCertain ? `IT IS THE ${SAME_OR_OTHER.same}` : SAME_OR_OTHER.same}
+        label={isCertain ? 'IT IS THE SAME CARTRIDGE' : 'SAME CARTRIDGE'}
         onPress={confirmSame}
       />
-      {!isCertain && <LdButton compact label={SAME_OR_OTHER.other} onPress={() => answer(false)} />}
+      {!isCertain && <LdButton compact label="ANOTHER BARREL" onPress={() => answer(false)} />}
     </View>
   );
 }

@@ -181,29 +181,21 @@ function askWhetherTheyHold(
 export function askForBarrel(
   entries: Entries,
   rifle: RifleProfile,
-  { dialogs, settings }: AskingPorts,
+  ports: AskingPorts,
   goOnWith: (form: LoadForm, toEnter?: keyof LoadForm) => void,
 ): void {
   const { form } = entries;
-  const values = ownValues(form, rifle, settings);
-  const [toEnter] = enteredValues(entries, values);
-  const told = listed(values.map((value) => value.told));
-  const emptied =
-    toEnter && `For ${rifle.caliber}, the app leaves out ${told}: enter what holds for that cartridge.`;
-  const message = [
-    `${rifle.name} has a barrel for ${rifle.caliber} now. You began this load for ${form.cartridge}, which its former barrel had.`,
-    'In the wrong barrel, a load can burst the rifle.',
-    emptied,
-  ];
-  dialogs.show({
+  const inDoubt = enteredValues(entries, ownValues(form, rifle, ports.settings));
+  const forRifle = () =>
+    settleForRifle(entries, rifle, ports, (next) =>
+      goOnWith(next, inDoubt.find(({ key }) => next[key] === '')?.key),
+    );
+  ports.dialogs.show({
     title: 'For which cartridge?',
-    message: message.filter(Boolean).join(' '),
+    message: `You began this load for ${form.cartridge}, and ${rifle.name} has ${rifle.caliber} by now. In the wrong barrel, a load can burst the rifle.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
-      {
-        label: `FOR ${rifle.caliber.toUpperCase()}`,
-        onPress: () => goOnWith(loadLikeThat(form, rifle, values), toEnter?.key),
-      },
+      { label: `FOR ${rifle.caliber.toUpperCase()}`, onPress: forRifle },
       { label: `FOR ${form.cartridge.toUpperCase()}`, onPress: () => goOnWith(forFormerBarrel(form)) },
     ],
   });

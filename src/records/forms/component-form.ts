@@ -21,8 +21,9 @@ import { ABOUT } from '../record-words';
 import { renamedPart, withNameFollowed } from '../renamed-part';
 import { readClickUnit } from '../scope-click';
 import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
-import { NOTES_LOOK, type RecordSaving, withRecord } from './record-form';
-import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
+import type { RecordSaving } from './record-form';
+import { linesOf, membersOfTexts, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
+import { withRecord } from './save-record';
 
 /** The kinds of part, and where the catalogue keeps them; it has none of the others yet. */
 export const PART_TYPES: readonly { value: string; label: string; catalogCategory?: string }[] = [

@@ -11,7 +11,8 @@ import {
   settingLinkChoices,
   settingSaving,
 } from './equipment-form';
-import { draftOf, saveDraft } from './record-form';
+import { draftOf } from './record-form';
+import { saveDraft } from './save-record';
 
 const rifles = [{ id: 'r:1', name: 'Tikka', caliber: '6.5 CM' }] as RifleProfile[];
 const loads = [{ id: 'l1', rifleId: 'r:1', name: '140 match' }] as LoadProfile[];

@@ -10,8 +10,9 @@ import { RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 import { ABOUT } from '../record-words';
 import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
-import { NOTES_LOOK, type RecordSaving, withRecord } from './record-form';
-import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
+import type { RecordSaving } from './record-form';
+import { linesOf, membersOfTexts, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
+import { withRecord } from './save-record';
 
 export const EQUIPMENT_CATEGORIES = [
   'Press',

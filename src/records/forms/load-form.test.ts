@@ -16,7 +16,8 @@ import {
 } from './load-form';
 import { choosePublishedG7, publishedG7Choice } from './load-g7';
 import { bindUnownedLoadDraft, loadSaving } from './load-saving';
-import { draftOf, saveDraft } from './record-form';
+import { draftOf } from './record-form';
+import { saveDraft } from './save-record';
 
 const rifles = [
   { id: 'r1', name: 'Tikka', caliber: '6.5 Creedmoor' },
@@ -104,6 +105,7 @@ test('a charge is judged anew beside another powder', () => {
   const document = {
     rifles: [],
     loads: [stored],
+    components: [],
     publishedCharges: [{ ...plan, powder: 'N 135', mostGrains: 40 }],
   } as unknown as LocalData;
   const told = (powder: string) => {

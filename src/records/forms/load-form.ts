@@ -35,9 +35,16 @@ import {
 import { bulletLengthDoubt } from '../plausible-spin';
 import type { ValuedLoad } from '../provenance';
 import type { PublishedCharge } from '../published-charges';
-import type { CatalogReferences, LoadProfile, RifleProfile, TakenOverG7 } from '../record-types';
-import { type FormChange, measure, NOTES_LOOK, type RecordDraft } from './record-form';
-import { linesOf, type TextsOf, textsOfRecord } from './record-lines';
+import type {
+  CatalogReferences,
+  ComponentRecord,
+  LoadProfile,
+  RifleProfile,
+  TakenOverG7,
+} from '../record-types';
+import { formerlyCalled, formerNameDoubt } from '../renamed-part';
+import type { FormChange, RecordDraft } from './record-form';
+import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { type Replaced, remembering, undone } from './replaced-texts';
 
 const NO_PROJECTILE: ProjectileFields = {
@@ -134,6 +141,7 @@ export interface SeenLoad extends RecipeTexts {
   /** The load whose bullet, powder and values these were, before anybody typed another one. */
   former: LoadProfile | undefined;
   loads: readonly LoadProfile[];
+  components: readonly ComponentRecord[];
   publishedCharges: readonly PublishedCharge[];
 }
 
@@ -148,19 +156,35 @@ export const typedRecipe = (form: Omit<RecipeTexts, 'diameter' | 'velocity'>): R
   powderChargeGrains: readTypedNumber(form.charge) ?? 0,
 });
 
-function knownWhileTyped({ stored, former, publishedCharges, ...form }: SeenLoad): KnownCharge {
+function knownWhileTyped({ stored, former, components, publishedCharges, ...form }: SeenLoad): KnownCharge {
+  const isOtherPowder = formerlyCalled(components, 'powder', form.powder) !== undefined;
   const knownBeside = (load: LoadProfile | undefined) =>
-    knownWhileEdited(typedRecipe(form), load, publishedCharges);
+    knownWhileEdited(
+      typedRecipe(form),
+      load && isOtherPowder ? { ...load, partNames: [] } : load,
+      publishedCharges,
+    );
   // A new load has nothing but the charge of the one that it was made of.
   return { ...knownBeside(stored), ofOther: knownBeside(former).ofOther };
 }
+
+/** The name of a part, which may be the former one of another. */
+const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
+  kind: Kind,
+  label: string,
+  doubt: typeof partDoubt,
+) => ({
+  ...text(kind, label),
+  doubt: (name: string, { components }: SeenLoad) => doubt(name) ?? formerNameDoubt(components, kind, name),
+});
 
 export const LOAD_VALUES = [
   {
     ...text('bullet', 'Bullet'),
     doubt: (bullet: string, form: SeenLoad) =>
       bulletDoubt(bullet, enteredValues(form)) ??
-      bulletElsewhereDoubt(bullet, enteredValues(form), form.loads, form.stored?.id),
+      bulletElsewhereDoubt(bullet, enteredValues(form), form.loads, form.stored?.id) ??
+      formerNameDoubt(form.components, 'projectile', bullet),
   },
   line('bulletWeightGrains', { ...measure('weight', 'Bullet weight', 'gr'), ...judged(weightDoubt) }),
   line('bulletLengthInches', {
@@ -190,14 +214,14 @@ export const LOAD_VALUES = [
       velocityDoubt(value ?? 0, enteredValues(form)) ??
       formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored),
   }),
-  { ...text('powder', 'Powder'), doubt: powderDoubt },
+  partLine('powder', 'Powder', powderDoubt),
   line('powderChargeGrains', {
     ...measure('charge', 'Charge', 'gr'),
     doubt: (value: number | undefined, form: SeenLoad) =>
       chargeDoubt(value ?? 0, enteredValues(form)) ?? besideLoadDoubt(value ?? 0, knownWhileTyped(form)),
   }),
-  { ...text('primer', 'Primer'), doubt: partDoubt },
-  { ...text('brass', 'Brass'), doubt: partDoubt },
+  partLine('primer', 'Primer', partDoubt),
+  partLine('brass', 'Brass', partDoubt),
 ];
 
 export const LOAD_LINES = [

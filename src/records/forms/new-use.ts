@@ -3,16 +3,15 @@ import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import type { LoadProfile } from '../record-types';
 
-type Chosen = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
-
 /** The rifle and load that a save has put into use. */
 export interface NewUse {
   said: string;
-  now: Chosen;
+  now: string;
 }
 
-export const isSameUse = (one: Chosen, other: Chosen): boolean =>
-  one.activeRifleId === other.activeRifleId && one.activeLoadId === other.activeLoadId;
+/** What solutions are calculated for. A chosen load ends to be that with its rifle's barrel, whichever phone has changed it. */
+export const pairInUse = (document: LocalData): string =>
+  `${activeRifle(document)?.id} ${activeLoad(document)?.id}`;
 
 /** What is calculated for from now on. Where none was in use yet, nobody expects another one than the new record. */
 function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): string {
@@ -35,6 +34,5 @@ function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): strin
 
 export function newUseOf(wasStored: boolean, before: LocalData, now: LocalData): NewUse | undefined {
   const said = newlyUsed(wasStored, before, now);
-  const { activeRifleId, activeLoadId } = now;
-  return said ? { said, now: { activeRifleId, activeLoadId } } : undefined;
+  return said ? { said, now: pairInUse(now) } : undefined;
 }

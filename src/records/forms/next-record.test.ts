@@ -6,10 +6,11 @@ import { emptyEquipmentForm, emptySettingForm, equipmentSaving, settingSaving } 
 import { emptyLoadForm } from './load-form';
 import { loadSaving } from './load-saving';
 import { asNewRecord, isOtherRecord, measuredElsewhere } from './next-record';
-import { draftOf, draftOfRecord, saveDraft, withEntries } from './record-form';
+import { draftOf, draftOfRecord, withEntries } from './record-form';
 import { emptyRifleForm } from './rifle-form';
 import { rifleSaving } from './rifle-saving';
 import { chooseManualClickUnit } from './rifle-scope';
+import { saveDraft } from './save-record';
 
 test('a load may be completed or renamed, but the next one doesn’t take its place unasked', () => {
   const rifles = normalizeRifles([{ id: 'r', name: 'Tikka', caliber: '308' }]);

@@ -7,20 +7,14 @@ import { overruledText } from '../replaced-values';
 import { memoryDocuments } from '../testing/memory-documents';
 import { componentSaving, emptyComponentForm } from './component-form';
 import { emptyEquipmentForm, emptySettingForm, equipmentSaving, settingSaving } from './equipment-form';
+import { followRecord } from './follow-record';
 import { emptyLoadForm } from './load-form';
 import { loadSaving } from './load-saving';
 import { asNewRecord } from './next-record';
-import {
-  draftOf,
-  draftOfRecord,
-  editToKeep,
-  followRecord,
-  keptEdit,
-  saveDraft,
-  withKnown,
-} from './record-form';
+import { draftOf, draftOfRecord, editToKeep, keptEdit, withKnown } from './record-form';
 import { emptyRifleForm } from './rifle-form';
 import { rifleSaving } from './rifle-saving';
+import { saveDraft, withTrueNews } from './save-record';
 
 const rifleForm = { ...emptyRifleForm(), name: ' Tikka ', caliber: '6.5 Creedmoor' };
 
@@ -69,9 +63,15 @@ test('a load saved for another rifle says that this takes over, also where no lo
   const ofOther = documents.latest().rifles.find(({ id }) => id === other.recordId);
   const load = { ...emptyLoadForm(ofOther), name: 'Match' };
   const opened = { ...draftOf(load), openedBeside: documents.latest().activeRifleId };
-  expect(saveDraft(opened, loadSaving, documents).outcome?.message).toContain(
-    'Match is the load in use now, with Tikka.',
-  );
+  const saved = saveDraft(opened, loadSaving, documents);
+  expect(saved.outcome?.message).toContain('Match is the load in use now, with Tikka.');
+
+  // Another phone may give the rifle another barrel: then no solution counts with this load.
+  documents.update((document) => ({
+    ...document,
+    rifles: document.rifles.map((rifle) => ({ ...rifle, caliber: '.308 Winchester' })),
+  }));
+  expect(withTrueNews(saved, documents.latest()).outcome).toBeNull();
 });
 
 test('a record deleted for good while its form was open isn’t reported as saved, but can be saved as a new one', () => {

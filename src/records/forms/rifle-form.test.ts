@@ -8,7 +8,7 @@ import { normalizeRifles } from '../repair/rifle';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
-import { draftOf, saveDraft } from './record-form';
+import { draftOf } from './record-form';
 import { emptyRifleForm, type RifleForm, rifleFormOf, SCOPE, type SeenRifle } from './rifle-form';
 import { type RiflePartRole, removeRiflePart, selectPersonalPart, selectRiflePart } from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
@@ -20,6 +20,7 @@ import {
   enterRifleText,
   returnToManualScope,
 } from './rifle-scope';
+import { saveDraft } from './save-record';
 
 const named = { ...emptyRifleForm(), name: 'R', caliber: '6.5 Creedmoor' };
 

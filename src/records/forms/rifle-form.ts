@@ -21,8 +21,7 @@ import {
 } from '../scope-click';
 import { parseTwist } from '../twist';
 import { heldToPublished, type SeenWords } from '../written-charges';
-import { measure, NOTES_LOOK } from './record-form';
-import { linesOf, type TextsOf, textsOfRecord } from './record-lines';
+import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import type { Replaced } from './replaced-texts';
 
 const { line, text } = linesOf<RifleProfile>(heldToPublished);

@@ -27,7 +27,7 @@ import { clickText } from '../scope-click';
 import { settleLoads } from '../settle-loads';
 import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
-import { type RecordSaving, withRecord } from './record-form';
+import type { RecordSaving } from './record-form';
 import { membersOfTexts } from './record-lines';
 import {
   CLICK_PROBLEM,
@@ -39,6 +39,7 @@ import {
   TOLD,
 } from './rifle-form';
 import { clickInForce, enterRifleText } from './rifle-scope';
+import { withRecord } from './save-record';
 
 export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   kind: 'rifle',
@@ -79,12 +80,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   doubtElsewhere: otherClickNotice,
   refusal: rifleRefusal,
   settle: ({ form, recordId }, document, { dialogs }, save) =>
-    settleLoads(
-      dialogs,
-      document,
-      { id: recordId, caliber: form.caliber, barrelLengthMm: readTypedNumber(form.barrel) ?? 0 },
-      (change) => save({ change }),
-    ),
+    settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, (change) => save({ change })),
   usedInstead({ recordId }, document) {
     const rifle = activeRifle(document);
     return rifle && rifle.id !== recordId ? rifle.name : '';

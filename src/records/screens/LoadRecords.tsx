@@ -34,7 +34,8 @@ import {
 } from '../forms/load-form';
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
-import { NOTES, seenFrom } from '../forms/record-form';
+import { seenFrom } from '../forms/record-form';
+import { NOTES } from '../forms/record-lines';
 import { weighed } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { putAwayFromUse } from '../put-away';

@@ -14,7 +14,7 @@ import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { assumesTwistDirection } from '../forms/base-rifle';
-import { NOTES } from '../forms/record-form';
+import { NOTES } from '../forms/record-lines';
 import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, SCOPE } from '../forms/rifle-form';
 import {
   type PersonalPartRole,

@@ -4,7 +4,7 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { NoticeLink } from '../../ui/NoticeLink';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { PUT_AWAY } from '../forms/record-form';
+import { PUT_AWAY } from '../forms/save-record';
 import { recordStyles } from './styles';
 import type { RecordForm } from './use-record-form';
 

@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import { lifecycleOf } from '../../document/items/lifecycle';
-import { PUT_AWAY } from '../../records/forms/record-form';
+import { PUT_AWAY } from '../../records/forms/save-record';
 import { findBatchRow } from '../batch/stored-batches';
 import { reloadingStyles as styles } from './styles';
 

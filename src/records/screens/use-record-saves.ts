@@ -1,0 +1,144 @@
+import { useEffect, useState } from 'react';
+import type { DocumentChange } from '../../document/document-store';
+import type { PersonalRecord } from '../../document/items/kinds';
+import { makeId } from '../../shared/ids';
+import type { FormState } from '../../ui/form/Form';
+import { useEvent } from '../../ui/use-event';
+import { withCalledRight } from '../called-right';
+import { isMeant, isOtherRecord } from '../forms/next-record';
+import { nameOfForm, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
+import { saveDraft } from '../forms/save-record';
+import { askWhichIsMeant, type waysToNew } from './new-record-ways';
+import type { RecordScreenProps } from './record-screen';
+
+/** How a save is meant. */
+interface SaveWay {
+  /** Solutions go on with the rifle and load that they have. */
+  keepsUse: boolean;
+  /** Goes elsewhere once it is stored. */
+  then?: () => void;
+}
+
+export const AND_USE: SaveWay = { keepsUse: false };
+
+interface FormToSave<Form extends object, Item extends PersonalRecord> {
+  draft: RecordDraft<Form>;
+  saving: RecordSaving<Form, Item>;
+  screen: RecordScreenProps;
+  form: FormState;
+  toNew: ReturnType<typeof waysToNew<Form, Item>>;
+  setDraft(draft: RecordDraft<Form>): void;
+  change(form: Form): void;
+  /** The owner has said that the entries are the stored record's. */
+  keepMeant(): void;
+  /** Shows what the save has made of the draft. */
+  show(draft: RecordDraft<Form>): void;
+  onSaved(): void;
+}
+
+/** The way from a save button to the record, with what is asked before. */
+export function useRecordSaves<Form extends object, Item extends PersonalRecord>({
+  draft,
+  saving,
+  screen,
+  form,
+  toNew,
+  setDraft,
+  change,
+  keepMeant,
+  show,
+  onSaved,
+}: FormToSave<Form, Item>) {
+  const { kind } = saving;
+  const { documents, dialogs } = screen;
+
+  /** Whether the entries can be saved; if not, the user is told why. */
+  function isComplete({ then }: SaveWay): boolean {
+    const isLeaving = then !== undefined;
+    const refusal = saving.refusal(draft.form, seenFrom(draft, saving, documents.latest()), isLeaving);
+    if (!refusal) return form.check();
+    dialogs.show({ ...refusal, buttons: [{ label: 'OK', onPress: () => void form.check() }] });
+    return false;
+  }
+
+  const questionOfNew = () => saving.questionOfNew?.(draft, documents.latest(), screen);
+
+  /** A save that waits until the form is drawn, and judged, with the answer that it rests on. */
+  const [answered, setAnswered] = useState<SaveWay | null>(null);
+  const saveAnswered = useEvent((way: SaveWay) => {
+    setAnswered(null);
+    if (isComplete(way)) store(draft, way);
+  });
+  useEffect(() => {
+    if (answered) saveAnswered(answered);
+  }, [answered, saveAnswered]);
+
+  function save(way: SaveWay) {
+    const renamed = draft.isStored ? saving.renamed?.(draft, documents.latest()) : undefined;
+    const isOther = renamed !== undefined || isOtherRecord(draft, saving);
+    const question = isOther || !draft.isStored ? questionOfNew() : undefined;
+    if (!question && !isComplete(way)) return;
+    function goOn() {
+      if (!question) store(draft, way);
+      else
+        question((next, toEnter) => {
+          change(next);
+          if (toEnter) form.guide.goTo(toEnter);
+          else setAnswered(way);
+        });
+    }
+    if (!isOther || isMeant(draft, saving)) {
+      goOn();
+      return;
+    }
+    askWhichIsMeant(dialogs, {
+      message: `These fields belong to “${nameOfForm(draft.untouched, saving)}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
+      ...renamed,
+      cancel: 'KEEP EDITING',
+      add: () => saveAsNewOne(way),
+      change() {
+        keepMeant();
+        // What rests on the stored record couldn't be judged before.
+        if (question) goOn();
+        else setAnswered(way);
+      },
+    });
+  }
+
+  const saveAsNewOne = (way: SaveWay) =>
+    toNew.save(
+      (asNew) => store(asNew, way),
+      () => setAnswered(way),
+    );
+
+  function store(unsaved: RecordDraft<Form>, way: SaveWay) {
+    const goOn = ({ change, form = unsaved.form }: { change?: DocumentChange; form?: Form }) =>
+      storeWith(change, { ...unsaved, form }, way);
+    if (saving.settle) saving.settle(unsaved, documents.latest(), screen, goOn);
+    else goOn({});
+  }
+
+  function storeWith(settled: DocumentChange | undefined, unsaved: RecordDraft<Form>, way: SaveWay) {
+    const id = unsaved.recordId || makeId(saving.idPrefix);
+    const answered = withCalledRight({ kind, id }, form.calledRight());
+    const withAnswers: DocumentChange = (document) => answered(settled?.(document) ?? document);
+    const saved = saveDraft({ ...unsaved, recordId: id }, saving, documents, way.keepsUse, withAnswers);
+    if (saved.outcome === unsaved.outcome) {
+      // What the storage refused as a new record stays where it was typed: another one may have been begun already.
+      if (draft.isStored === unsaved.isStored) setDraft(saved);
+      return;
+    }
+    if (!saved.outcome?.saved) {
+      show(saved);
+      return;
+    }
+    onSaved();
+    show(saved);
+    way.then?.();
+  }
+
+  return {
+    save,
+    saveAsNew: () => (questionOfNew() || isComplete(AND_USE)) && saveAsNewOne(AND_USE),
+  };
+}
