@@ -5,7 +5,7 @@ import { OTHER_WEIGHED } from './weights-in-words';
 
 const named = (...words: string[]) => new RegExp(`(?<!${LETTER})(?:${words.join('|')})(?!${LETTER})`, 'iu');
 
-/** In English, German, Dutch, Afrikaans, Swedish, French and Spanish. */
+/** In English, German, Dutch, Afrikaans, Swedish, Norwegian, French and Spanish. */
 const CHARGE = `charges?|cargas?|${LETTER}*(?:ladung|lading|laddning)${LETTER}*`;
 const POWDER = `powder|poudre|p[oó]lvora|(?:pulver|kruit|krut)${LETTER}*`;
 
@@ -55,7 +55,7 @@ const COUNTED = [
   'rounds?|rnds?|rds?|shots?|pieces?|pcs|cartridges?|cases?|bullets?|firings?|times|clicks?|lbs?|kg|inch(?:es)?|days?|weeks?|years?',
   'hours?|h|min(?:ute)?s?|sec(?:ond)?s?|s|degrees?|deg|[cf]|yards?|yds?|k?m|met(?:er|re)s?|kph|mph|[hk]pa|mbar|moa|mrad|mils?',
   'schuss|schüsse|patronen|hülsen|stück|stk|grad|tage?|minuten|sekunden|jahre?|geschosse?',
-  'skote?|patrone|doppies?|hul[sz]en|stuks?|gra[ad]e?n?|dae|dagen|minute|keer|skott|patroner|hylsor|gånger|grader',
+  'skote?|patrone|doppies?|hul[sz]en|stuks?|gra[ad]e?n?|dae|dagen|minute|keer|skott|skudd|patroner|hylsor|hylser|gånger|ganger|grader',
   'coups?|cartouches?|douilles?|balles?|jours?|fois|degrés?|tirs?|tiros?|cartuchos?|vainas?|balas?|disparos?|días?|veces|grados?',
   `eur(?:os?)?|rand|dollars?|percent|prozent|(?:of|von|van|sur|de)\\s+\\d\\d?(?!\\d)|${MONTHS}`,
 ].join('|');
@@ -64,7 +64,7 @@ const COUNT = new RegExp(`^[\\s-]*(?:[%€$£"″°]|(?:${COUNTED})(?!${LETTER})
 
 /** What people number: "lot 43", "box of 43", "CCI 43", "Dec 26". In Spanish, "los 43" are those with so much. */
 const NUMBERED = [
-  'lot(?:e|to)?s?|batch|partij?|serial|nos?|nr|number|pages?|p|seite|bladsy|session|box|caja|kiste|doos|caisse|bag|tin|jar|tray',
+  'lot(?:e|to)?s?|batch|partij?|serial|nos?|nr|number|pages?|p|seite|bladsy|session|box|caja|kiste|doos|caisse|eske|boks|ask|dag|bag|tin|jar|tray',
   `cci|fed(?:eral)?|rem(?:ington)?|r|usd|${MONTHS}`,
 ].join('|');
 
@@ -72,7 +72,7 @@ const NUMBERED = [
 const MEASURED = `trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*|jump|bump|wind|${OTHER_NUMBER}`;
 
 const NUMBER_OF = new RegExp(
-  `(?:[#€$£]|(?<!${LETTER})(?:(?:${NUMBERED})(?:\\s+(?:of|de|von|van))?|(?:${MEASURED})(?:\\s+(?:to|at|is|was|of|auf|bei|war|op|na|a|à|de|von|van))?))[\\s.:=]*$`,
+  `(?:[#€$£]|(?<!${LETTER})(?:(?:${NUMBERED})(?:\\s+(?:of|de|von|van))?|(?:${MEASURED})(?:\\s+(?:to|at|is|was|of|auf|bei|war|op|na|a|à|de|von|van|til|till))?))[\\s.:=]*$`,
   'iu',
 );
 

@@ -118,11 +118,11 @@ const OF_OTHER = new RegExp(`^\\s*(?:(?:of|de|van|av)\\s+)?(?:${OTHER_WEIGHED})(
 /** How people begin to write these in words, in the languages of those who have tried. */
 const TENS = (
   [
-    ['twent|zwanzig|twintig|vingt|veint|tjugo', 20],
-    ['thirt|drei(?:ß|ss)ig|dertig|trent|treint|trettio', 30],
-    ['fou?rt[iy]|vierzig|veertig|quarant|cuarent|fyrtio', 40],
-    ['fift|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquant|cincuent|femtio', 50],
-    ['sixt|sechzig|[sz]estig|soixant|sesent|sextio', 60],
+    ['twent|zwanzig|twintig|vingt|veint|tju(?:go|e)', 20],
+    ['thirt|drei(?:ß|ss)ig|dertig|trent|treint|tretti', 30],
+    ['fou?rt[iy]|vierzig|veertig|quarant|cuarent|fyrtio|førti', 40],
+    ['fift|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquant|cincuent|femti', 50],
+    ['sixt|sechzig|[sz]estig|soixant|sesent|sextio|seksti', 60],
   ] as const
 ).map(([beginning, tens]) => ({
   tens,

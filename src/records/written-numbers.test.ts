@@ -22,6 +22,7 @@ test.each([
   ['box of 43, 43 of 50 hit', 41],
   ['loaded 26 March, 26 °C, 26 C', 24.5],
   ['SD 8, ES 25', 24.5],
+  ['eske 44, 45 skudd, hylser trimmet til 46,1', 42.5],
   // Codes of lots.
   ['RL16-50-A', 42.5],
   ['RL16 #50', 42.5],
@@ -57,6 +58,7 @@ test.each([
   ['43 may be too much', 41, '43'],
   ['marked 43', 41, '43'],
   ['los 43 van bien', 41, '43'],
+  ['førtifire grain', 41, 'førtifire grain'],
   // With its unit, much more counts.
   ['49 gr de H4350', 41, '49 gr'],
   ['H4350 56 gr', 41, '56 gr'],
