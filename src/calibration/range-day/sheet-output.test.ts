@@ -118,7 +118,9 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
     calibration: { ...document.calibration, shotEvents: [shot] },
   }));
   expect(await printed()).toMatchObject({ loadLabel: 'As shot', distanceLabel: '300 m' });
+  expect(sheet.isUsedUp()).toBe(false);
   change((document) => ({ ...document, activeLoadId: 'other' }));
+  expect(sheet.isUsedUp()).toBe(true);
   expect(await printed()).toMatchObject({ loadLabel: 'Other' });
   const ofOther = inUse.getState().targetId;
   expect(inUse.getState().targetId).not.toBe(first.targetId);

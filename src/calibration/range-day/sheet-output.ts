@@ -66,6 +66,18 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     );
   }
 
+  /** Whether the next paper can't be this sheet once more. */
+  function isUsedUp(): boolean {
+    const document = documents.latest();
+    const { targetId } = inUse.getState();
+    // After a Range Day its last sheet is still in use, but no further shot could be photographed on it.
+    return (
+      isPlannedSheetDone(document.calibration, targetId) ||
+      isSheetOfAnother(document, targetId) ||
+      isPrintedForAnother()
+    );
+  }
+
   function use(target: PrintableTarget, targetStatusText: string): void {
     inUse.setState(target, true);
     state.setState({ targetStatusText });
@@ -113,6 +125,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     ...state,
 
     outputs,
+    isUsedUp,
 
     /** Takes a sheet in use, and says so. */
     use,
@@ -122,11 +135,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     meanDistance: (sheetDistance: SheetDistance) => state.setState({ sheetDistance }),
 
     runTargetAction(kind: OutputKind): Promise<void> {
-      const document = documents.latest();
-      const { targetId } = inUse.getState();
-      // After a Range Day its last sheet is still in use, but no further shot could be photographed on it.
-      const isDone = isPlannedSheetDone(document.calibration, targetId);
-      if (isDone || isSheetOfAnother(document, targetId) || isPrintedForAnother()) newPrintableTarget();
+      if (isUsedUp()) newPrintableTarget();
       const target = labelled(inUse.getState());
       inUse.setState(target, true);
       const { doing, send } = outputs[kind];

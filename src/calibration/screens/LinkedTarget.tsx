@@ -39,6 +39,8 @@ const DISTANCE_NAMES: Readonly<Record<SheetDistance, string>> = {
   solution: 'SET ON SOLUTION',
 };
 
+const USED_UP = 'Printed before. The next paper gets an ID of its own.';
+
 const labelOf = (choices: readonly { value: string; label: string }[], value: string) =>
   choices.find((choice) => choice.value === value)?.label;
 
@@ -64,7 +66,8 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
     onceDrawn(() => place.current && page?.scrollTo(place.current));
   }, [requests, isAsked, shown, page]);
   const settings = useDocument((document) => document.settings);
-  const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${withChosenUnits(targetStatusText, settings)}`;
+  const status = sheet.isUsedUp() ? USED_UP : withChosenUnits(targetStatusText, settings);
+  const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${status}`;
   const kinds = Object.keys(sheet.outputs) as OutputKind[];
   const buttons = kinds.map((kind) => ({ kind, ...sheet.outputs[kind] }));
   return (
