@@ -31,7 +31,7 @@ import {
 } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
 import { ABOUT } from '../../records/record-words';
-import { parseTwist } from '../../records/twist';
+import { parseTwist, twistNote } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { firstText } from '../../shared/first-text';
@@ -176,6 +176,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           ...measure('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1 }, (typed) =>
             parseTwist(typed, 'Twist rate'),
           ),
+          note: twistNote,
           doubtAmong: besideBullets,
         },
       ],

@@ -6,6 +6,7 @@ import type { CatalogItemDetail } from '../catalog/catalog-types';
 import { findCatalogFact } from '../catalog/facts';
 import type { CatalogItemSnapshot } from '../catalog/references';
 import type { CatalogReference } from '../record-types';
+import { twistInches } from '../twist';
 import type { RifleForm } from './rifle-form';
 
 /** What comes with a rifle and so can't outlive a change of it. Scope, mount and rings move to the next one. */
@@ -129,9 +130,9 @@ function lengthText(value: unknown): string {
   return String(readNumber(trimmedText(value)) ?? '');
 }
 
-/** The number of a twist such as 8, "1:8" or "1 : 7,50". */
+/** The number of a twist such as 8, "1:8" or "1 in 7,50, right". */
 function twistText(value: unknown): string {
-  const twist = /(?:1\s*:\s*)?(\d+(?:[.,]\d+)?)/.exec(trimmedText(value))?.[1];
+  const [twist] = /\d+(?:[.,]\d+)?/.exec(twistInches(trimmedText(value))) ?? [];
   return twist ? String(readNumber(twist)) : '';
 }
 

@@ -19,7 +19,7 @@ import {
   scopeAdjustmentSource,
   validClickValue,
 } from '../scope-click';
-import { parseTwist } from '../twist';
+import { parseTwist, twistNote } from '../twist';
 import { heldToPublished, type SeenWords } from '../written-charges';
 import { measure, NOTES_LOOK } from './record-form';
 import { linesOf, type TextsOf, textsOfRecord } from './record-lines';
@@ -60,6 +60,7 @@ export const RIFLE_SETUP = [
             { id: stored?.id ?? '', caliber, barrelLengthMm: readTypedNumber(barrel) ?? 0 },
             loads,
           ),
+        note: twistNote,
         read: (typed) => parseTwist(typed, 'Twist'),
       },
       0,
@@ -152,6 +153,7 @@ export const CLICK_PROBLEM =
 export const CUSTOM_CLICK = mayBeBlank(
   {
     ...numberField('manualClickValue', 'Custom click increment'),
+    takesUnits: true,
     // Beside a turret from the catalogue it is neither in force nor on the screen.
     doubt: (value: number, form: RifleForm) =>
       form.scopeAdjustmentSource === 'manual' ? clickDoubt(value, form.manualClickUnit) : undefined,
