@@ -144,7 +144,7 @@ export function renamedPart(
   if (users.length === 0) return undefined;
   const followed =
     member === 'scope'
-      ? 'your rifles call it so, too, and keep their zero'
+      ? 'it is called so there, too, and the zero stays'
       : 'all that you made with it goes by that, and by what is published for it';
   return {
     title: `The same ${member}?`,
