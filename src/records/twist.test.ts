@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseTwist } from './twist';
+import { parseTwist, twistIn } from './twist';
 
 test.each([
   ['8', 8],
@@ -14,4 +14,12 @@ test.each([
   ['1:254 mm', 10],
 ])('a twist of %j is one turn in %d inches', (typed, inches) => {
   expect(parseTwist(typed, 'Twist')).toBe(inches);
+});
+
+test.each([
+  ['1 in 7,50, right', 7.5],
+  ['1:10', 10],
+  ['fast', null],
+])('a published twist of %j is one turn in %s inches', (written, inches) => {
+  expect(twistIn(written)).toBe(inches);
 });

@@ -117,6 +117,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
     );
   }
   const shown = sides ? sidedText(text).size : text;
+  const withoutSide = sides ? sidedText(withNamedSide(text, sides)).size : text;
   return (
     <>
       <Field
@@ -128,7 +129,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         label={label}
         marked={marked}
         multiline={multiline}
-        note={field.note?.(sides ? sidedText(withNamedSide(text, sides)).size : text)}
+        note={field.note?.(withoutSide)}
         onBlur={() => afterPress(onLeave)}
         onChangeText={sides ? (typed) => onEnter(withTypedSize(text, typed)) : onEnter}
         onFocus={onFocus}
@@ -138,7 +139,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         readOnly={readOnly}
         ref={control}
         // Beside "24 in" it would contradict that.
-        suffix={unitNote(shown, suffix) ? undefined : suffix}
+        suffix={unitNote(withoutSide, suffix) ? undefined : suffix}
         testID={testID}
         value={shown}
       />

@@ -85,7 +85,9 @@ function inOther(typed: string, unit: string): { number: string; name: string; v
   const value = readPlainNumber(number);
   if (value === null) return { number, name };
   const here = ((value - (ZERO[name] ?? 0)) * measure[name]!) / measure[unit]! + (ZERO[unit] ?? 0);
-  return { number, name, value: String(roundTo(here, DECIMALS[unit] ?? 2)) };
+  // "+2 in" also says on which side.
+  const side = number.startsWith('+') ? '+' : '';
+  return { number, name, value: side + roundTo(here, DECIMALS[unit] ?? 2) };
 }
 
 /** "2650" of "2650 fps" in a field that shows this unit, and of "807.72 m/s"; any other text stays as it was typed. */
