@@ -7,14 +7,21 @@ import { membersOf, textOf } from '../shared/stored-values';
 import type { PairInUse } from './active-pair';
 import { asNamedAlike } from './part-names';
 import { RECORD_FIELDS } from './record-fields';
+import type { RifleProfile } from './record-types';
 import { normalizeComponents } from './repair/component';
 import { normalizeEquipment, normalizeEquipmentSettings } from './repair/equipment';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
 import { settleLoad } from './settle-load';
+import { settleNames } from './settle-names';
 
 const { rifle, load, component, equipment, equipmentSetting } = RECORD_FIELDS;
-export const rifles = fieldwiseListPart((stored) => normalizeRifles(stored), rifle);
+export const rifles = fieldwiseListPart(
+  (stored) => normalizeRifles(stored),
+  rifle,
+  settleNames<RifleProfile>(rifle),
+  asNamedAlike,
+);
 export const loads = fieldwiseListPart(
   (stored, document) => normalizeLoads(stored, document.rifles),
   load,

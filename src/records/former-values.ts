@@ -5,6 +5,7 @@ import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { mayBeSameCartridge } from './case-capacities';
 import { weighed } from './known-charge';
+import { isNamedMoreFully } from './part-names';
 import { powderKinship } from './powder-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -75,10 +76,8 @@ export function formerClickDoubt(
   stored: Clicked | undefined,
   parts: readonly ComponentRecord[],
 ): Doubt | undefined {
-  const [before, now] = [stored?.scope ?? '', scope].map(bareName) as [string, string];
-  const isNamedMoreFully = before.includes(now) || now.includes(before);
   const isKept = clickValue > 0 && clickValue === stored?.clickValue && clickUnit === stored.clickUnit;
-  if (!isKept || isNamedMoreFully) return undefined;
+  if (!isKept || isNamedMoreFully(stored.scope, scope)) return undefined;
   const click = clickText(clickUnit, clickValue);
   return parts.some((part) => part.name === scope.trim() && clickOfPart(part) === click)
     ? undefined

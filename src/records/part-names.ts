@@ -19,6 +19,12 @@ export const renamedParts = remembered((parts: readonly ComponentRecord[]): read
 export const isAmong = (names: readonly string[], wanted: string): boolean =>
   names.some((name) => bareName(name) === bareName(wanted));
 
+/** "Longview" and "Longview 5-25", whichever of them came first. */
+export function isNamedMoreFully(one: string, other: string): boolean {
+  const [name, others] = [one, other].map(bareName) as [string, string];
+  return name.includes(others) || others.includes(name);
+}
+
 /** Whether a load's part was only renamed from one to the other. That stays true of the names, whatever the load is made of since. */
 export const isOnePart = (
   { partNames = [] }: Partial<Pick<LoadProfile, 'partNames'>>,
@@ -26,8 +32,8 @@ export const isOnePart = (
   other: string,
 ): boolean => partNames.some((names) => isAmong(names, one) && isAmong(names, other));
 
-/** Where a load or batch says by name what it is made of, and for what. */
-export const NAMED = ['bullet', 'powder', 'primer', 'brass', 'cartridge'] as const;
+/** Where a load or batch says by name what it is made of, and for what; and a rifle, what is mounted on it. */
+export const NAMED = ['bullet', 'powder', 'primer', 'brass', 'cartridge', 'scope'] as const;
 export type Named = (typeof NAMED)[number];
 
 export const partNamesOf = (made: object): string[][] => listOf(membersOf(made).partNames) as string[][];

@@ -60,6 +60,7 @@ const rifle: FieldsOf<RifleProfile> = {
   catalogReferences: RIFLE_PARTS,
   componentAttachments: RIFLE_PARTS,
   cartridgeAnswers: 'cartridgeAnswers',
+  partNames: 'partNames',
 };
 
 const load: FieldsOf<LoadProfile> = {

@@ -79,6 +79,8 @@ export interface RifleProfile extends PersonalRecord {
   componentAttachments: ComponentAttachment[];
   /** The latest answer comes first. */
   cartridgeAnswers?: CartridgeAnswer[];
+  /** What its scope was called, if that was renamed since: see `LoadProfile`. */
+  partNames?: string[][];
   createdAt: string;
   updatedAt: string;
 }

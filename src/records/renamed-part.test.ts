@@ -6,12 +6,15 @@ import { besideLoadDoubt, comparisonOf, loadNotice, notesDoubt } from './charge-
 import { attachComponents } from './components';
 import { componentSaving } from './forms/component-form';
 import { loadSaving } from './forms/load-saving';
+import { rifleSaving } from './forms/rifle-saving';
 import { knownCharge, knownWhileEdited } from './known-charge';
 import { isOnePart } from './part-names';
 import type { PublishedCharge } from './published-charges';
-import type { ComponentRecord, LoadProfile } from './record-types';
+import { RECORD_FIELDS } from './record-fields';
+import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { formerNameDoubt, renamedPart, withNamesHeard } from './renamed-part';
 import { settleLoad } from './settle-load';
+import { settleNames } from './settle-names';
 
 const TIME = '2031-01-01T00:00:00.000Z';
 
@@ -69,6 +72,55 @@ test('loads and batches go by the true name of their powder, and are held to its
   const back = renamed(after, 'can', 'the red can');
   expect(back.loads.map(({ powder }) => powder)).toEqual(Array(3).fill('the red can'));
   expect(loadNotice(back.loads[0]!, back.publishedCharges)).toContain('41.5 gr');
+});
+
+const rifleOf = (id: string, members: Partial<RifleProfile> = {}): RifleProfile =>
+  ({
+    id,
+    name: id,
+    scope: 'Longview',
+    clickValue: 0.1,
+    componentAttachments: [],
+    updatedAt: TIME,
+    ...members,
+  }) as never;
+
+test('rifles go by the true name of their scope, also those of another phone, and no second part of it is made', () => {
+  const before = recordOf({
+    components: [partOf('glass', 'scope', 'Longview')],
+    rifles: [
+      rifleOf('attached', attached('scope', 'glass')),
+      rifleOf('typed'),
+      rifleOf('other', { scope: 'Tor' }),
+    ],
+  });
+  expect(renamedPart(before, 'glass', 'Hawk')?.message).toContain('You have 2 rifles with “Longview”');
+  expect(renamedPart(before, 'glass', 'Longview 5-25')).toBeUndefined();
+
+  const after = renamed(before, 'glass', 'Hawk');
+  expect(after.rifles.map(({ scope }) => scope)).toEqual(['Hawk', 'Hawk', 'Tor']);
+  const heard = withNamesHeard({ ...after, rifles: before.rifles.slice(0, 1) });
+  expect(heard.rifles[0]).toMatchObject({ scope: 'Hawk', partNames: [['Longview', 'Hawk']] });
+
+  const typedAgain = rifleSaving.change(rifleSaving.formOf(after.rifles[1]!), 'typed', () => true)(after);
+  expect(typedAgain.components.map(({ name }) => name)).toEqual(['Hawk']);
+
+  // Whoever writes the former name was asked by then, and means another scope.
+  const form = { ...rifleSaving.formOf(after.rifles[1]!), scope: 'Longview' };
+  const swapped = withNamesHeard(normalizeData(rifleSaving.change(form, 'typed', () => true)(after)));
+  expect(swapped.rifles[1]).toMatchObject({ scope: 'Longview' });
+  expect(swapped.components.map(({ name }) => name)).toEqual(['Hawk', 'Longview']);
+});
+
+test('a scope’s new name takes no place of the clicks that another phone has corrected meanwhile', () => {
+  const now = rifleOf('ridge', { scope: 'Hawk', partNames: [['Longview', 'Hawk']] });
+  const corrected = rifleOf('ridge', { clickValue: 0.05 });
+  const both = new Map([
+    ['scope', { side: 'local', isContested: true }],
+    ['partNames', { side: 'local', isContested: false }],
+  ] as const);
+  const settled = settleNames<RifleProfile>(RECORD_FIELDS.rifle)(both, now, corrected);
+  expect(settled.get('partNames')?.met).toMatchObject({ scope: 'Hawk' });
 });
 
 test('under its former name, a powder is no other one: neither its charge nor words about it are asked about', () => {

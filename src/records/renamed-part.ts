@@ -1,38 +1,53 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
-import { isRecord, textOf } from '../shared/stored-values';
+import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { bareName, counted, listed } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
-import { bulletWeight } from './components';
-import { calledAnew, isAmong, namesOf, renamedParts } from './part-names';
+import {
+  attachComponents,
+  bulletWeight,
+  type ComponentSpec,
+  type Equipped,
+  type KnownParts,
+} from './components';
+import { calledAnew, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
 import { isSlip, mayBeSamePowder } from './powder-names';
 import { toldByPlans } from './published-charges';
-import type { ComponentRecord, LoadProfile } from './record-types';
+import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 
-// A part keeps its record through a new name, and loads and batches tell of it by name. So does what is published.
+// A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
 
-/** Where a load or batch says what it is made of. */
-const MEMBERS = { projectile: 'bullet', powder: 'powder', primer: 'primer', brass: 'brass' } as const;
+/** Where they say what they are made of. */
+const MEMBERS = {
+  projectile: 'bullet',
+  powder: 'powder',
+  primer: 'primer',
+  brass: 'brass',
+  scope: 'scope',
+} as const;
 type Member = (typeof MEMBERS)[keyof typeof MEMBERS];
 
 const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>): Member | undefined =>
   (MEMBERS as Readonly<Record<string, Member>>)[partKind(categoryCode)];
 
-/** Whether a load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
-function isMadeWith(part: ComponentRecord): (load: LoadProfile) => boolean {
+type Made = LoadProfile | RifleProfile;
+
+/** Whether a rifle or load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
+function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
   const member = memberOf(part);
   const names = namesOf(part);
   const weight = bulletWeight(part.values);
-  return (load) => {
-    if (!member || !isAmong(names, load[member])) return false;
+  return (made) => {
+    const { [member ?? '']: said, bulletWeightGrains } = membersOf(made);
+    if (!isAmong(names, textOf(said))) return false;
     const kind = partKind(part.categoryCode);
-    const attached = load.componentAttachments.find(({ role }) => role === kind);
+    const attached = made.componentAttachments.find(({ role }) => role === kind);
     if (attached) return attached.componentId === part.id;
-    return member !== 'bullet' || !weight || !load.bulletWeightGrains || weight === load.bulletWeightGrains;
+    return member !== 'bullet' || !weight || !bulletWeightGrains || weight === bulletWeightGrains;
   };
 }
 
@@ -48,14 +63,10 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   const isOfPart = isMadeWith(before);
   const renamed = new Set(document.loads.filter(isOfPart).map(({ id }) => id));
   const known = new Set(document.loads.map(({ id }) => id));
-  const loads = document.loads.map((load) =>
-    renamed.has(load.id)
-      ? {
-          ...calledAnew(load, member, part.name, names),
-          updatedAt: nowAfter(load.updatedAt),
-        }
-      : load,
-  );
+  const follow = <Each extends Made>(made: Each): Each =>
+    isOfPart(made)
+      ? { ...calledAnew(made, member, part.name, names), updatedAt: nowAfter(made.updatedAt) }
+      : made;
   const reloadBatches = document.reloadBatches.map((batch) => {
     const { [member]: said, loadId, recordV2, updatedAt } = batch as typeof batch & Record<string, unknown>;
     // A batch outlives its load.
@@ -68,29 +79,32 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
       ...(isRecord(recordV2) && { recordV2: { ...recordV2, updatedAt: at } }),
     };
   });
-  return { ...document, components, loads, reloadBatches };
+  const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
+  return { ...document, components, rifles, loads, reloadBatches };
 }
 
-/** The document after it has met another phone's, whose new loads may still say what a part was called before. */
+/** The document after it has met another phone's, whose new rifles and loads may still say what a part was called before. */
 export function withNamesHeard(document: LocalData): LocalData {
   const parts = new Map(renamedParts(document.components).map((part) => [part.id, part]));
   if (parts.size === 0) return document;
-  const loads = document.loads.map((load) =>
-    load.componentAttachments.reduce((made, { componentId }) => {
+  const hear = <Each extends Made>(record: Each): Each =>
+    record.componentAttachments.reduce((made, { componentId }) => {
       const part = parts.get(componentId);
       const member = part && memberOf(part);
-      const isFormer = member && made[member] !== part.name && isAmong(namesOf(part), made[member]);
+      const said = member && textOf(membersOf(made)[member]);
+      const isFormer = said && said !== part.name && isAmong(namesOf(part), said);
       return isFormer
-        ? { ...calledAnew(made, member, part.name, namesOf(part)), updatedAt: nowAfter(load.updatedAt) }
+        ? { ...calledAnew(made, member, part.name, namesOf(part)), updatedAt: nowAfter(record.updatedAt) }
         : made;
-    }, load),
-  );
-  return preferStored(document, { ...document, loads });
+    }, record);
+  const [rifles, loads] = [document.rifles.map(hear), document.loads.map(hear)];
+  return preferStored(document, { ...document, rifles, loads });
 }
 
 /** Whether another name for a part surely means the same: a former one, a slip that was mended, or its name in full. */
 function isSurelySame(part: ComponentRecord, now: string): boolean {
   if (isAmong(namesOf(part), now) || isSlip(bareName(part.name), bareName(now))) return true;
+  if (memberOf(part) === 'scope') return isNamedMoreFully(part.name, now);
   if (memberOf(part) !== 'bullet') return mayBeSamePowder(part.name, now);
   const bulletWeightGrains = bulletWeight(part.values) ?? 0;
   return isOneBullet({ bullet: part.name, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
@@ -117,6 +131,27 @@ export function formerlyCalled(
   return isTaken ? undefined : renamed;
 }
 
+const isAsked = (role: string): role is keyof typeof MEMBERS => Object.hasOwn(MEMBERS, role);
+
+/**
+ * Attaches parts by their names. Whoever has written a part's former name has said by then that they mean another one: the record
+ * isn't made with the renamed part any more.
+ */
+export function attachNamed<Item extends Pick<Made, 'componentAttachments' | 'partNames'>>(
+  parts: KnownParts,
+  record: Item,
+  specs: readonly (ComponentSpec & { role: string })[],
+): Equipped<Item> {
+  const named = specs.map((part) => ({
+    ...part,
+    isAnother: isAsked(part.role) && formerlyCalled(parts.components, part.role, part.name) !== undefined,
+  }));
+  const others = named.filter(({ isAnother }) => isAnother);
+  if (others.length === 0) return attachComponents(parts, record, named);
+  const partNames = record.partNames?.filter((names) => !others.some(({ name }) => isAmong(names, name)));
+  return attachComponents(parts, { ...record, partNames }, named);
+}
+
 export function formerNameDoubt(
   components: readonly ComponentRecord[],
   kind: keyof typeof MEMBERS,
@@ -130,6 +165,8 @@ export function formerNameDoubt(
     }
   );
 }
+
+type NamingParts = Pick<LocalData, 'components' | 'rifles' | 'loads' | 'publishedCharges'>;
 
 /** What its owner is asked of a part's new name. */
 export interface RenamedPart {
@@ -145,7 +182,7 @@ export interface RenamedPart {
  * are none, or the two names surely mean one.
  */
 export function renamedPart(
-  { components, loads, publishedCharges }: Pick<LocalData, 'components' | 'loads' | 'publishedCharges'>,
+  { components, rifles, loads, publishedCharges }: NamingParts,
   id: string,
   typed: string,
 ): RenamedPart | undefined {
@@ -153,18 +190,28 @@ export function renamedPart(
   const member = part && memberOf(part);
   const now = typed.trim();
   if (!part || !member || now === '' || isSurelySame(part, now)) return undefined;
-  const made = loads.filter((load) => isPersonalItemVisible(load) && isMadeWith(part)(load)).length;
+  const madeOf = (all: readonly Made[]) =>
+    all.filter((each) => isPersonalItemVisible(each) && isMadeWith(part)(each)).length;
+  const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
   const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
   const isPlanned = toldByPlans(publishedCharges).some(
     (said) =>
       (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
       (member === 'bullet' && isOneBullet(said, bullet)),
   );
-  const users = [made > 0 && counted(made, 'load'), isPlanned && 'development plans'].filter(Boolean);
+  const users = [
+    rifleCount > 0 && counted(rifleCount, 'rifle'),
+    loadCount > 0 && counted(loadCount, 'load'),
+    isPlanned && 'development plans',
+  ].filter(Boolean);
   if (users.length === 0) return undefined;
+  const followed =
+    member === 'scope'
+      ? 'it is called so there, too, and the zero stays'
+      : 'all that you made with it goes by that, and by what is published for it';
   return {
     title: `The same ${member}?`,
-    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, all that you made with it goes by that, and by what is published for it. If it is another ${member}, “${part.name}” stays as it is.`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}. If it is another ${member}, “${part.name}” stays as it is.`,
     same: `SAME ${member.toUpperCase()}`,
     other: `ANOTHER ${member.toUpperCase()}`,
   };

@@ -10,9 +10,9 @@ export const GRAINS_PER_GRAM = 0.001 / KG_PER_GRAIN;
 export const GRAINS_PER_POUND = 7000;
 export const MM_PER_INCH = 25.4;
 export const HPA_PER_INHG = 33.8639;
-const KMH_PER_MPH = 1.60934;
-const KMH_PER_MPS = 3.6;
-const MIL_PER_MOA = Math.PI / 10.8;
+export const KMH_PER_MPH = 1.60934;
+export const KMH_PER_MPS = 3.6;
+export const MIL_PER_MOA = Math.PI / 10.8;
 
 export function displayDistance(metres: number, unit: string): number {
   return roundTo(unit === 'yd' ? metres / METRES_PER_YARD : metres, 1);

@@ -3,7 +3,7 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import { fieldProblem, numberField } from '../ui/form/fields';
 import { sidedText, sidedTextOf, withNamedSide, withSides } from '../ui/form/sides';
-import { withoutUnit } from '../ui/form/typed-unit';
+import { inUnit } from '../ui/form/typed-unit';
 import { type Correction, dialsBeside, solvedDial } from './beside-clicks';
 
 /** The turrets in clicks as the shooter typed them, each with its side: "-4" is 4 DOWN, or 4 LEFT. */
@@ -26,7 +26,7 @@ type DialField = (typeof DIAL_FIELDS)[number];
 
 /** People write the unit, too. */
 const plain = ({ sides, suffix }: DialField, text: string): string =>
-  withoutUnit(sides ? withNamedSide(text, sides) : text, suffix);
+  inUnit(sides ? withNamedSide(text, sides) : text, suffix);
 
 /** Why a text is no dial yet; `untyped` is what stood there before. */
 export function dialProblem(field: DialField, text: string, untyped: string): string | undefined {

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { afterPress } from './after-press';
 import { Field, type FieldProps, KEYBOARDS } from './Field';
 import { notANumber, readingNote, readTypedNumber } from './form/typed-number';
-import { namingUnit, withoutUnit } from './form/typed-unit';
+import { inUnit, namingUnit, unitNote } from './form/typed-unit';
 import { useEvent } from './use-event';
 
 interface NumberFieldProps
@@ -47,8 +47,8 @@ export function NumberField({
   ...field
 }: NumberFieldProps) {
   const { suffix } = field;
-  const read = (text: string) => readNumber(withoutUnit(text, suffix));
-  const noteOn = (text: string) => readingNote(withoutUnit(text, suffix), readNumber);
+  const read = (text: string) => readNumber(inUnit(text, suffix));
+  const noteOn = (text: string) => unitNote(text, suffix) ?? readingNote(inUnit(text, suffix), readNumber);
   const shown = value === null ? '' : numberText(display(value));
   const [typed, setTyped] = useState<string | null>(typedBefore);
   const [focused, setFocused] = useState(false);

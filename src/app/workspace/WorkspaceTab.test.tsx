@@ -101,7 +101,7 @@ test('entries survive a refused save, a lifecycle action and a thoughtless CLOSE
   const { core, shown, answer } = openWorkspace();
   await press('Show details for Spare rifle');
   await press('Edit Spare rifle');
-  type('Barrel length (mm), required', '66 cm');
+  type('Barrel length (mm), required', '66 gr');
   await press('Save item changes');
   // At its field, and beside the button.
   expect(screen.getAllByText('Barrel length must be a number in mm.')).toHaveLength(2);
@@ -109,7 +109,7 @@ test('entries survive a refused save, a lifecycle action and a thoughtless CLOSE
   expect(shown.at(-1)?.title).toBe('Save or discard your edits first');
   await press('Close editor without saving');
   await answer('KEEP EDITING');
-  expect(field('Barrel length (mm), required').value).toBe('66 cm');
+  expect(field('Barrel length (mm), required').value).toBe('66 gr');
 
   type('Barrel length (mm), required', '660');
   await press('Close editor without saving');

@@ -32,7 +32,7 @@ import {
 import { stringDoubt } from '../../records/plausible-string';
 import { ABOUT } from '../../records/record-words';
 import { formerNameDoubt } from '../../records/renamed-part';
-import { parseTwist } from '../../records/twist';
+import { parseTwist, twistNote } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { firstText } from '../../shared/first-text';
@@ -183,6 +183,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           ...measure('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1 }, (typed) =>
             parseTwist(typed, 'Twist rate'),
           ),
+          note: twistNote,
           doubtAmong: besideBullets,
         },
       ],
@@ -203,7 +204,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         doubt: (scope, { clickValue, clickUnit }) =>
           scopeUnitDoubt(textOf(scope), numberOr(clickValue, 0), clickUnit === 'mil' ? 'mil' : 'moa'),
         doubtAmong: (scope, rifle, document) =>
-          besideFormerScope(scope, rifle, document) ?? besidePublished(ABOUT.rifle)(scope, rifle, document),
+          besideFormerScope(scope, rifle, document) ??
+          formerNameDoubt(document.components, 'scope', textOf(scope)) ??
+          besidePublished(ABOUT.rifle)(scope, rifle, document),
       }),
       'Published scope click',
       choice('scopeNominalClickUnit', 'Published unit', CLICK_UNITS, {

@@ -11,6 +11,7 @@ import { Field } from '../../ui/Field';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
 import { createSeenTexts } from '../../ui/form/chosen-units';
 import { readingNote, readPlainNumber } from '../../ui/form/typed-number';
+import { unitNote } from '../../ui/form/typed-unit';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import {
@@ -160,7 +161,7 @@ function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove 
         accessibilityLabel={`Row ${position} distance in ${unit ? 'yards' : 'metres'}`}
         keyboardType="numeric"
         label="DISTANCE"
-        note={readingNote(shown, readPlainNumber)}
+        note={unitNote(shown, seen.unitName) ?? readingNote(shown, readPlainNumber)}
         onChangeText={(text) => onChange({ distanceText: texts.entered(seen, row.id, text) })}
         suffix={seen.unitName}
         value={shown}

@@ -9,6 +9,7 @@ import { saveMistake } from './mistake';
 import { toldLedger } from './put-away';
 import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
 import { saveShotResult, withSavedResult } from './save-result';
+import { dopeHistory, resultCard } from './shot-texts';
 
 const document = createDefaultData();
 const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;
@@ -122,6 +123,28 @@ test('clicks for a slope are never told without it', () => {
   const data = { ...document, rifles: [shooter.rifle], calibration: { ...ledger, shotEvents } };
   expect(dopeRecordCard(dopeRecord!, data, shooter.rifle).title).toBe('500 m 25° up confirmed');
   expect(recordFacts(dopeRecord!, data)[0]).toBe('25° up');
+});
+
+test('a result that was shot in wind says so in every list, in the chosen unit', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(500);
+  const { dopeRecord, ledger } = taken(saveShotResult(shooter.ledger, shot.id, FIRST_ENTRIES, shooter.now()));
+  const wind = { windSpeedKmh: 16.0934, windFromClock: 9 };
+  const shotEvents = ledger.shotEvents.map((each) => ({
+    ...each,
+    snapshot: { ...each.snapshot, environment: { ...each.snapshot.environment, ...wind } },
+  }));
+  const settings = { ...document.settings, windUnit: 'mph' as const };
+  const data = { ...document, settings, rifles: [shooter.rifle], calibration: { ...ledger, shotEvents } };
+  const record = { ...dopeRecord!, ...wind };
+  expect(recordFacts(record, data)[0]).toBe("wind 10\u00a0mph from 9 o'clock");
+  expect(dopeRecordCard(record, data, shooter.rifle).lines[1]).toContain(
+    'wind 16.1 km/h (10\u00a0mph) from 9',
+  );
+  const [result] = dopeHistory(data.calibration, shot.snapshot.rifle.id, shot.snapshot.load.id);
+  expect(resultCard(result!, settings, shooter.rifle).lines.join()).toContain('Shot in wind 16.1 km/h');
+  // Along the shot it moves no hit.
+  expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
 });
 
 test('a record of an older release shows what it has', () => {

@@ -5,13 +5,28 @@ import type { DocumentSettings, LocalData, StoredRecord } from '../../document/l
 import { roundTo } from '../../shared/numbers';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
-import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '../../shared/units';
+import {
+  angleBeside,
+  distanceBeside,
+  inChosenUnits,
+  pressureBeside,
+  temperatureBeside,
+  withChosenUnits,
+} from '../../shared/units';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { dopeRecordId, isRecordOf } from './save-result';
-import { clicksFirst, formerZeroText, impactText, type ListCard, slopeText, type Turret } from './shot-texts';
+import {
+  clicksFirst,
+  formerZeroText,
+  impactText,
+  type ListCard,
+  slopeText,
+  type Turret,
+  windOfShot,
+} from './shot-texts';
 import { turretTests } from './turret-tests';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
@@ -99,7 +114,10 @@ function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Sto
 }
 
 /** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
-export function recordFacts(record: Stored, document: Results & Pick<LocalData, 'rifles'>): string[] {
+export function recordFacts(
+  record: Stored,
+  document: Results & Pick<LocalData, 'rifles' | 'settings'>,
+): string[] {
   // One that came from a spoken note holds 0 for what nobody has measured.
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
@@ -113,6 +131,7 @@ export function recordFacts(record: Stored, document: Results & Pick<LocalData, 
   return [
     exception?.brief ?? [],
     slopeOf(document.calibration, id) || [],
+    inChosenUnits(windOfShot(record), document.settings) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)
       ? []
       : impactText(vertical, horizontal),
@@ -143,6 +162,7 @@ export function dopeRecordCard(
   const impact = isDialled(document.calibration, record)
     ? 'dialled to centre'
     : `impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`;
+  const wind = withChosenUnits(windOfShot(record), settings);
   return {
     id: record.id,
     title: [
@@ -155,7 +175,7 @@ export function dopeRecordCard(
     lines: [
       exception?.text ??
         `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroText(zeroOf(document.calibration, record.id), turret)}`,
-      `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | ${impact}`,
+      `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | ${wind && `${wind} | `}${impact}`,
     ],
   };
 }

@@ -5,6 +5,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
+import { numberOr, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import { angleBeside, distanceBeside, withChosenUnits } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
@@ -61,6 +62,15 @@ export const slopeText = ({ shotAngleDeg }: Pick<Environment, 'shotAngleDeg'>): 
   shotAngleDeg ? `${Math.abs(shotAngleDeg)}° ${shotAngleDeg > 0 ? 'up' : 'down'}` : '';
 
 /**
+ * "wind 15 km/h from 3 o'clock": without it, a hit that the wind has moved looks like bad dope. Empty where there was none from a
+ * side.
+ */
+export function windOfShot({ windSpeedKmh, windFromClock }: Stored): string {
+  const [speed, clock] = [roundTo(numberOr(windSpeedKmh, 0), 1), numberOr(windFromClock, 12)];
+  return speed > 0 && clock % 6 !== 0 ? `wind ${speed} km/h from ${clock} o'clock` : '';
+}
+
+/**
  * "24 °C · 900 hPa", also where they were typed in other units: a tenth of a hectopascal brings 29.92 inHg back. A level shot
  * has no angle.
  */
@@ -106,7 +116,10 @@ export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings
     title: `${distanceOf(shot, settings)} · ${pairName(shot)}`,
     lines: [
       `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks · ${inWords(shot.evidenceRole)}`,
-      withChosenUnits(airText(shot), settings),
+      withChosenUnits(
+        [airText(shot), windOfShot({ ...snapshot.environment })].filter(Boolean).join(' · '),
+        settings,
+      ),
     ],
     quiet: [
       `Initial dial: elevation ${dial.elevationClicks} clicks · wind ${dial.windClicks} clicks. Later profile or weather edits cannot change this record.`,
@@ -233,9 +246,11 @@ export function resultCard(
     elevation &&
     wind &&
     `Observed correction: ${clicksFirst(turret, dialled(elevation), dialled(wind))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(shot.snapshot.calculation.inputs.zeroDistanceM, turret)}`;
+  const windThen = windOfShot({ ...shot.snapshot.environment });
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount ?? 'no'} shots`,
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
+    windThen && withChosenUnits(`Shot in ${windThen}`, settings),
     centre &&
       `Group centre: V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm (${spaced(centre.source)})`,
     size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,

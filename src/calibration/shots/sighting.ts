@@ -1,5 +1,6 @@
 import type { BallisticSolution, SolutionInputs } from '../../ballistics/firing-solution-types';
 import type { LocalData } from '../../document/local-data';
+import { isAmong } from '../../records/part-names';
 import type { RifleProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
 import { hasWords, searchable, searchedWords } from '../../shared/search';
@@ -17,6 +18,8 @@ export interface Sighting extends Pick<SolutionInputs, (typeof MEASURED)[number]
 
 interface Mounted {
   scope: string;
+  /** What else the scope was called, if it was renamed. */
+  scopeNames?: readonly string[];
   barrelLengthMm: number;
   /** The saved parts that hold the scope to the barrel. */
   parts: string;
@@ -24,11 +27,12 @@ interface Mounted {
 
 const PARTS = ['barrel', 'mount', 'ring', 'base'];
 
-type MountedRifle = Pick<RifleProfile, 'scope' | 'barrelLengthMm' | 'componentAttachments'>;
+type MountedRifle = Pick<RifleProfile, 'scope' | 'barrelLengthMm' | 'componentAttachments' | 'partNames'>;
 
 /** The rifle says what it consists of by now: a name alone outdates no clicks. */
 export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
   scope: rifle?.scope ?? '',
+  ...(rifle?.partNames && { scopeNames: rifle.partNames.find((names) => isAmong(names, rifle.scope)) }),
   barrelLengthMm: rifle?.barrelLengthMm ?? 0,
   parts: (rifle?.componentAttachments ?? [])
     .flatMap(({ role, componentId }) => (PARTS.includes(role) ? `${role} ${componentId}` : []))
@@ -57,13 +61,15 @@ export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>)
   ) && isSameMounted(one, other);
 
 const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
-  isSameScope(one.scope, other.scope) &&
+  scopesOf(one).some((scope) => scopesOf(other).some((others) => isSameScope(scope, others))) &&
   // A length that was only filled in later is that of the same barrel.
   (!one.barrelLengthMm || !other.barrelLengthMm || one.barrelLengthMm === other.barrelLengthMm) &&
   (one.parts === undefined || other.parts === undefined || one.parts === other.parts);
 
+const scopesOf = ({ scope = '', scopeNames = [] }: Partial<Mounted>): string[] => [scope, ...scopeNames];
+
 /** Somebody may have named it more fully since. */
-function isSameScope(one = '', other = ''): boolean {
+function isSameScope(one: string, other: string): boolean {
   const hasAll = (name: string, words: string) => hasWords(searchable([name]), searchedWords(words));
   return one === other || hasAll(one, other) || hasAll(other, one);
 }

@@ -6,6 +6,7 @@ import type { CatalogItemDetail } from '../catalog/catalog-types';
 import { findCatalogFact } from '../catalog/facts';
 import type { CatalogItemSnapshot } from '../catalog/references';
 import type { CatalogReference } from '../record-types';
+import { twistIn } from '../twist';
 import type { RifleForm } from './rifle-form';
 
 /** What comes with a rifle and so can't outlive a change of it. Scope, mount and rings move to the next one. */
@@ -40,7 +41,7 @@ export function applyBaseRifleCatalogSelection(
   const facts = {
     chambering: trimmedText(published('rifle.chambering', 'barrel.chambering')),
     barrel_length: lengthText(published('rifle.barrel_length_mm', 'barrel.length_mm')),
-    twist_rate: twistText(published('rifle.twist_rate_in', 'barrel.twist_rate_in')),
+    twist_rate: textOf(twistIn(trimmedText(published('rifle.twist_rate_in', 'barrel.twist_rate_in')))),
     twist_direction: twistDirection(published(...TWIST_DIRECTION)),
   };
   const missingFacts = Object.entries(facts)
@@ -127,12 +128,6 @@ function trimmedText(value: unknown): string {
 
 function lengthText(value: unknown): string {
   return String(readNumber(trimmedText(value)) ?? '');
-}
-
-/** The number of a twist such as 8, "1:8" or "1 : 7,50". */
-function twistText(value: unknown): string {
-  const twist = /(?:1\s*:\s*)?(\d+(?:[.,]\d+)?)/.exec(trimmedText(value))?.[1];
-  return twist ? String(readNumber(twist)) : '';
 }
 
 function twistDirection(value: unknown): 'left' | 'right' | '' {

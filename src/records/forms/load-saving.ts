@@ -10,19 +10,17 @@ import { APP_NOTES } from '../app-notes';
 import { normalizeChambering } from '../chambering';
 import { asCompared } from '../charge-doubts';
 import {
-  attachComponents,
   type ComponentSpec,
   catalogComponentTexts,
   componentValuesForLoad,
   type Equipped,
   type KnownParts,
 } from '../components';
-import { isAmong } from '../part-names';
 import { twistFor } from '../plausible-spin';
 import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
-import { formerlyCalled } from '../renamed-part';
+import { attachNamed } from '../renamed-part';
 import { askForBarrel, cartridgeOf, isOfFormerBarrel, pinnedRifle, rifleInDoubt } from './barrel-of-load';
 import { settleG7 } from './calibrated-g7';
 import { enterLoadText, LOAD_LINES, type LoadForm, loadFormOf, type SeenLoad } from './load-form';
@@ -158,24 +156,17 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
   };
 }
 
-/**
- * The load with the parts of which it says something new. A corrected charge doesn't touch the bullet's component. Whoever has
- * written a part's former name has said by then that they mean another one.
- */
-export function equippedLoad(
+/** The load with the parts of which it says something new. A corrected charge doesn't touch the bullet's component. */
+export const equippedLoad = (
   parts: KnownParts & Pick<LocalData, 'loads'>,
   load: LoadProfile,
   stored?: LoadProfile,
-): Equipped<LoadProfile> {
-  const named = newParts(load, stored).map((part) => ({
-    ...part,
-    correctedId: ownPart(parts.loads, load, part.role),
-    isAnother: formerlyCalled(parts.components, part.role, part.name) !== undefined,
-  }));
-  const others = named.filter(({ isAnother }) => isAnother);
-  const partNames = load.partNames?.filter((names) => !others.some(({ name }) => isAmong(names, name)));
-  return attachComponents(parts, others.length > 0 ? { ...load, partNames } : load, named);
-}
+): Equipped<LoadProfile> =>
+  attachNamed(
+    parts,
+    load,
+    newParts(load, stored).map((part) => ({ ...part, correctedId: ownPart(parts.loads, load, part.role) })),
+  );
 
 /** The part in this role that no other load names. */
 function ownPart(loads: readonly LoadProfile[], load: LoadProfile, role: string): string | undefined {
@@ -226,7 +217,7 @@ function matchingReferences(references: CatalogReferences, cartridge: string): C
   return isSame ? references : others;
 }
 
-type LoadPart = ComponentSpec & { role: Parameters<typeof formerlyCalled>[1] };
+type LoadPart = ComponentSpec & { role: string };
 
 function newParts(load: LoadProfile, stored?: LoadProfile): LoadPart[] {
   const said = ({ values = [], ...part }: LoadPart) => ({

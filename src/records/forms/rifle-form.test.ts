@@ -138,7 +138,7 @@ describe('a published rifle', () => {
         { ...attachment, role: 'mount' },
       ],
     };
-    expect(old).toMatchObject({ caliber: '6 Dasher', barrel: '700', twist: '' });
+    expect(old).toMatchObject({ caliber: '6 Dasher', barrel: '700', twist: '8' });
     const { form, status, notice } = selectRiflePart(
       old,
       'rifle',

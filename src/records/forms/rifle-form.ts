@@ -12,6 +12,7 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../record-types';
+import { formerNameDoubt } from '../renamed-part';
 import {
   manualScopeAdjustment,
   matchingManualClickChoice,
@@ -19,7 +20,7 @@ import {
   scopeAdjustmentSource,
   validClickValue,
 } from '../scope-click';
-import { parseTwist } from '../twist';
+import { parseTwist, twistNote } from '../twist';
 import { heldToPublished, type SeenWords } from '../written-charges';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import type { Replaced } from './replaced-texts';
@@ -59,6 +60,7 @@ export const RIFLE_SETUP = [
             { id: stored?.id ?? '', caliber, barrelLengthMm: readTypedNumber(barrel) ?? 0 },
             loads,
           ),
+        note: twistNote,
         read: (typed) => parseTwist(typed, 'Twist'),
       },
       0,
@@ -103,7 +105,10 @@ const SCOPE_NAME = text('scope', 'Scope');
 export const SCOPE = {
   ...SCOPE_NAME,
   doubt: (scope: string, seen: SeenRifle) =>
-    SCOPE_NAME.doubt?.(scope, seen) ?? ownUnitDoubt(scope, seen) ?? keptClickDoubt(scope, seen),
+    SCOPE_NAME.doubt?.(scope, seen) ??
+    ownUnitDoubt(scope, seen) ??
+    keptClickDoubt(scope, seen) ??
+    formerNameDoubt(seen.components, 'scope', scope),
 };
 const REMARKS = text('notes', ...NOTES_LOOK);
 
@@ -151,6 +156,7 @@ export const CLICK_PROBLEM =
 export const CUSTOM_CLICK = mayBeBlank(
   {
     ...numberField('manualClickValue', 'Custom click increment'),
+    takesUnits: true,
     // Beside a turret from the catalogue it is neither in force nor on the screen.
     doubt: (value: number, form: RifleForm) =>
       form.scopeAdjustmentSource === 'manual' ? clickDoubt(value, form.manualClickUnit) : undefined,

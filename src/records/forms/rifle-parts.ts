@@ -9,6 +9,7 @@ import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
 import { catalogAdjustmentFromReference, clickOfPart, clickText } from '../scope-click';
+import { twistIn } from '../twist';
 import { applyBaseRifleCatalogSelection } from './base-rifle';
 import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
@@ -119,7 +120,7 @@ function selectBaseRifle(form: RifleForm, reply: CatalogItemDetailReply): FormCh
 function withBarrel(form: RifleForm, { publishedFacts }: CatalogReference): RifleForm {
   const barrel = { facts: publishedFacts };
   const length = catalogFactNumber(barrel, 'rifle.barrel_length_mm', 'barrel.length_mm');
-  const twist = catalogFactNumber(barrel, 'rifle.twist_rate_in', 'barrel.twist_rate_in');
+  const twist = twistIn(catalogFactText(barrel, 'rifle.twist_rate_in', 'barrel.twist_rate_in') ?? '');
   const direction = catalogFactText(barrel, 'rifle.twist_direction', 'barrel.twist_direction');
   return {
     ...form,

@@ -13,7 +13,6 @@ import { activeRifle } from '../active-pair';
 import { APP_NOTES } from '../app-notes';
 import { SCOPE_CLICK } from '../catalog/facts';
 import {
-  attachComponents,
   type ComponentSpec,
   catalogComponentTexts,
   type Equipped,
@@ -23,6 +22,7 @@ import {
 import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
+import { attachNamed } from '../renamed-part';
 import { clickText } from '../scope-click';
 import { settleLoads } from '../settle-loads';
 import { withoutPartsOf } from './base-rifle';
@@ -152,7 +152,7 @@ export const equippedRifle = (
   rifle: RifleProfile,
   isEntered: (field: string) => boolean,
 ): Equipped<RifleProfile> =>
-  attachComponents(
+  attachNamed(
     parts,
     rifle,
     rifleParts(rifle, parts.rifles).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),

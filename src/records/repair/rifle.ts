@@ -4,6 +4,7 @@ import { firstText } from '../../shared/first-text';
 import { listOf, membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import type { CartridgeAnswer, ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment } from '../scope-click';
+import { twistIn } from '../twist';
 import { normalParts } from './catalog-references';
 
 /** What a rifle says that was stored without one. */
@@ -17,7 +18,6 @@ export const knownCaliber = ({ caliber }: Pick<RifleProfile, 'caliber'>): string
 const mmOfInches = (inches: number): number => (inches * 254) / 10;
 const DEFAULT_TWIST_INCHES = 8;
 const DEFAULT_CLICK_VALUE: Readonly<Record<ClickUnit, number>> = { moa: 0.25, mil: 0.1 };
-const TWIST = /(?:1\s*:\s*)?(\d+(?:\.\d+)?)/;
 
 const clickUnitOf = (value: unknown): ClickUnit | undefined =>
   value === 'mil' || value === 'moa' ? value : undefined;
@@ -81,6 +81,5 @@ function manualClickSetting(stored: Stored): { clickUnit: ClickUnit; clickValue:
 /** Stored as a number, or as people write it: "1:10". */
 function twistInches(stored: unknown): number {
   if (typeof stored === 'number' && stored >= 0) return stored;
-  const inches = Number(TWIST.exec(textOf(stored))?.[1]);
-  return Number.isFinite(inches) ? inches : DEFAULT_TWIST_INCHES;
+  return twistIn(textOf(stored)) ?? DEFAULT_TWIST_INCHES;
 }

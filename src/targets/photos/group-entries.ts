@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { radiusDoubt } from '../../records/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { inUnit } from '../../ui/form/typed-unit';
 import type { TargetPhotoGroup } from './evidence/group';
 import type { GroupMeasurement } from './review/draft';
 
@@ -72,9 +73,12 @@ export const firstGroupEntries = (markedShots: number): GroupEntries => ({
   meanRadius: '',
 });
 
+/** All that is measured on a sheet. */
+export const MEASURED_IN = 'mm';
+
 /** A blank counts as 0, and what can't be read is refused where it is needed. Many keypads have a comma and no point. */
 export const plainNumber = (typed: string): number =>
-  typed.trim() ? (readTypedNumber(typed) ?? Number.NaN) : 0;
+  typed.trim() ? (readTypedNumber(inUnit(typed, MEASURED_IN)) ?? Number.NaN) : 0;
 
 const numberOrBlank = (typed: string): number | null => (typed.trim() ? plainNumber(typed) : null);
 

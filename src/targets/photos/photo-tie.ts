@@ -19,6 +19,14 @@ const sheetOf = (code: string) => code.split('|')[1];
 export const provesSheet = (code: string, { qrPayload }: TargetLink): boolean =>
   TARGET_REFERENCE.test(code) && sheetOf(code) === sheetOf(qrPayload);
 
+/** Whether a photo shows a sheet that the account hasn't printed: nobody knows its size. */
+export const isSheetOfOthers = (code: string, known: readonly TargetLink[]): boolean =>
+  TARGET_REFERENCE.test(code) && !known.some((target) => provesSheet(code, target));
+
+/** Said of such a photo, with the ways on. */
+export const SHEET_OF_OTHERS =
+  'This sheet isn’t one that you have printed, so nothing can be measured on its photo. Measure the group on the paper with a ruler, and enter it under Pending results. Then press DELETE THIS PHOTO. If you printed the sheet with another phone, wait until both phones are in step, and press RESOLVE QR.';
+
 /** Shots that have all of this in common get the same result from one group of holes. */
 const circumstancesOf = ({ target, snapshot, actualInitialDial: dial, usedAt }: PhotographedShot) => [
   target.distanceM,

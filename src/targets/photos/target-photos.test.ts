@@ -156,6 +156,8 @@ test('a photo that can’t be tied to a sheet waits, with what is wrong', async 
     'Target required',
     'Target resolution failed',
   ]);
+  // Somebody else has printed it: only a ruler helps.
+  expect(shown[0]!.message).toContain('Measure the group on the paper with a ruler');
   expect(photos.getState().pending).not.toBeNull();
   expect(document().targetPhotoWorkspace.originals).toEqual([]);
 });

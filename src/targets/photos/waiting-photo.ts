@@ -12,9 +12,11 @@ import { createTargets } from '../targets';
 import { capturePhoto, type PendingPhotoCapture } from './capture';
 import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
 import {
+  isSheetOfOthers,
   NO_SHEET,
   noShotText,
   provesSheet,
+  SHEET_OF_OTHERS,
   secondShotQuestion,
   shotQuestion,
   shotsAtSheet,
@@ -40,7 +42,7 @@ const FORM = 'target-photo';
 
 const UNRESOLVED = {
   ambiguous: 'That QR matches more than one retained target. Choose the printed target manually.',
-  unmatched: "That QR is valid but is not in this account's retained target list.",
+  unmatched: 'This sheet was printed by another version of the app. Confirm its printed ID below.',
 };
 
 const REPLACE_PHOTO: Question = {
@@ -164,12 +166,14 @@ export function createWaitingPhoto(
 
   /** Ties the photo to the sheet whose code it shows; true once its review is open. */
   async function resolveQr(payload: string): Promise<boolean> {
-    const lookup = resolveTargetQrPayload(codeOnPhoto(payload), knownTargets());
+    const [code, known] = [codeOnPhoto(payload), knownTargets()];
+    const lookup = resolveTargetQrPayload(code, known);
     if (lookup.status === 'resolved') {
       const at = nowIso();
       return tie({ target: lookup.target, targetResolution: qrResolutionFromLookup(lookup, at), at });
     }
-    refuse('QR not resolved', lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status]);
+    const reason = lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status];
+    refuse('QR not resolved', isSheetOfOthers(code, known) ? SHEET_OF_OTHERS : reason);
     return false;
   }
 

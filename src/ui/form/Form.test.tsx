@@ -39,7 +39,7 @@ test('is saved only when every field can be read, and goes to the first that can
   const onSave = vi.fn();
   render(<Batch name="batch" onSave={onSave} />);
   type('Rounds', '5O');
-  type('COAL', '2.8 in');
+  type('COAL', '2.8 gr');
   save();
   screen.getByText('Rounds must be a valid number.');
   screen.getByText('COAL must be a number in mm.');

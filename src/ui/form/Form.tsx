@@ -17,7 +17,7 @@ import {
 import { createFormGuide, type FormGuide } from './form-guide';
 import { SaveBar, type SaveBarProps } from './SaveBar';
 import { sidedText } from './sides';
-import { namingUnit, withoutUnit } from './typed-unit';
+import { inUnit, namingUnit, unitNote } from './typed-unit';
 
 interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
@@ -153,11 +153,12 @@ function inUnits(
     judge(field, text) {
       const problem = access.judge?.(field, text);
       if (!problem || text !== undefined) return problem;
-      const isSound = (other: string) => !access.judge?.(field, other);
       const seen = see(field);
       const typed = textOf(field);
+      // Whoever has named another unit isn't asked for one.
+      const isSound = (other: string) => !unitNote(typed, seen.unitName) && !access.judge?.(field, other);
       const told = { ...problem, message: namingUnit(problem.message, typed, seen.unitName) };
-      return seenProblem(seen, told, withoutUnit(typed, seen.unitName), units, isSound);
+      return seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound);
     },
   };
 }

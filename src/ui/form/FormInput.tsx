@@ -9,7 +9,7 @@ import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
 import { SideChoice } from './SideChoice';
 import { sidedText, withNamedSide, withTypedSize } from './sides';
-import { withoutUnit } from './typed-unit';
+import { unitNote } from './typed-unit';
 import { useFormPlace } from './use-form-place';
 
 /** One field of the form around it, drawn as its table describes it. */
@@ -117,6 +117,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
     );
   }
   const shown = sides ? sidedText(text).size : text;
+  const withoutSide = sides ? sidedText(withNamedSide(text, sides)).size : text;
   return (
     <>
       <Field
@@ -128,7 +129,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         label={label}
         marked={marked}
         multiline={multiline}
-        note={field.note?.(withoutUnit(shown, suffix ?? field.unit))}
+        note={field.note?.(withoutSide)}
         onBlur={() => afterPress(onLeave)}
         onChangeText={sides ? (typed) => onEnter(withTypedSize(text, typed)) : onEnter}
         onFocus={onFocus}
@@ -137,7 +138,8 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         placeholder={placeholder}
         readOnly={readOnly}
         ref={control}
-        suffix={suffix}
+        // Beside "24 in" it would contradict that.
+        suffix={unitNote(withoutSide, suffix) ? undefined : suffix}
         testID={testID}
         value={shown}
       />

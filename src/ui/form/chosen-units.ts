@@ -4,7 +4,7 @@ import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits }
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
 import { readingNote, readTypedNumber } from './typed-number';
-import { withoutUnit } from './typed-unit';
+import { inUnit, isUnit, unitNote } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -20,12 +20,27 @@ export interface SeenField extends Seen {
   field: FormField;
 }
 
-const ownUnitOf = ({ keyboard, unit, suffix }: FormField) => keyboard && (unit ?? suffix);
+/** "Distance (m)" */
+const IN_LABEL = /\(([^()]+)\)$/;
+
+function ownUnitOf({ keyboard, unit, suffix, label }: FormField): string | undefined {
+  if (!keyboard) return undefined;
+  const [, named = ''] = IN_LABEL.exec(label) ?? [];
+  return unit ?? suffix ?? (isUnit(named) ? named : undefined);
+}
 
 /** A field as its table describes it. */
-export const seenAsStored = remembered(
-  (field: FormField): SeenField => ({ field, unitName: ownUnitOf(field) }),
-);
+export const seenAsStored = remembered((field: FormField): SeenField => {
+  const unitName = ownUnitOf(field);
+  const note = unitName && noteIn(unitName, field, field.note);
+  return { field: note ? { ...field, note } : field, unitName };
+});
+
+/** What there is to say of a text that may name its unit. */
+const noteIn =
+  (unitName: string, { takesUnits }: FormField, note: FormField['note']): FormField['note'] =>
+  (typed) =>
+    (takesUnits ? undefined : unitNote(typed, unitName)) ?? note?.(inUnit(typed, unitName));
 
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
@@ -38,7 +53,11 @@ export const seenIn = remembered((units: AllUnits) =>
       suffix: suffix && unit.name,
       label: named(label),
       fullName: fullName && named(fullName),
-      note: (typed) => readingNote(typed) ?? field.note?.(converted(typed, unit.store)),
+      note: noteIn(
+        unit.name,
+        field,
+        (typed) => readingNote(typed) ?? field.note?.(converted(typed, unit.store)),
+      ),
     };
     return { field: { ...field, ...seen }, unit, unitName: unit.name };
   }),
@@ -81,7 +100,8 @@ export function createSeenTexts(read = readTypedNumber) {
     /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
     entered(seen: Seen, key: string, text: string, before = ''): string {
       const sides = seen.field?.sides;
-      const number = withoutUnit(sides ? withNamedSide(text, sides) : text, seen.unitName);
+      const meant = sides ? withNamedSide(text, sides) : text;
+      const number = seen.field?.takesUnits ? meant : inUnit(meant, seen.unitName);
       const isBefore = number === shownText(seen, before, read);
       const stored = isBefore ? before : converted(number, seen.unit?.store, read);
       typed.set(key, { text, stored, unit: seen.unitName });

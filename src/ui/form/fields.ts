@@ -43,6 +43,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   suffix?: string;
   /** The unit of its number, such as "fps". Whoever chose another one for such values sees and types that. */
   unit?: string;
+  /** Another unit behind the number says more than how much it is: `enter` hears of it. */
+  takesUnits?: boolean;
   /** Any text when absent. */
   keyboard?: 'decimal' | 'digits';
   /** The keyboard writes capitals, as most people do by hand. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { namingUnit, withoutUnit } from './typed-unit';
+import { inUnit, namingUnit, unitNote } from './typed-unit';
 
 test.each([
   ['2650 fps', 'fps', '2650'],
@@ -9,17 +9,42 @@ test.each([
   ['17 %', '%', '17'],
   ['2650', 'fps', '2650'],
   ['12 5', 'm', '12 5'],
-  // A unit by itself is no number, and another one isn't this one.
+  // Another unit of the same measure can only mean one thing.
+  ['24 in', 'mm', '609.6'],
+  ['24”', 'mm', '609.6'],
+  ['24 in.', 'mm', '609.6'],
+  ['49,5 mm', 'in', '1.9488'],
+  ['+2 in', 'cm', '+5.08'],
+  ['800 m/s', 'fps', '2624.7'],
+  ['800 m / s', 'fps', '2624.7'],
+  ['2650 fps', 'm/s', '807.72'],
+  ['100 yd', 'm', '91.44'],
+  ['9.1 g', 'gr', '140.43'],
+  ['65 F', '°C', '18.33'],
+  ['-10 °C', '°F', '14'],
+  ['65°', '°C', '65'],
+  ['29.92 inHg', 'hPa', '1013.21'],
+  ['10 mph', 'km/h', '16.09'],
+  ['1 mil', 'MOA', '3.438'],
+  // A unit by itself is no number, and one of something else says nothing here.
   ['fps', 'fps', 'fps'],
-  ['200 yd', 'm', '200 yd'],
-  ['200 mm', 'm', '200 mm'],
+  ['200 yd', 'fps', '200 yd'],
+  ['5 mil', 'mm', '5 mil'],
   ['7 mm', undefined, '7 mm'],
+  // A thousand to some, and a decimal to others.
+  ['1,200 yd', 'm', '1,200 yd'],
 ])('of %j, a field in %s takes %j', (typed, unit, number) => {
-  expect(withoutUnit(typed, unit)).toBe(number);
+  expect(inUnit(typed, unit)).toBe(number);
 });
 
-test('only another unit is told by the right one', () => {
+test('whoever typed another unit sees what it counts as', () => {
+  expect(unitNote('24 in', 'mm')).toBe('Counts as 609.6 mm.');
+  for (const typed of ['609.6 mm', '609.6', '24 mil']) expect(unitNote(typed, 'mm')).toBeUndefined();
+});
+
+test('what is unclear is told by its unit', () => {
   const told = (typed: string) => namingUnit('Distance must be a valid number.', typed, 'm');
-  expect(told('200 yd')).toBe('Distance must be a number in m.');
+  expect(told('200 fps')).toBe('Distance must be a number in m.');
+  expect(told('1,200 yd')).toBe('Is it 1200 yd or 1.2 yd? Type it without the comma.');
   for (const typed of ['far', '2OO']) expect(told(typed)).toBe('Distance must be a valid number.');
 });

@@ -1,21 +1,35 @@
+import { roundTo } from '../../shared/numbers';
+import {
+  GRAINS_PER_GRAM,
+  HPA_PER_INHG,
+  KMH_PER_MPH,
+  KMH_PER_MPS,
+  METRES_PER_FOOT,
+  METRES_PER_YARD,
+  MIL_PER_MOA,
+  MM_PER_INCH,
+} from '../../shared/units';
+import { readPlainNumber, readTypedNumber, withoutThousandsComma } from './typed-number';
+
 /** What people write for a unit, beside its name. */
 const WRITTEN: Readonly<Record<string, readonly string[]>> = {
   m: ['metre', 'metres', 'meter', 'meters'],
   yd: ['yds', 'yard', 'yards'],
-  ft: ['feet'],
-  cm: [],
-  mm: ['millimetres', 'millimeters'],
-  in: ['"', 'inch', 'inches'],
+  ft: ['foot', 'feet'],
+  cm: ['centimetre', 'centimetres', 'centimeter', 'centimeters'],
+  mm: ['millimetre', 'millimetres', 'millimeter', 'millimeters'],
+  in: ['"', '”', '″', "''", '’’', 'inch', 'inches'],
   thou: [],
-  fps: ['ft/s'],
-  'm/s': ['mps'],
+  fps: ['ft/s', 'ft/sec', 'feetpersecond'],
+  'm/s': ['mps', 'm/sec', 'metrespersecond', 'meterspersecond'],
   'km/h': ['kmh', 'kph'],
   mph: [],
-  gr: ['grain', 'grains'],
-  g: ['gram', 'grams'],
+  kn: ['kt', 'kts', 'knot', 'knots'],
+  gr: ['grs', 'grain', 'grains'],
+  g: ['gram', 'grams', 'gramme', 'grammes'],
   deg: ['°', 'degree', 'degrees'],
-  '°C': ['°', 'c'],
-  '°F': ['°', 'f'],
+  '°C': ['°', 'c', 'celsius'],
+  '°F': ['°', 'f', 'fahrenheit'],
   hPa: ['mbar'],
   inHg: [],
   MOA: [],
@@ -25,24 +39,76 @@ const WRITTEN: Readonly<Record<string, readonly string[]>> = {
   clicks: ['click'],
 };
 
+/** How large the units of one measure are beside each other. No other one can be meant where any of them is written. */
+const MEASURES: readonly Readonly<Record<string, number>>[] = [
+  {
+    m: 1,
+    yd: METRES_PER_YARD,
+    ft: METRES_PER_FOOT,
+    cm: 0.01,
+    mm: 0.001,
+    in: MM_PER_INCH / 1000,
+    thou: MM_PER_INCH / 1_000_000,
+  },
+  { 'km/h': 1, 'm/s': KMH_PER_MPS, fps: KMH_PER_MPS * METRES_PER_FOOT, mph: KMH_PER_MPH, kn: 1.852 },
+  { gr: 1, g: GRAINS_PER_GRAM },
+  { '°C': 1, '°F': 5 / 9 },
+  { hPa: 1, inHg: HPA_PER_INHG },
+  { MIL: 1, MOA: MIL_PER_MOA },
+];
+
+/** Where water freezes; all else begins at 0. */
+const ZERO: Readonly<Record<string, number>> = { '°F': 32 };
+
+/** What is left of a calculation, fine enough that the unit it came from says the same again. */
+const DECIMALS: Readonly<Record<string, number>> = { fps: 1, mm: 3, in: 4, inHg: 3, g: 3, MOA: 3, MIL: 3 };
+
 /** All up to the last digit, and what follows it. */
 const WITH_UNIT = /^(.*\d[.,]?)\s*([^\d\s.,+-].*)$/;
 
-const split = (typed: string) => {
-  const [, number = '', written = ''] = WITH_UNIT.exec(typed.trim()) ?? [];
-  const isIn = (unit: string) =>
-    [unit, ...(WRITTEN[unit] ?? [])].some((name) => name.toLowerCase() === written.toLowerCase());
-  return { number, isIn };
-};
+export const isUnit = (name: string): boolean => Object.hasOwn(WRITTEN, name);
 
-/** "2650" of "2650 fps" in a field that shows this unit; any other text stays as it was typed. */
-export function withoutUnit(typed: string, unit = ''): string {
-  const { number, isIn } = split(typed);
-  return number && isIn(unit) ? number : typed;
+function split(typed: string) {
+  const [, number = '', rest = ''] = WITH_UNIT.exec(typed.trim()) ?? [];
+  const written = rest.replace(/\s|\.$/g, '').toLowerCase();
+  const isIn = (unit: string) =>
+    [unit, ...(WRITTEN[unit] ?? [])].some((name) => name.toLowerCase() === written);
+  return { number, isIn };
 }
 
-/** What is told of a text that is no number; of "200 yd" in a field for metres, that it must be one in m. */
+/** A number that was typed with another unit of the same measure; without a value where a comma may mean thousands. */
+function inOther(typed: string, unit: string): { number: string; name: string; value?: string } | undefined {
+  const { number, isIn } = split(typed);
+  const measure = MEASURES.find((sizes) => unit in sizes);
+  const name = number && !isIn(unit) && measure && Object.keys(measure).find(isIn);
+  if (!name) return undefined;
+  const value = readPlainNumber(number);
+  if (value === null) return { number, name };
+  const here = ((value - (ZERO[name] ?? 0)) * measure[name]!) / measure[unit]! + (ZERO[unit] ?? 0);
+  // "+2 in" also says on which side.
+  const side = number.startsWith('+') ? '+' : '';
+  return { number, name, value: side + roundTo(here, DECIMALS[unit] ?? 2) };
+}
+
+/** "2650" of "2650 fps" in a field that shows this unit, and of "807.72 m/s"; any other text stays as it was typed. */
+export function inUnit(typed: string, unit = ''): string {
+  const { number, isIn } = split(typed);
+  return number && isIn(unit) ? number : (inOther(typed, unit)?.value ?? typed);
+}
+
+/** Whoever typed another unit sees what they have entered. */
+export function unitNote(typed: string, unit = ''): string | undefined {
+  const value = inOther(typed, unit)?.value;
+  return value && `Counts as ${value} ${unit}.`;
+}
+
+/** What is told of a text that is no number; of "200 yd" in a field for fps, that it must be one in fps. */
 export function namingUnit(message: string, typed: string, unit = ''): string {
+  const other = inOther(typed, unit);
+  const thousands = other && withoutThousandsComma(other.number);
+  if (thousands) {
+    return `Is it ${thousands} ${other.name} or ${readTypedNumber(other.number)} ${other.name}? Type it without the comma.`;
+  }
   const { number, isIn } = split(typed);
   const isOther = unit && number && !isIn(unit) && Object.keys(WRITTEN).some(isIn);
   return isOther ? message.replace('a valid number', `a number in ${unit}`) : message;

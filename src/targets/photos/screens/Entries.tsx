@@ -1,6 +1,8 @@
 import { type KeyboardTypeOptions, View } from 'react-native';
 import { Field } from '../../../ui/Field';
+import { unitNote } from '../../../ui/form/typed-unit';
 import { pageStyles } from '../../../ui/styles/page';
+import { MEASURED_IN } from '../group-entries';
 
 interface EntriesProps<Key extends string> {
   /** A decimal keypad has no minus sign. */
@@ -17,6 +19,7 @@ export const Entries = <Key extends string>({ fields, texts, onEnter }: EntriesP
         <Field
           keyboardType={keyboard}
           label={label}
+          note={unitNote(texts[key], MEASURED_IN)}
           onChangeText={(text) => onEnter(key, text)}
           value={texts[key]}
         />

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Image, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
+import { recordStyles } from '../../../records/screens/styles';
 import { inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
@@ -10,6 +11,7 @@ import { textStyles } from '../../../ui/styles/text';
 import { outdoorColors as colors } from '../../../ui/theme';
 import { createTargets } from '../../targets';
 import type { PendingPhotoCapture } from '../capture';
+import { isSheetOfOthers, SHEET_OF_OTHERS } from '../photo-tie';
 import { targetPhotoTargetLinkKey } from '../target-link';
 import { createTargetPhotos } from '../target-photos';
 import { useShownPhoto } from './use-shown-photo';
@@ -25,10 +27,11 @@ interface ResolveTargetProps {
 /** Ties a photo that has just been taken to the very sheet that it shows. */
 export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
   const { uri, width, height, sha256, shotTargetId, code } = pending;
-  const { resolveQr, discardPhoto } = useSubject(createTargetPhotos);
+  const { resolveQr, discardPhoto, knownTargets } = useSubject(createTargetPhotos);
   const { targetId } = useStore(useSubject(createTargets).inUse);
   const address = useShownPhoto(uri);
   const [payload, setPayload] = useState(code);
+  const isOfOthers = isSheetOfOthers(code, knownTargets());
   return (
     <>
       <View style={styles.strip}>
@@ -43,9 +46,10 @@ export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
       <Text style={textStyles.smallMuted}>
         The shot of this photo was fired at {shotTargetId}.{' '}
         {code
-          ? 'The code on the photo was read: RESOLVE QR finds its sheet.'
+          ? !isOfOthers && 'The code on the photo was read: RESOLVE QR finds its sheet.'
           : 'No code could be read on the photo: compare the ID printed on the paper.'}
       </Text>
+      {isOfOthers && <Text style={recordStyles.warning}>{SHEET_OF_OTHERS}</Text>}
       <Field
         inCapitals
         label="QR payload (paste if available)"

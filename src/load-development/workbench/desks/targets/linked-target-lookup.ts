@@ -92,7 +92,8 @@ export function resolveLinkedTargetQrNavigation(
   return (
     found[0] ?? {
       status: 'unmatched',
-      message: 'This QR is not a retained linked target for the signed-in account.',
+      message:
+        'This target isn’t in your record: somebody else has printed it, or its plan was deleted. Scan the code on one of your own.',
     }
   );
 }

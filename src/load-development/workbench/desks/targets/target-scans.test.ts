@@ -107,7 +107,7 @@ test('what only the server knows is shown and stored nowhere; a late answer is n
   scans.closeServerRecord();
 
   await scans.openLinkedTargetQr('LD1|0|0');
-  expect(said.pop()).toContain('is not a retained linked target');
+  expect(said.pop()).toContain('somebody else has printed it');
   answer.mockRejectedValueOnce(new Error('The server is being repaired.'));
   await scans.openLinkedTargetQr(other.code);
   expect(said.pop()).toBe('Server target lookup failed: The server is being repaired.');
