@@ -19,6 +19,16 @@ export const renamedParts = remembered((parts: readonly ComponentRecord[]): read
 export const isAmong = (names: readonly string[], wanted: string): boolean =>
   names.some((name) => bareName(name) === bareName(wanted));
 
+/** Whether one name only has more in front, mostly the maker's. What stands behind makes another part of it: "N 150 fast". */
+export const isSameButMaker = (one: string, other: string): boolean =>
+  [
+    [one, other],
+    [other, one],
+  ].some(([short, long]) => {
+    const words = long!.trim().split(/\s+/);
+    return bareName(short!) !== '' && words.some((_, at) => isAmong([words.slice(at).join(' ')], short!));
+  });
+
 /** Whether a load's part was only renamed from one to the other. That stays true of the names, whatever the load is made of since. */
 export const isOnePart = (
   { partNames = [] }: Partial<Pick<LoadProfile, 'partNames'>>,

@@ -69,7 +69,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         stepId={step.id}
         warnings={saidOfCharges(place)}
       />
-      {analysis && !isStale && <AcceptedLoadPanel place={place} />}
+      <AcceptedLoadPanel place={place} />
     </>
   );
 }
