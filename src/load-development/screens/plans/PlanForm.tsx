@@ -112,7 +112,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <ServerConnection profile={profile} />
           <EarlierResults place={place} />
           <RevisionHistory place={place} />
-          <PlanSection plan={plan} revision={revision} />
+          <PlanSection place={place} />
           <StepsSection />
           {/* Above the fields it would push them away from the thumb with the first key. */}
           {!isReadOnly && <DraftSection />}

@@ -91,6 +91,7 @@ test('after its powder was changed, a plan says wherever results are looked for 
   const current = workbench.place().revision!;
   const told = /^All of it is kept\. It doesn’t count for Harrier/;
   screen.getByText(told);
+  screen.getByText('REVISION 2 · ACTIVE');
   const [step] = current.steps;
   for (const route of [analysisRoute(current, step!.id), exportsRoute(current)]) {
     act(() => workbench.goTo(route));
