@@ -19,15 +19,17 @@ export const renamedParts = remembered((parts: readonly ComponentRecord[]): read
 export const isAmong = (names: readonly string[], wanted: string): boolean =>
   names.some((name) => bareName(name) === bareName(wanted));
 
-/** Whether one name only has more in front, mostly the maker's. What stands behind makes another part of it: "N 150 fast". */
-export const isSameButMaker = (one: string, other: string): boolean =>
-  [
-    [one, other],
-    [other, one],
-  ].some(([short, long]) => {
-    const words = long!.trim().split(/\s+/);
-    return bareName(short!) !== '' && words.some((_, at) => isAmong([words.slice(at).join(' ')], short!));
-  });
+const MAKER = /^\p{L}{3,}\s+/u;
+
+/**
+ * Whether somebody who writes this means the part of that name: there may be more in front, mostly its maker, or that may be missing.
+ * Words behind it make another part of it: "N 150 fast".
+ */
+export function isCalled(name: string, written: string): boolean {
+  const words = written.trim().split(/\s+/);
+  const endings = words.map((_, at) => words.slice(at).join(' '));
+  return isAmong(endings, name) || isAmong([written], name.trim().replace(MAKER, ''));
+}
 
 /** Whether a load's part was only renamed from one to the other. That stays true of the names, whatever the load is made of since. */
 export const isOnePart = (

@@ -162,6 +162,7 @@ test('the words of a component count, not how they are spaced and capitalised', 
 test.each([
   ['N 150', 'Kestrel N150', true],
   ['Kestrel N 150', 'N150', true],
+  ['Kestrel N 150', '150', false],
   ['Kestrel N 150', 'Heron N 150', false],
   ['N 150', 'N 150 fast', false],
   ['Old tin', 'Harrier', true],

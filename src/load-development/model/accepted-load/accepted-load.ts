@@ -1,4 +1,4 @@
-import { isSameButMaker } from '../../../records/part-names';
+import { isCalled } from '../../../records/part-names';
 import { assertPublishedCharge } from '../plans/executable';
 import { isNameOf, type PowderNames } from '../plans/powder';
 import { bulletName } from '../plans/workspace';
@@ -140,7 +140,7 @@ function acceptedComponents(
   const bulletNames = [testedProjectile.label, bulletName(entry.profile.projectile)];
   const isShot =
     (tested.powder === '' || isNameOf(powder.label, tested.powder, entry.powders)) &&
-    bulletNames.some((name) => isSameButMaker(name, projectile.label));
+    bulletNames.some((name) => isCalled(name, projectile.label));
   if (!isShot) {
     throw new Error(
       'The component differs from the selected test recipe. Save a separate manual load for a changed recipe.',
