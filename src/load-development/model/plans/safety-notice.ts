@@ -3,7 +3,6 @@ import type {
   RifleProjectileProfile,
   SafetyEnvelope,
 } from '../records/plan-types';
-
 import { type Instant, isoTime } from '../values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
