@@ -56,6 +56,7 @@ export async function enterResult(
   const heightCm = impactCm(clicks * clickRadians(rifle), load, environment, rifle);
   await press(page, `${action}, ${targetDistanceM} m`);
   await page.getByLabel('Impact vertical', { exact: true }).fill(sidedTextOf(heightCm.toFixed(1)));
+  await page.getByLabel('Shot count', { exact: true }).fill('3');
   await page.getByRole('radio', { name: 'Confidence: HIGH' }).click();
   // Right after another save, this one would count as a double tap.
   await page.waitForTimeout(500);

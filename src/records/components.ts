@@ -65,7 +65,7 @@ function idOfNew(
   return isTaken ? makeId('component') : id;
 }
 
-const isCalled = (part: ComponentRecord, name: string): boolean =>
+const isNamed = (part: ComponentRecord, name: string): boolean =>
   part.name.trim().toLowerCase() === name.toLowerCase();
 
 /** Finds the user's part of this kind and name and brings it up to date, or makes it. */
@@ -90,7 +90,7 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
       ),
   );
   // A former name is that of another part, once one has it.
-  namesakes.sort((a, b) => Number(isCalled(b, name)) - Number(isCalled(a, name)));
+  namesakes.sort((a, b) => Number(isNamed(b, name)) - Number(isNamed(a, name)));
   const weight = bulletWeight(spec.values);
   const known =
     namesakes.find((component) => bulletWeight(component.values) === weight) ??

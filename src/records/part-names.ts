@@ -25,6 +25,18 @@ export function isNamedMoreFully(one: string, other: string): boolean {
   return name.includes(others) || others.includes(name);
 }
 
+const MAKER = /^\p{L}{3,}\s+/u;
+
+/**
+ * Whether somebody who writes this means the part of that name: there may be more in front, mostly its maker, or that may be missing.
+ * Words behind it make another part of it: "N 150 fast".
+ */
+export function isCalled(name: string, written: string): boolean {
+  const words = written.trim().split(/\s+/);
+  const endings = words.map((_, at) => words.slice(at).join(' '));
+  return isAmong(endings, name) || isAmong([written], name.trim().replace(MAKER, ''));
+}
+
 /** Whether a load's part was only renamed from one to the other. That stays true of the names, whatever the load is made of since. */
 export const isOnePart = (
   { partNames = [] }: Partial<Pick<LoadProfile, 'partNames'>>,

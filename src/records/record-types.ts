@@ -152,6 +152,8 @@ export interface AcceptedLoadOrigin {
   publishedMaxGrains?: number;
   /** Of the bullet that was tested. Loads from before the app kept it lack it. */
   bulletWeightGrains?: number;
+  /** What was written of its rounds, and was read when it was accepted. */
+  answeredRemarks?: readonly string[];
   [member: string]: unknown;
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { FIRST_ENTRIES } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { CALCULATOR_NAMES, type CalculatorKey } from './calculator-values';
 import { calibratedBcG7, calibratedValues } from './calibrated-values';
@@ -117,7 +117,7 @@ test('a value says which of its results were corrected since it was applied', ()
   const outdated = () => calibratedValues(shooter.ledger, shooter.rifle, shooter.load).outdated;
   expect(outdated()).toEqual([]);
   const { shotEventId, id } = shooter.ledger.dopeObservations[1]!;
-  const entries = { ...FIRST_ENTRIES, impactVertical: '-14.5' };
+  const entries = { ...MEASURED, impactVertical: '-14.5' };
   shooter.take(saveShotResult(shooter.ledger, shotEventId, entries, shooter.now(), id));
   expect(outdated()).toMatchObject([{ key: 'bcG7', distancesM: [400] }]);
 });

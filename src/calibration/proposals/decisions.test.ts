@@ -3,8 +3,8 @@ import type { ChronographSession } from '../../records/chronograph-session';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { appendDopeObservation } from '../shots/observation';
-import { FIRST_ENTRIES } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { createBlindHoldoutEvaluation, type EvaluationInput } from './blind-evaluation';
 import { proposalCards } from './card';
@@ -69,7 +69,7 @@ describe('the blind hold-out', () => {
     );
     const shot = shooter.fire(500);
     const freezeAt = shooter.ledger.rangeDays[0]!.events.at(-1)!.at;
-    const saved = saveShotResult(shooter.ledger, shot.id, FIRST_ENTRIES, freezeAt);
+    const saved = saveShotResult(shooter.ledger, shot.id, MEASURED, freezeAt);
     shooter.take(saved);
     expect(() => evaluate(shooter)).toThrow(/was not recorded strictly after candidate freeze\.$/);
     expect(() => evaluate(judgedDay(), { evaluatedAt: freezeAt })).toThrow(/evaluation time predates/);

@@ -3,8 +3,8 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { calibratedBcG7 } from '../profiles/calibrated-values';
-import { FIRST_ENTRIES } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { doubtfulG7, settleDoubtfulG7 } from './taken-over-g7';
 
@@ -51,7 +51,7 @@ test('a G7 that another load’s calibration gave is in doubt once that was foun
   const { shooter, text } = nextLot();
   expect(text()).toBeUndefined();
   const { shotEventId, id } = shooter.ledger.dopeObservations[1]!;
-  const entries = { ...FIRST_ENTRIES, impactVertical: '-14.5' };
+  const entries = { ...MEASURED, impactVertical: '-14.5' };
   shooter.take(saveShotResult(shooter.ledger, shotEventId, entries, shooter.now(), id));
   expect(text()).toMatch(
     /^The G7 0\.\d+ of “Next lot” comes .* “Match load”, which was found with a result at 400 m/,

@@ -3,8 +3,8 @@ import { findShot } from '../ledger/ledger-lookup';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { canBeMistake, saveMistake } from '../shots/mistake';
-import { FIRST_ENTRIES } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import { nextPlannedDistance, rangeDayView } from './controls';
 import { offerRangeDayReplacement, replaceRangeDay } from './replace';
@@ -81,7 +81,7 @@ test('a fit row whose shot was recorded by mistake is shot again, and the day go
     saveShotResult(
       shooter.ledger,
       wrong.id,
-      FIRST_ENTRIES,
+      MEASURED,
       shooter.now(),
       effectiveObservationForShot(shooter.ledger, wrong.id)!.id,
     ),

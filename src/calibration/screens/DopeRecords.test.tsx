@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { CoreContext } from '../../core/core-context';
+import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { createSheetRequests } from '../../targets/sheet-requests';
@@ -9,6 +10,7 @@ import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import { rangeDayView } from '../range-day/controls';
 import { createResultRequests } from '../shots/result-requests';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
 import { ProposalReview } from './ProposalReview';
@@ -25,6 +27,8 @@ function openPage() {
   const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
   const device = signedInApp(pair);
   const { core } = device;
+  // They have entered groups of three before.
+  core.subject(createUnsavedForms).remember('shot-result', { next: MEASURED });
   let page = renderIn(core, <DopeRecords shown />);
   const { documents } = core;
   return {

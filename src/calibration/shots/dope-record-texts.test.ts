@@ -3,11 +3,12 @@ import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { StoredRecord } from '../../document/local-data';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import { countingDope, dopeRecordCard, recordFacts } from './dope-record-texts';
 import { saveMistake } from './mistake';
 import { toldLedger } from './put-away';
-import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
+import type { ResultEntries } from './result-entries';
 import { saveShotResult, withSavedResult } from './save-result';
 import { dopeHistory, resultCard } from './shot-texts';
 
@@ -19,7 +20,7 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   const { rifle } = shooter;
   const shot = shooter.fire(100);
   const finish = (impactVertical: string) =>
-    taken(saveShotResult(shooter.ledger, shot.id, { ...FIRST_ENTRIES, impactVertical }, shooter.now()));
+    taken(saveShotResult(shooter.ledger, shot.id, { ...MEASURED, impactVertical }, shooter.now()));
   const [first, second] = [finish('-2'), finish('-3')];
   const beside = {
     ...document,
@@ -49,7 +50,7 @@ test('a corrected result doesn’t count, though its record was taken out of Tra
   const shooter = createShooter();
   const shot = shooter.fire(300);
   const enter = (ledger: typeof shooter.ledger, impactVertical: string, correctedId?: string) => {
-    const entries = { ...FIRST_ENTRIES, impactVertical };
+    const entries = { ...MEASURED, impactVertical };
     return taken(saveShotResult(ledger, shot.id, entries, shooter.now(), correctedId));
   };
   const wrong = enter(shooter.ledger, '-20');
@@ -84,7 +85,7 @@ test('clicks dialled to the centre stand among the others, and go with their rec
   const shooter = createShooter();
   const shot = shooter.fire(300, undefined, '-4');
   const dialled = {
-    ...FIRST_ENTRIES,
+    ...MEASURED,
     method: 'dialled',
     finalElevationDial: '+20',
     finalWindDial: '-5',
@@ -95,7 +96,7 @@ test('clicks dialled to the centre stand among the others, and go with their rec
     toldLedger({ calibration: shooter.ledger, dopeRecords }).shotEvents.length > 0;
   const putAway = (record: StoredRecord) => withLifecycleOf(record, { trashedAt: shooter.now() });
 
-  const { dopeRecord: impact } = save({ ...FIRST_ENTRIES, impactVertical: '-3' });
+  const { dopeRecord: impact } = save({ ...MEASURED, impactVertical: '-3' });
   const corrected = save(dialled, shooter.ledger.dopeObservations[0]!.id);
   const { dopeRecord: record } = corrected;
   const data = { ...document, rifles: [shooter.rifle], calibration: shooter.ledger };
@@ -115,7 +116,7 @@ test('clicks dialled to the centre stand among the others, and go with their rec
 test('clicks for a slope are never told without it', () => {
   const shooter = createShooter();
   const { id } = shooter.fire(500);
-  const { dopeRecord, ledger } = taken(saveShotResult(shooter.ledger, id, FIRST_ENTRIES, shooter.now()));
+  const { dopeRecord, ledger } = taken(saveShotResult(shooter.ledger, id, MEASURED, shooter.now()));
   const shotEvents = ledger.shotEvents.map((shot) => ({
     ...shot,
     snapshot: { ...shot.snapshot, environment: { ...shot.snapshot.environment, shotAngleDeg: 25 } },
@@ -128,7 +129,7 @@ test('clicks for a slope are never told without it', () => {
 test('a result that was shot in wind says so in every list, in the chosen unit', () => {
   const shooter = createShooter();
   const shot = shooter.fire(500);
-  const { dopeRecord, ledger } = taken(saveShotResult(shooter.ledger, shot.id, FIRST_ENTRIES, shooter.now()));
+  const { dopeRecord, ledger } = taken(saveShotResult(shooter.ledger, shot.id, MEASURED, shooter.now()));
   const wind = { windSpeedKmh: 16.0934, windFromClock: 9 };
   const shotEvents = ledger.shotEvents.map((each) => ({
     ...each,

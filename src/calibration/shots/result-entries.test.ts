@@ -2,11 +2,12 @@ import { expect, test } from 'vitest';
 import { clickRadians } from '../../ballistics/angles';
 import { getTargetPageSpec } from '../../targets/page-specs';
 import { type FormField, fieldProblem, fieldsIn } from '../../ui/form/fields';
+import { MEASURED } from '../testing/measured-entries';
 import type { SeenShot } from './result-doubts';
-import { entryBlocks, FIRST_ENTRIES, type ResultEntries } from './result-entries';
+import { entryBlocks, type ResultEntries } from './result-entries';
 
 function doubtAt(wanted: keyof ResultEntries, entered: Partial<ResultEntries>, shot: SeenShot = {}) {
-  const entries = { ...FIRST_ENTRIES, ...entered };
+  const entries = { ...MEASURED, ...entered };
   const lines = entryBlocks(entries, 'm').flatMap((block) => block.lines);
   const field = fieldsIn(lines).find(({ key }) => key === wanted) as FormField<string, number | null>;
   return field.doubt?.(field.read(`${entries[wanted]}`), { ...entries, ...shot } as never);
@@ -73,7 +74,7 @@ test.each<[entered: Partial<ResultEntries>, problem: RegExp | undefined]>([
   [{ elevationChange: '+1', finalElevationDial: '+80' }, undefined],
   [{ elevationChange: '+1', finalElevationDial: '+81' }, /Turned 1 UP from there, it reads 80 UP, not 81 UP/],
 ])('of the turrets, %o is enough: %s', (entered, problem) => {
-  const entries = { ...FIRST_ENTRIES, method: 'dialled', ...entered } as const;
+  const entries = { ...MEASURED, method: 'dialled', ...entered } as const;
   const field = fieldsIn(entryBlocks(entries, 'm').flatMap(({ lines }) => lines)).find(
     ({ key }) => key === 'finalElevationDial',
   )!;

@@ -62,7 +62,8 @@ const OF_ONE_SHOT = {
 export const FIRST_ENTRIES: ResultEntries = {
   ...OF_ONE_SHOT,
   method: 'measured',
-  shotCount: '3',
+  // Nobody but the shooter knows it, and what is learned from the group hangs on it.
+  shotCount: '',
   confidence: 'medium',
   isInCentimetres: false,
 };
@@ -212,7 +213,14 @@ const GEOMETRY = [
   ],
 ] as const satisfies readonly FormLine[];
 
-const SHOT_COUNT = numberField('shotCount', 'Shot count', { whole: true, min: 1 });
+const COUNT = numberField('shotCount', 'Shot count', { whole: true, min: 1 });
+const SHOT_COUNT = {
+  ...COUNT,
+  read(typed: string) {
+    if (typed.trim() === '') throw new Error('Enter how many shots were fired.');
+    return COUNT.read(typed);
+  },
+};
 
 const GROUP = [...GEOMETRY, SHOT_COUNT] as const satisfies readonly FormLine[];
 

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
-import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
+import type { ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
 import { withWordOnZero, zeroOfLoad, zeroText } from './zero-of-load';
 
@@ -32,7 +33,7 @@ function zeroedByResult() {
       const wrongId = shooter.ledger.dopeObservations.findLast(
         ({ shotEventId }) => shotEventId === shot.id,
       )!.id;
-      const read = { ...FIRST_ENTRIES, ...entries };
+      const read = { ...MEASURED, ...entries };
       const { zeroings } = document;
       const saved = saveShotResult(
         shooter.ledger,

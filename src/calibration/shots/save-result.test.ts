@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { effectiveObservationForShot } from '../ledger/shot-results';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import { entriesOf } from './correction';
 import { entriesForNextShot, FIRST_ENTRIES, type ResultEntries } from './result-entries';
@@ -8,7 +9,7 @@ import { saveShotResult, withSavedResult } from './save-result';
 const shooter = createShooter();
 const shot = shooter.fire(400);
 const save = (entries: Partial<ResultEntries>, ledger = shooter.ledger) =>
-  saveShotResult(ledger, shot.id, { ...FIRST_ENTRIES, ...entries }, shooter.now());
+  saveShotResult(ledger, shot.id, { ...MEASURED, ...entries }, shooter.now());
 
 describe('entering a result', () => {
   test('keeps it for the calibration and for the DOPE list', () => {
@@ -39,7 +40,7 @@ describe('entering a result', () => {
     [{ impactHorizontal: ' ' }, 'Impact horizontal must be a valid number.'],
     [{ method: 'dialled', finalWindDial: '3X' }, 'Final wind dial must be a valid number.'],
     [{ method: 'dialled', windChange: '3' }, 'Choose RIGHT or LEFT.'],
-    [{ shotCount: '' }, 'Shot count must be a valid number.'],
+    [{ shotCount: FIRST_ENTRIES.shotCount }, 'Enter how many shots were fired.'],
     [{ centreVertical: '+3' }, 'Enter both group-centre axes in mm, or leave both blank.'],
   ])('%j: %s', (entries, message) => {
     expect(save(entries).refusal).toEqual({ title: 'Cannot save result', message });
@@ -56,12 +57,12 @@ describe('entering a result', () => {
     { centreVertical: '-4', centreHorizontal: '+1.5', extremeSpread: '31', shotCount: '5' },
     { method: 'dialled', elevationChange: '+2', finalWindDial: '-3' },
     { inspectionState: 'dead_centre', meanRadius: '0' },
-    { inspectionState: 'not_inspected' },
+    { inspectionState: 'not_inspected', shotCount: '' },
   ])('%j stands in the form again when it is corrected', (entries) => {
     const { ledger } = taken(save(entries));
     const saved = ledger.dopeObservations.at(-1)!;
-    expect(entriesOf(saved)).toEqual({ ...FIRST_ENTRIES, ...entries });
-    const corrected = saveShotResult(ledger, shot.id, FIRST_ENTRIES, shooter.now(), saved.id);
+    expect(entriesOf(saved)).toEqual({ ...MEASURED, ...entries });
+    const corrected = saveShotResult(ledger, shot.id, MEASURED, shooter.now(), saved.id);
     expect(effectiveObservationForShot(taken(corrected).ledger, shot.id)?.supersedesObservationId).toBe(
       saved.id,
     );
@@ -85,7 +86,7 @@ describe('entering a result', () => {
     const wrong = taken(save({ impactVertical: '+300' }));
     const correct = (typed: Partial<ResultEntries>, { ledger }: typeof wrong) => {
       const { id } = effectiveObservationForShot(ledger, shot.id)!;
-      return taken(saveShotResult(ledger, shot.id, { ...FIRST_ENTRIES, ...typed }, shooter.now(), id));
+      return taken(saveShotResult(ledger, shot.id, { ...MEASURED, ...typed }, shooter.now(), id));
     };
     const again = correct({ impactVertical: '+30' }, wrong);
     const once = withSavedResult(withSavedResult([], wrong), again);
@@ -113,7 +114,7 @@ describe('entering a result', () => {
     const warnings = () =>
       fitting.card().lines.flatMap(({ text }) => (text.includes('was corrected') ? [text] : []));
     expect(warnings()).toEqual([]);
-    const entries = { ...FIRST_ENTRIES, impactVertical: '-1' };
+    const entries = { ...MEASURED, impactVertical: '-1' };
     fitting.take(saveShotResult(fitting.ledger, shotEventId, entries, fitting.now(), id));
     expect(effectiveObservationForShot(fitting.ledger, shotEventId)?.group.centre?.verticalMm).toBe(-10);
     expect(warnings()).toEqual([
@@ -123,11 +124,11 @@ describe('entering a result', () => {
 
   test('the next shot begins with what is likely to be the same', () => {
     const entries = entriesForNextShot({
-      ...FIRST_ENTRIES,
+      ...MEASURED,
       shotCount: '5',
       impactVertical: '+3',
       notes: 'Gusty',
     });
-    expect(entries).toEqual({ ...FIRST_ENTRIES, shotCount: '5' });
+    expect(entries).toEqual({ ...MEASURED, shotCount: '5' });
   });
 });

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
+import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
-import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
+import type { ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
 import { dopeHistory, resultCard } from './shot-texts';
 
@@ -41,9 +42,7 @@ test('a result that another phone finished differently says so, until somebody c
     entries: Partial<ResultEntries>,
     correctedId: string | null = null,
     ledger = shooter.ledger,
-  ) =>
-    taken(saveShotResult(ledger, shot.id, { ...FIRST_ENTRIES, ...entries }, shooter.now(), correctedId))
-      .ledger;
+  ) => taken(saveShotResult(ledger, shot.id, { ...MEASURED, ...entries }, shooter.now(), correctedId)).ledger;
   const half = finish({ impactVertical: '-2', shotCount: '2' });
   const whole = finish({ impactVertical: '-3', shotCount: '5' });
   const joined = joinCalibrationLedgers(whole, half);
@@ -78,7 +77,7 @@ test('a shot at a tracking sheet is saved and told without a correction', () => 
   const { rifle, load } = shooter;
   const shot = shooter.fire(100);
   const turretTests = new Set([shot.targetId]);
-  const entries = { ...FIRST_ENTRIES, impactVertical: '+4' };
+  const entries = { ...MEASURED, impactVertical: '+4' };
   const saved = taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now(), null, turretTests));
   const [entry] = dopeHistory(saved.ledger, rifle.id, load.id, { turretTests });
   const told = [saved.notice!.message, ...resultCard(entry!, settings, rifle).lines].join('\n');
@@ -93,7 +92,7 @@ test('of two phones’ corrections of one result, the one that doesn’t count i
   shooter.enterResult(shot, { impactVertical: '+5' });
   const wrongId = shooter.ledger.dopeObservations[0]!.id;
   const correct = (impactVertical: string) => {
-    const entries = { ...FIRST_ENTRIES, impactVertical };
+    const entries = { ...MEASURED, impactVertical };
     return taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now(), wrongId)).ledger;
   };
   const joined = joinCalibrationLedgers(correct('+4'), correct('+9'));

@@ -21,8 +21,9 @@ import { completeRangeDay } from '../range-day/controls';
 import { rangeDayInUse } from '../range-day/lifecycle';
 import { startPlannedRangeDay } from '../range-day/start';
 import { fireSolution } from '../shots/fire';
-import { FIRST_ENTRIES, type ResultEntries } from '../shots/result-entries';
+import type { ResultEntries } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
+import { MEASURED } from './measured-entries';
 
 export const actorId = 'owner@example.org';
 export const rifle = exampleRifle;
@@ -142,7 +143,7 @@ export function createShooter({
         shooter.rifle,
       ).toFixed(12);
       const read = {
-        ...FIRST_ENTRIES,
+        ...MEASURED,
         confidence: 'high',
         impactVertical: sidedTextOf(impactVertical),
         ...entries,

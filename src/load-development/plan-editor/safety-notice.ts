@@ -1,3 +1,4 @@
+import { noticeLink } from '../model/plans/safety-notice';
 import type { DevelopmentSafetyAcknowledgement } from '../model/records/plan-types';
 import { type Edit, edited } from './inputs';
 
@@ -36,14 +37,12 @@ export async function acknowledgeSafetyWithDurableDraftBoundary(
 }
 
 export const linkAcknowledgement =
-  ({ id, noticeVersion, acceptedAt }: DevelopmentSafetyAcknowledgement): Edit =>
+  (acknowledgement: DevelopmentSafetyAcknowledgement): Edit =>
   (state) =>
     edited({
       ...state,
       safetyEnvelope: {
         ...state.safetyEnvelope,
-        safetyNoticeVersion: noticeVersion,
-        safetyAcknowledgementId: id,
-        userConfirmedResponsibilityAt: acceptedAt,
+        ...noticeLink(acknowledgement),
       },
     });

@@ -1,5 +1,5 @@
 import { uncountedRuns } from '../model/analysis/currency';
-import { holdsResults } from '../model/analysis/run-evidence';
+import { holdsResults, stateOf } from '../model/analysis/run-evidence';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import type {
@@ -27,7 +27,11 @@ export interface WorkAtHand {
   step: DevelopmentStep | null;
   analysis: DevelopmentAnalysis | null;
   isAnalysisStale: boolean;
-  snapshot: Plans & Pick<LoadDevelopmentSnapshot, 'runs' | 'artifacts' | 'developmentBatches' | 'decisions'>;
+  snapshot: Plans &
+    Pick<
+      LoadDevelopmentSnapshot,
+      'runs' | 'artifacts' | 'developmentBatches' | 'analyses' | 'decisions' | 'acceptedLoads'
+    >;
 }
 
 /** What a set of plain sheets says of itself: it belongs to no run, and nothing on it can be scanned. */
@@ -84,6 +88,11 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
   const batches = snapshot.developmentBatches.filter(({ runId }) => run !== null && runId === run.id);
   const isDecided = snapshot.decisions.some(({ analysisRunId }) => analysisRunId === analysis?.id);
   const toPrint = targetSteps(work);
+  const countedIn = new Set(
+    snapshot.analyses
+      .filter(({ selectedRunIds }) => run && selectedRunIds.includes(run.id))
+      .map(({ id }) => id),
+  );
   return {
     revisionId: revision?.id ?? null,
     scopeSelected: isScopeOpen,
@@ -100,7 +109,7 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     ammunitionPrepared:
       run !== null &&
       (Boolean(run.loadedAt) ||
-        run.status !== 'planned' ||
+        stateOf(run) !== 'planned' ||
         batches.some(({ status }) => LOADED.includes(status))),
     targetsRequired: toPrint.length > 0,
     targetGenerationStarted: targetFiles(work).length > 0,
@@ -110,6 +119,10 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     analysisExists: analysis !== null,
     analysisCurrent: analysis !== null && !work.isAnalysisStale,
     resultsUncounted: analysis !== null && uncountedRuns(analysis, snapshot.runs).length > 0,
+    resultsDecided:
+      plan?.status === 'complete' ||
+      snapshot.decisions.some(({ analysisRunId }) => countedIn.has(analysisRunId)),
+    loadAccepted: snapshot.acceptedLoads.some(({ provenance }) => countedIn.has(provenance.analysisRunId)),
     nextDecisionStarted: isDecided,
     nextDecisionRecorded: isDecided,
   };

@@ -34,6 +34,10 @@ export type MobileWorkflowFacts = { readonly revisionId: string | null } & {
 } & {
   /** Runs have brought results since the analysis. It can be decided on all the same. */
   readonly resultsUncounted?: boolean;
+  /** The owner has made up their mind on the run's results, or on the whole plan. */
+  readonly resultsDecided?: boolean;
+  /** They have made a load of them: whatever else is analysed, there is nothing more to decide. */
+  readonly loadAccepted?: boolean;
 };
 
 export type StageStatus = 'COMPLETE' | 'ACTIVE' | 'READY' | 'BLOCKED';
@@ -70,20 +74,22 @@ function progressOf(facts: MobileWorkflowFacts): Record<WorkflowStageId, Progres
   const hasRun = isExecutable && facts.plannedRunExists;
   const isMeasured = hasRun && facts.resultsEntryStarted;
   const isAnalysed = isMeasured && facts.analysisExists && facts.analysisCurrent;
+  // Nobody goes back for what came before.
+  const isDecided = isMeasured && Boolean(facts.resultsDecided);
   return {
     PLAN: { isDone: isExecutable, mayStart: isSetUp, isStarted: facts.revisionId !== null },
     AMMUNITION: {
-      isDone: hasRun && facts.ammunitionPrepared,
+      isDone: isDecided || (hasRun && facts.ammunitionPrepared),
       mayStart: isExecutable,
       isStarted: facts.ammunitionPreparationStarted,
     },
     TARGETS: {
-      isDone: isExecutable && (!facts.targetsRequired || facts.targetsReady),
+      isDone: isDecided || (isExecutable && (!facts.targetsRequired || facts.targetsReady)),
       mayStart: isExecutable,
       isStarted: facts.targetGenerationStarted,
     },
     RESULTS: {
-      isDone: hasRun && facts.resultsComplete,
+      isDone: isDecided || (hasRun && facts.resultsComplete),
       mayStart: hasRun,
       isStarted: facts.resultsEntryStarted,
     },
@@ -93,7 +99,7 @@ function progressOf(facts: MobileWorkflowFacts): Record<WorkflowStageId, Progres
       isStarted: facts.analysisExists,
     },
     NEXT_DECISION: {
-      isDone: isAnalysed && facts.nextDecisionRecorded,
+      isDone: (isMeasured && Boolean(facts.loadAccepted)) || (isAnalysed && facts.nextDecisionRecorded),
       mayStart: isAnalysed,
       isStarted: facts.nextDecisionStarted,
     },

@@ -71,7 +71,10 @@ const nothing: WorkAtHand = {
   step: null,
   analysis: null,
   isAnalysisStale: false,
-  snapshot: { ...plans, runs: [], artifacts: [], developmentBatches: [], decisions: [] },
+  snapshot: {
+    ...plans,
+    ...{ runs: [], artifacts: [], developmentBatches: [], analyses: [], decisions: [], acceptedLoads: [] },
+  },
 };
 const open: WorkAtHand = { ...nothing, plan, revision, step: revision.steps[0]! };
 const plainSheets = {

@@ -62,11 +62,9 @@ function otherThanMarkedQuestion(
   return null;
 }
 
-const NO_MARKS = 3;
-
 /** The fields of a photo with so many marked shots, before anything is typed. */
 export const firstGroupEntries = (markedShots: number): GroupEntries => ({
-  shotCount: String(markedShots || NO_MARKS),
+  shotCount: markedShots > 0 ? String(markedShots) : '',
   extremeSpread: '',
   centreRight: '',
   centreHigh: '',

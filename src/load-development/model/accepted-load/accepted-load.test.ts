@@ -160,6 +160,30 @@ test('the words of a component count, not how they are spaced and capitalised', 
 });
 
 test.each([
+  ['N 150', 'Kestrel N150', true],
+  ['Kestrel N 150', 'N150', true],
+  ['Kestrel N 150', '150', false],
+  ['Kestrel N 150', 'Heron N 150', false],
+  ['N 150', 'N 150 fast', false],
+  ['Old tin', 'Harrier', true],
+  ['Old tin', 'Fielding Harrier', true],
+  ['Harrier', 'Old tin', true],
+  ['Old tin', 'Kestrel N 150', false],
+])('a powder that was shot as “%s” may be called “%s”: %s', (powderName, label, isOne) => {
+  const { revision } = chargeTest;
+  const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName };
+  const shot = { ...chargeTest, revision: { ...revision, fixedRecipe }, powders: [['Harrier', 'Old tin']] };
+  const accept = () => resolveAcceptedLoad({ ...shot, powder: freeText(label) }).recipe.powder.label;
+  if (isOne) expect(accept()).toBe(label);
+  else expect(accept).toThrow(CHANGED);
+});
+
+test.each(['Match', 'Fielding Match 140 gr'])('a bullet may be called “%s”', (label) => {
+  const { recipe } = resolveAcceptedLoad({ ...chargeTest, projectile: freeText(label) });
+  expect(recipe.projectile.label).toBe(label);
+});
+
+test.each([
   ['both limits', {}],
   ['a maximum alone', { publishedStartCharge: null }],
 ])('a typed charge above %s is refused also where no step varies the charge', (_, envelope) => {

@@ -1,4 +1,7 @@
+import { isCalled } from '../../../records/part-names';
 import { assertPublishedCharge } from '../plans/executable';
+import { isNameOf, type PowderNames } from '../plans/powder';
+import { bulletName } from '../plans/workspace';
 import type {
   AcceptedComponentSource,
   AcceptedLoad,
@@ -25,7 +28,6 @@ import {
   CBTO,
   COAL,
   JUMP,
-  wordsOf,
 } from './members';
 import { type SelectedRecipeValues, selectedAcceptedRecipeValues } from './tested-recipe';
 
@@ -42,6 +44,8 @@ export interface AcceptedLoadEntry
   userInterpretation?: string;
   comments?: string;
   acceptedAt?: Instant;
+  /** Whoever types a powder's present name means the one that the plan calls by a former one. */
+  powders?: PowderNames;
 }
 
 /**
@@ -125,7 +129,7 @@ function assertOneLineage({ profile, revision, analysis, decision }: AcceptedLoa
   }
 }
 
-/** The projectile and the powder: those that were shot, under no other name. */
+/** The projectile and the powder: those that were shot, under any of their names. */
 function acceptedComponents(
   entry: AcceptedLoadEntry,
   tested: SelectedRecipeValues,
@@ -133,9 +137,11 @@ function acceptedComponents(
   const testedProjectile = projectileSource(entry.profile.projectile);
   const projectile = acceptedComponent(entry.projectile ?? testedProjectile, 'Projectile');
   const powder = acceptedComponent(entry.powder ?? { kind: 'free_text', label: tested.powder }, 'Powder');
-  const isChanged = (testedLabel: string, { label }: AcceptedComponentSource) =>
-    testedLabel !== '' && wordsOf(testedLabel) !== wordsOf(label);
-  if (isChanged(tested.powder, powder) || isChanged(testedProjectile.label, projectile)) {
+  const bulletNames = [testedProjectile.label, bulletName(entry.profile.projectile)];
+  const isShot =
+    (tested.powder === '' || isNameOf(powder.label, tested.powder, entry.powders)) &&
+    bulletNames.some((name) => isCalled(name, projectile.label));
+  if (!isShot) {
     throw new Error(
       'The component differs from the selected test recipe. Save a separate manual load for a changed recipe.',
     );

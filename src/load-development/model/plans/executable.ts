@@ -14,10 +14,7 @@ import { mostIn, otherPowders, recipeCharge } from './plan-powders';
 import { powderText } from './powder';
 import { chargeLine, isDummy, type RoundCharge, roundCharges } from './round-charge';
 import { depthTestBefore } from './round-lengths';
-import {
-  LOAD_DEVELOPMENT_SAFETY_NOTICE_FINGERPRINT,
-  LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
-} from './safety-notice';
+import { isOfThisNotice, LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION } from './safety-notice';
 import { isSameChargeOpen, valuesText, weightAboveMaximum } from './same-charge';
 
 /** Something that keeps rounds from the loading bench, and what of the plan mends it. */
@@ -193,11 +190,8 @@ function isAcceptedFor(
     acknowledgement.id === safetyEnvelope.safetyAcknowledgementId &&
     acknowledgement.accountId === accountId &&
     acknowledgement.rifleProjectileProfileId === rifleProjectileProfileId &&
-    acknowledgement.noticeVersion === LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION &&
-    acknowledgement.noticeFingerprint === LOAD_DEVELOPMENT_SAFETY_NOTICE_FINGERPRINT &&
-    safetyEnvelope.safetyNoticeVersion === LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION &&
-    acknowledgement.responsibilityConfirmed === true &&
-    acknowledgement.scopeConfirmed === true &&
+    isOfThisNotice(acknowledgement) &&
+    safetyEnvelope.safetyNoticeVersion === acknowledgement.noticeVersion &&
     safetyEnvelope.userConfirmedResponsibilityAt === acknowledgement.acceptedAt
   );
 }

@@ -1,4 +1,4 @@
-import { isAmong } from '../../../records/part-names';
+import { isAmong, isCalled } from '../../../records/part-names';
 import { powderKinship } from '../../../records/powder-names';
 import { bareName } from '../../../shared/words';
 import type { FixedRecipe } from '../records/plan-types';
@@ -37,6 +37,13 @@ export const isOnePowder = (one: Powder, other: Powder, powders?: PowderNames): 
     [one, other],
     [powderByNow(one, powders), powderByNow(other, powders)],
   ].some(([a, b]) => powderKinship(powderText(a!), powderText(b!)) === 'same');
+
+/** Whether a powder may go down in a record by this name: its own, one with its maker, or one that it got since or had before. */
+export const isNameOf = (written: string, powder: string, powders?: PowderNames): boolean => {
+  const byNow = (powderName: string) =>
+    powderText(powderByNow({ powderManufacturer: '', powderName }, powders));
+  return isCalled(powder, written) || isCalled(byNow(powder), byNow(written));
+};
 
 /** A recipe with its powder as that is called by now. */
 export function withPowderByNow<Plan extends { fixedRecipe: FixedRecipe }>(

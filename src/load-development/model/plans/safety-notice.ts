@@ -1,4 +1,8 @@
-import type { DevelopmentSafetyAcknowledgement, RifleProjectileProfile } from '../records/plan-types';
+import type {
+  DevelopmentSafetyAcknowledgement,
+  RifleProjectileProfile,
+  SafetyEnvelope,
+} from '../records/plan-types';
 import { type Instant, isoTime } from '../values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
@@ -41,4 +45,30 @@ export function createDevelopmentSafetyAcknowledgement(acceptance: {
     scopeConfirmed: true,
     acceptedAt: isoTime(acceptedAt),
   });
+}
+
+/** Whether it was the notice as it reads today that was accepted. */
+export const isOfThisNotice = (accepted: DevelopmentSafetyAcknowledgement): boolean =>
+  accepted.noticeVersion === LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION &&
+  accepted.noticeFingerprint === LOAD_DEVELOPMENT_SAFETY_NOTICE_FINGERPRINT &&
+  accepted.responsibilityConfirmed === true &&
+  accepted.scopeConfirmed === true;
+
+/** What a revision says of the notice that it is loaded under. */
+export const noticeLink = ({ id, noticeVersion, acceptedAt }: DevelopmentSafetyAcknowledgement) =>
+  ({
+    safetyNoticeVersion: noticeVersion,
+    safetyAcknowledgementId: id,
+    userConfirmedResponsibilityAt: acceptedAt,
+  }) satisfies Partial<SafetyEnvelope>;
+
+/** It is accepted for a rifle and projectile, not for each of their plans: a new one begins with that. */
+export function acceptedNotice(
+  { id, accountId }: Pick<RifleProjectileProfile, 'id' | 'accountId'>,
+  acknowledgements: readonly DevelopmentSafetyAcknowledgement[],
+): Partial<SafetyEnvelope> {
+  const latest = acknowledgements.findLast(
+    (each) => each.rifleProjectileProfileId === id && each.accountId === accountId && isOfThisNotice(each),
+  );
+  return latest ? noticeLink(latest) : {};
 }

@@ -47,13 +47,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         disabled={isLocked}
         dispositions={snapshot.dispositions}
         earlier={ofStep}
-        elsewhere={
-          <EarlierResults
-            note="Nothing was shot for this revision yet. What was shot before counts with the revision that it was fired for, and by its rule: open it there."
-            place={place}
-            startsOpen
-          />
-        }
+        elsewhere={<EarlierResults place={place} startsOpen />}
         notice={
           <>
             {noted.length > 0 && <LdNotice warning>{notedApart(noted)}</LdNotice>}
@@ -75,7 +69,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         stepId={step.id}
         warnings={saidOfCharges(place)}
       />
-      {analysis && !isStale && <AcceptedLoadPanel place={place} />}
+      <AcceptedLoadPanel place={place} />
     </>
   );
 }

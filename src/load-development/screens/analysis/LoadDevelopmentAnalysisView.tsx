@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { holdsResults } from '../../model/analysis/run-evidence';
 import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
 import { type ChargeWarnings, roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
@@ -51,7 +52,7 @@ interface LoadDevelopmentAnalysisViewProps {
   warnings?: ChargeWarnings;
   /** What there is to say beside the candidates. */
   notice?: ReactNode;
-  /** Stands in front where the step has no run yet. */
+  /** Stands in front where nothing was shot of the step yet. */
   elsewhere?: ReactNode;
   /** Draws what was written of test points. */
   remarksOn?: (pointIds: readonly string[]) => ReactNode;
@@ -100,7 +101,7 @@ export function LoadDevelopmentAnalysisView({
         <LdButton compact label="← PLAN" onPress={actions.onBack} />
         {actions.onOpenExports && <LdButton compact label="EXPORT REPORT" onPress={actions.onOpenExports} />}
       </View>
-      {ofStep.length === 0 && elsewhere}
+      {!ofStep.some(holdsResults) && elsewhere}
       <RunSelection
         analysis={analysis}
         analysisStale={analysisStale}

@@ -13,7 +13,7 @@ import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { SelectedRecipeValues } from '../../model/accepted-load/tested-recipe';
-import type { Remark } from '../../model/evidence/remarks';
+import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { FixedRecipe } from '../../model/records/plan-types';
@@ -23,7 +23,6 @@ import { assertLoadStillPublished } from '../../workflow/limits';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
-import { RemarkNotices } from '../Remarks';
 import {
   acceptedLoadOf,
   CHARGE,
@@ -65,6 +64,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   const isLocked = useIsLocked();
   const outcome = useOutcome('The load could not be saved.');
   const { analysis, decision, profile } = selection;
+  const { snapshot } = usePlace();
   const { fixedRecipe } = selection.revision;
   // Whoever selects the same candidate once more goes on with what they typed.
   const name = `accepted-load ${analysis.id} ${decision.candidateId}`;
@@ -92,7 +92,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
 
   async function save(): Promise<string> {
     setTried(typed);
-    const load = acceptedLoadOf(selection, texts);
+    const load = acceptedLoadOf(selection, texts, snapshot.powders);
     // Nobody is asked about a load that can't be saved.
     assertLoadStillPublished(requirePlace('step', bench.workbench.place()), load);
     const twin = twinOf(load, acceptedLoads);
@@ -109,7 +109,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
     for (const question of questions) {
       if (question && !(await isConfirmed(dialogs, question))) return '';
     }
-    await bench.acceptedLoads.accept(load, profile);
+    await bench.acceptedLoads.accept(load, profile, remarks.map(remarkText));
     unsaved.keep(name, null);
     return '';
   }
@@ -140,7 +140,6 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
         <LdNotice warning>{NO_APPROVAL}</LdNotice>
         <FormFields lines={NAME} />
         <TestedPoint recipe={fixedRecipe} tested={tested} />
-        <RemarkNotices remarks={remarks} />
         {tested.powderCharge ? (
           <LdInput
             disabled

@@ -1,8 +1,10 @@
 import { View } from 'react-native';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
-import { pointsOf, standingSelection } from '../../model/analysis/decisions';
+import { pointsOf, rejectedPoints, standingSelection } from '../../model/analysis/decisions';
 import { mostPublished } from '../../model/plans/round-charge';
-import type { Places } from '../../workbench/place';
+import type { AcceptedLoad, DevelopmentDecision } from '../../model/records/outcome-types';
+import { newest } from '../../model/values/newest';
+import { isAnalysisStale, type Places } from '../../workbench/place';
 import { noticeOfPoints } from '../../workflow/limits';
 import { roundsByNow } from '../../workflow/loaded-boxes';
 import { useRemarks } from '../Remarks';
@@ -13,15 +15,32 @@ import { AcceptedLoadReceipt } from './AcceptedLoadReceipt';
 const NOTHING_SELECTED =
   'Select a test-point candidate in Next Decision. The saved load records your choice; it is not a safety approval.';
 
+/** Of the standing choice. Where none was made since the results were analysed anew, the last one that came of the step. */
+function acceptedLoadAt(
+  { revision, step, snapshot }: Places['step'],
+  decision: DevelopmentDecision | null,
+): AcceptedLoad | null {
+  const { acceptedLoads } = snapshot;
+  if (decision) return acceptedLoads.find(({ provenance }) => provenance.decisionId === decision.id) ?? null;
+  const rejected = rejectedPoints(snapshot, { revisionId: revision.id, stepId: step.id });
+  const standing = step.testPoints.filter(({ id }) => !rejected.has(id));
+  return newest(
+    acceptedLoads.filter(
+      ({ provenance: { revisionId, testPointId } }) =>
+        revisionId === revision.id && standing.some(({ id }) => id === testPointId),
+    ),
+  );
+}
+
 /** Makes a load of the selected point, once, and shows what became of it. */
 export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   const { profile, revision, analysis, snapshot } = place;
   const { acceptedLoads, decisions } = snapshot;
   const decision = analysis && standingSelection(analysis, decisions);
-  const accepted = acceptedLoads.find(({ provenance }) => provenance.decisionId === decision?.id);
+  const accepted = acceptedLoadAt(place, decision);
 
   const candidate = analysis?.candidates.find(({ id }) => id === decision?.candidateId);
-  const pointIds = candidate ? pointsOf(candidate) : [];
+  const pointIds = candidate ? pointsOf(candidate) : [accepted?.provenance.testPointId ?? ''].filter(Boolean);
   const remarks = useRemarks({ place, pointIds });
   const selected = roundsByNow(place, place.step).filter(({ point }) => pointIds.includes(point.id));
   const overruled = noticeOfPoints(place, pointIds);
@@ -29,30 +48,31 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   // What a choice leads to stands below it, often out of sight.
   const view = useBroughtIntoView(decision ? `${decision.id} ${accepted?.loadId ?? ''}` : '');
 
-  if (!analysis || !decision) {
+  if (!analysis || (!accepted && isAnalysisStale(place))) return null;
+  if (accepted) {
+    return (
+      <View ref={view}>
+        <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} remarks={remarks} />
+      </View>
+    );
+  }
+  if (!decision) {
     return (
       <LdSection eyebrow="OWNER ACCEPTANCE" title="Create a cabinet load only after your decision">
         <LdEmpty>{NOTHING_SELECTED}</LdEmpty>
       </LdSection>
     );
   }
-  const selection = { profile, revision, analysis, decision };
   return (
     <View ref={view} style={{ gap: 14 }}>
-      {accepted ? (
-        <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} remarks={remarks} />
-      ) : (
-        <>
-          {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
-          <AcceptedLoadForm
-            acceptedLoads={acceptedLoads}
-            key={decision.candidateId}
-            published={mostPublished(selected)?.published}
-            remarks={remarks}
-            selection={selection}
-          />
-        </>
-      )}
+      {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
+      <AcceptedLoadForm
+        acceptedLoads={acceptedLoads}
+        key={decision.candidateId}
+        published={mostPublished(selected)?.published}
+        remarks={remarks}
+        selection={{ profile, revision, analysis, decision }}
+      />
     </View>
   );
 }

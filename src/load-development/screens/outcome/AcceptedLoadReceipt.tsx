@@ -6,6 +6,7 @@ import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
 import { roundTo } from '../../../shared/numbers';
+import { listOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
 import { counted } from '../../../shared/words';
@@ -16,7 +17,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { toldPoints } from '../../model/analysis/told-velocities';
-import type { Remark } from '../../model/evidence/remarks';
+import { type Remark, remarkText } from '../../model/evidence/remarks';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import type { Places } from '../../workbench/place';
@@ -38,12 +39,13 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
   const { acceptedLoads } = useBench();
   const inCabinet = useDocument(({ loads }) => cabinetLoadOf(load, loads));
   const { recipe, provenance, loadId, loadVersionId, createdAt } = load;
+  const answered = listOf(inCabinet?.acceptedLoadProvenance?.answeredRemarks);
   const overruled = limitsNotice(() => assertLoadStillPublished(place, load));
   const recipeLine = `${developmentQuantityLabel(recipe.powderCharge)} · ${recipe.powder.label}`;
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>
-      <RemarkNotices remarks={remarks} />
+      <RemarkNotices remarks={remarks.filter((remark) => !answered.includes(remarkText(remark)))} />
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.muted}>{`Selected ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />

@@ -75,7 +75,6 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
         <LdNotice>{ROUTING}</LdNotice>
         {!run && <LdNotice warning>{NO_RUN}</LdNotice>}
         {isStale && <LdNotice warning>{STALE}</LdNotice>}
-        {run && <Remarks place={place} pointIds={run.results.map(({ testPointId }) => testPointId)} />}
         <LdButton
           disabled={isLocked || !run}
           label="REPEAT TEST"
@@ -99,7 +98,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
       <RejectedLoads place={place} />
       <RetoldLoads place={place} />
       <Candidates isOff={isLocked || isStale} place={place} />
-      {place.analysis && !isStale && <AcceptedLoadPanel place={place} />}
+      <AcceptedLoadPanel place={place} />
       {run && <Notes place={place} run={run} />}
     </>
   );

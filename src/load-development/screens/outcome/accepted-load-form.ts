@@ -13,7 +13,7 @@ import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { mayBeOtherBullet } from '../../model/plans/other-bullets';
 import { named } from '../../model/plans/plan-powders';
 import { variedText } from '../../model/plans/point-words';
-import { powderText } from '../../model/plans/powder';
+import { type PowderNames, powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import type { DepthMeasure } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
@@ -215,7 +215,11 @@ function depthOf({ unit, variable }: DepthMeasure, enteredText: string): Develop
 }
 
 /** Fails with a sentence when it isn't the load that was tested, or not a whole one. */
-export function acceptedLoadOf(selection: Selection, form: AcceptedLoadTexts): AcceptedLoad {
+export function acceptedLoadOf(
+  selection: Selection,
+  form: AcceptedLoadTexts,
+  powders?: PowderNames,
+): AcceptedLoad {
   const { openDepth } = testedValues(selection);
   const depth = openDepth && depthOf(openDepth, form.depth);
   return resolveAcceptedLoad({
@@ -226,6 +230,7 @@ export function acceptedLoadOf(selection: Selection, form: AcceptedLoadTexts): A
     powderCharge: chargeOf(form),
     userInterpretation: form.interpretation,
     comments: form.comments,
+    powders,
   });
 }
 

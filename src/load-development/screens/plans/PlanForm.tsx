@@ -23,6 +23,7 @@ import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
+import { EarlierResults } from '../runs/EarlierResults';
 import { BranchSection } from './BranchSection';
 import { DraftSection } from './DraftSection';
 import { HistoricalRevision } from './HistoricalRevision';
@@ -109,8 +110,9 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <OnTheShelf place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
           <ServerConnection profile={profile} />
+          <EarlierResults place={place} />
           <RevisionHistory place={place} />
-          <PlanSection plan={plan} revision={revision} />
+          <PlanSection place={place} />
           <StepsSection />
           {/* Above the fields it would push them away from the thumb with the first key. */}
           {!isReadOnly && <DraftSection />}

@@ -2,16 +2,14 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
-import type {
-  DevelopmentPlan,
-  DevelopmentPlanStatus,
-  DevelopmentRevision,
-} from '../../model/records/plan-types';
+import { lifecycleOf } from '../../model/plans/lifecycle';
+import type { DevelopmentPlanStatus } from '../../model/records/plan-types';
 import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fields';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
+import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
 import { SafetyNotice } from './SafetyNotice';
 
@@ -22,16 +20,17 @@ const OWN_SOURCE =
 const STATUSES: readonly DevelopmentPlanStatus[] = ['draft', 'active', 'paused', 'complete', 'abandoned'];
 
 /** What is the same for the whole plan: its name, the recipe, and the published limits. */
-export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revision: DevelopmentRevision }) {
+export function PlanSection({ place: { plan, revision, snapshot } }: PlaceProps<'plan'>) {
   const { do: bench } = useWorkbench();
   const { isReadOnly } = usePlanEditor();
   const isOff = useIsLocked() || isReadOnly();
   const title = usePlanContent((content) => content.title);
   const recipe = usePlanContent(recipeSummary);
   const limits = usePlanContent(limitsSummary);
+  const lifecycle = lifecycleOf(plan, snapshot.runs);
   return (
     <LdSection
-      eyebrow={`REVISION ${revision.revisionNumber} · ${plan.status.toUpperCase()}`}
+      eyebrow={`REVISION ${revision.revisionNumber} · ${lifecycle.toUpperCase()}`}
       title={title || 'Untitled development plan'}
     >
       <FormInput field={TITLE} />
@@ -56,8 +55,8 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
         caption="PLAN LIFECYCLE"
         disabled={isOff}
         onChoose={(status) => void bench.changePlanStatus(status)}
-        options={STATUSES}
-        value={plan.status}
+        options={STATUSES.filter((status) => lifecycleOf({ ...plan, status }, snapshot.runs) === status)}
+        value={lifecycle}
       />
       <QuietLine onStrong texts={[IMMUTABLE]} />
     </LdSection>

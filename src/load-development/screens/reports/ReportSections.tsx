@@ -13,6 +13,7 @@ import { planBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
 import type { PlaceProps } from '../place-props';
+import { EarlierResults } from '../runs/EarlierResults';
 
 type Button = OutputButton<[Places['plan']]>;
 
@@ -120,7 +121,12 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
             {analyses.length > 1 ? `${nameOfStep(stepId)}: ${STALE}` : STALE}
           </LdNotice>
         ))}
-        {resultsBlocker !== '' && <LdNotice>{resultsBlocker}</LdNotice>}
+        {resultsBlocker !== '' && (
+          <>
+            <LdNotice>{resultsBlocker}</LdNotice>
+            <EarlierResults place={place} />
+          </>
+        )}
         {resultsBlocker === '' && analyses.length === overtaken.length && (
           <LdNotice>{WITHOUT_ANALYSIS}</LdNotice>
         )}

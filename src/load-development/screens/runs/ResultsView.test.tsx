@@ -6,10 +6,11 @@ import { renderIn } from '../../../testing/render-in';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { updateDevelopmentRun } from '../../model/runs/runs';
 import { charge, createRun, projectile, rifle } from '../../model/testing/plan-fixture';
 import { typedShot } from '../../model/testing/shot-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
-import { planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
+import { analysisRoute, exportsRoute, planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
@@ -72,6 +73,35 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
   screen.getByText(since);
   act(() => workbench.goTo(targetsRoute(runs[0])));
   screen.getByText(since);
+});
+
+test('after its powder was changed, a plan says wherever results are looked for what was shot, and with which one', async () => {
+  const { workbench, revision, runs, show } = await openRuns();
+  show(runs[0], 'results');
+  await act(() =>
+    workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+      updateDevelopmentRun({ ...stored, results: [{ ...first!, groupSizeMm: 12 }, ...others] }, {}),
+    ),
+  );
+  await act(async () => {
+    workbench.goTo(planRoute(revision));
+    const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName: 'Harrier' };
+    await workbench.do.commitRevision({ fixedRecipe }, 'Out of stock');
+  });
+  const current = workbench.place().revision!;
+  const told = /^All of it is kept\. It doesn’t count for Harrier/;
+  screen.getByText(told);
+  screen.getByText('REVISION 2 · ACTIVE');
+  const [step] = current.steps;
+  for (const route of [analysisRoute(current, step!.id), exportsRoute(current)]) {
+    act(() => workbench.goTo(route));
+    screen.getByText(told);
+  }
+  // A run that isn't shot yet takes nothing out of sight.
+  act(() => workbench.goTo(planRoute(current)));
+  await act(() => workbench.do.createRun(step!.id));
+  act(() => workbench.goTo(analysisRoute(current, step!.id)));
+  screen.getByText(told);
 });
 
 test('more shots than rounds were loaded are told where they are written down', async () => {

@@ -25,7 +25,7 @@ const OFFER: Readonly<Record<WorkflowStageChoice['kind'], { line: string; button
   },
 };
 
-const SHOWS_RESULTS: readonly WorkflowStageId[] = ['RESULTS', 'ANALYSIS'];
+const SHOWS_RESULTS: readonly WorkflowStageId[] = ['RESULTS', 'ANALYSIS', 'NEXT_DECISION'];
 
 const NOTHING = 'No exact work is available for this revision. Nothing was selected or created.';
 
@@ -57,10 +57,10 @@ export function StagePicker({ place }: { place: Places['plan'] }) {
             />
           </LdCard>
         ))}
-        {choices.length === 0 && <Empty text={NOTHING} />}
         {SHOWS_RESULTS.includes(asked.stage) && (
           <EarlierResults onOpen={stages.closeChoices} place={place} startsOpen={choices.length === 0} />
         )}
+        {choices.length === 0 && <Empty text={NOTHING} />}
       </ScrollView>
       <View style={common.row}>
         <LdButton label="CLOSE" onPress={stages.closeChoices} />

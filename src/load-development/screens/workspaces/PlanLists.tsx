@@ -7,6 +7,7 @@ import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { lifecycleOf } from '../../model/plans/lifecycle';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import type { DevelopmentPlan } from '../../model/records/plan-types';
 import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
@@ -103,9 +104,10 @@ interface PlanCardProps {
 }
 
 function PlanCard({ plan, isHere, children }: PlanCardProps) {
-  const { title, status, hiddenAt, updatedAt } = plan;
+  const { title, hiddenAt, updatedAt } = plan;
+  const runs = useWorkbenchState(({ snapshot }) => snapshot.runs);
   const facts = [
-    inWords(status),
+    inWords(lifecycleOf(plan, runs)),
     ...(hiddenAt ? [`HIDDEN ${localTimeText(hiddenAt)}`] : []),
     `updated ${localTimeText(updatedAt)}`,
   ];

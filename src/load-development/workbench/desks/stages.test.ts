@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { memoryForms } from '../../../testing/memory-forms';
 import { memorySecureStore } from '../../../testing/test-platform';
+import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
+import type { DevelopmentDecision } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentRun } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
@@ -8,6 +10,7 @@ import { ofRun, velocitiesField } from '../../run-editor/fields';
 import { pointFields, RUN_DETAILS } from '../../run-editor/run-fields';
 import { ACCOUNT } from '../../store/testing/account';
 import { openPlannedStore } from '../../store/testing/open-store';
+import { requirePlace } from '../place';
 import { analysisRoute, planRoute, runRoute } from '../route/route';
 import { createWorkbench } from '../workbench';
 import { createRunEditors } from './run-editors';
@@ -121,6 +124,33 @@ test('where no run lies open, the stages tell how far the plan has come with all
   await workbench.do.generateAnalysis([run!.id]);
   await workbench.do.choosePoint(run!.results[0]!.testPointId);
   expect(atPlan().slice(3)).toEqual(['COMPLETE', 'COMPLETE', 'COMPLETE']);
+});
+
+test('once a load was accepted, nothing before it is still to be done, whatever is written down later', async () => {
+  const { workbench, stages, runs } = await openPlan(1);
+  const [run] = runs as [DevelopmentRun];
+  const statuses = () => stages.stateAt(workbench.place()).stages.map(({ status }) => status);
+  const measure = (groupSizeMm: number) =>
+    workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+      updateDevelopmentRun({ ...stored, results: [{ ...first!, groupSizeMm }, ...others] }, {}),
+    );
+  const DONE = Array(6).fill('COMPLETE');
+  workbench.goTo(runRoute(run));
+  await measure(12);
+  // What was shot was loaded before.
+  expect(statuses().slice(0, 4)).toEqual(['COMPLETE', 'COMPLETE', 'READY', 'ACTIVE']);
+  await workbench.do.generateAnalysis([run.id]);
+  await workbench.do.choosePoint(run.results[0]!.testPointId);
+  expect(statuses()).toEqual(DONE);
+
+  const { profile, revision, analysis, snapshot } = requirePlace('analysis', workbench.place());
+  const [decision] = snapshot.decisions as [DevelopmentDecision];
+  const load = resolveAcceptedLoad({ profile, revision, analysis, decision, name: 'Summer' });
+  await workbench.do.saveAcceptedLoad(load);
+  await measure(13);
+  expect(statuses()).toEqual(DONE.with(4, 'ACTIVE'));
+  await workbench.do.generateAnalysis([run.id]);
+  expect(statuses()).toEqual(DONE);
 });
 
 test('the ammunition of a step is its only run; without one, nothing is made unasked', async () => {

@@ -5,6 +5,7 @@ import { spaced } from '../../../shared/words';
 import { assertCurrentAnalysisForCandidateDecision } from '../../model/analysis/currency';
 import { areCompatible } from '../../model/analysis/input';
 import { holdsResults } from '../../model/analysis/run-evidence';
+import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { batchesOfRun } from '../../model/runs/reload-batches';
 import { holdsTypedResults } from '../../run-editor/points';
@@ -105,11 +106,16 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     const state = stateOfRun(place);
     const runs = revision && !run ? runsOfRevision(snapshot, revision) : [];
     if (!revision || runs.length === 0) return state;
-    const steps = (step ? [step] : revision.steps).map(({ id }) => {
-      const ofStep = runs.filter(({ stepId }) => stepId === id);
+    const runsOf = ({ id }: DevelopmentStep) => runs.filter(({ stepId }) => stepId === id);
+    const planned = step ? [step] : revision.steps;
+    // Whoever calls a plan complete has left out what wasn't begun.
+    const meant =
+      place.plan?.status === 'complete' ? planned.filter((each) => runsOf(each).length > 0) : planned;
+    const steps = meant.map((each) => {
+      const ofStep = runsOf(each);
       return ofStep.length > 0
-        ? ofStep.map((each) => stateOfRun(placeAt(runRoute(each), snapshot)))
-        : [stateOfRun(placeAt(analysisRoute(revision, id), snapshot))];
+        ? ofStep.map((run) => stateOfRun(placeAt(runRoute(run), snapshot)))
+        : [stateOfRun(placeAt(analysisRoute(revision, each.id), snapshot))];
     });
     return joinedWorkflowState(state, steps);
   }

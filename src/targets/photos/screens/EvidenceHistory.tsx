@@ -16,8 +16,8 @@ const SHOWN = 5;
 const NOT_THE_RESULT =
   'This measurement doesn’t count: another result of the shot reached the server first. IMMUTABLE DOPE HISTORY shows both.';
 
-const STILL_WAITS =
-  'The photo alone was saved: its shot still waits for a result. To save this one, review the original again, take over the marks and press FINALIZE CALIBRATION CANDIDATE.';
+const RECORD_ONLY =
+  'Kept as a record, as you chose: it isn’t the result of its shot. To make it that, review the original again, take over the marks and press FINALIZE CALIBRATION CANDIDATE.';
 
 interface EvidenceHistoryProps {
   workspace: TargetPhotoWorkspace;
@@ -44,8 +44,8 @@ export function EvidenceHistory({
         ? roleNote(shot, targetOf(evidence))
         : NOT_THE_RESULT;
     }
-    const isWaiting = !dopeObservations.some(({ shotEventId }) => shotEventId === shot.id);
-    return isWaiting && evidence.eligibility.calibrationEligible ? STILL_WAITS : undefined;
+    const mayBecomeResult = !dopeObservations.some(({ shotEventId }) => shotEventId === shot.id);
+    return mayBecomeResult && evidence.eligibility.calibrationEligible ? RECORD_ONLY : undefined;
   };
   function reviewAgain(photoId: string) {
     photos.reviewAgain(photoId);

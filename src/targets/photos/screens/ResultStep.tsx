@@ -29,7 +29,7 @@ export interface ResultStepProps {
 }
 
 const WHAT_IS_SAVED =
-  'FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. FINALIZE RECORD ONLY keeps the photo alone: the shot goes on waiting for its result.';
+  'FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. FINALIZE RECORD ONLY keeps the photo as a record, and leaves the shot’s result open.';
 
 /** `hasResult`: what the photo shows can't become the result of its shot any more. */
 export function ResultStep({

@@ -88,7 +88,7 @@ test('a hole that was marked twice is asked about, and corrected later without m
   expect(evidence()).toEqual([]);
   await press('FINALIZE RECORD ONLY');
   await act(async () => answer('YES, COUNT BOTH'));
-  screen.getByText(/its shot still waits for a result/);
+  screen.getByText(/^Kept as a record, as you chose/);
 
   await press('REVIEW ORIGINAL AGAIN');
   await press('TAKE OVER THE EARLIER MARKS');
@@ -98,7 +98,7 @@ test('a hole that was marked twice is asked about, and corrected later without m
   screen.getByText('1 SHOTS · CONFIRMED MARKERS');
   await press('FINALIZE CALIBRATION CANDIDATE');
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([{ group: { shotCount: 1 } }]);
-  expect(screen.queryByText(/still waits for a result/)).toBeNull();
+  expect(screen.queryByText(/^Kept as a record/)).toBeNull();
 });
 
 test('marks on the corners of the paper measure nothing', async () => {

@@ -1,0 +1,4 @@
+import { FIRST_ENTRIES, type ResultEntries } from '../shots/result-entries';
+
+/** The result of a group that was measured, dead centre until a test says otherwise. */
+export const MEASURED: ResultEntries = { ...FIRST_ENTRIES, shotCount: '3' };

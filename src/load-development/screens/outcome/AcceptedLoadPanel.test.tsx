@@ -1,0 +1,56 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { connectedApp } from '../../../account/testing/connected-app';
+import { renderIn } from '../../../testing/render-in';
+import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import { updateDevelopmentRun } from '../../model/runs/runs';
+import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
+import { createReadyBundle } from '../../store/testing/ready-plan';
+import { analysisRoute, runRoute } from '../../workbench/route/route';
+import { openedBench } from '../../workbench/testing/opened-bench';
+import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
+
+test('what was noted of a load is asked about once, and told again only with something new', async () => {
+  const { core, answer } = await connectedApp();
+  const { workbench } = await openedBench(core);
+  await workbench.do.openWorkspace(rifle, projectile);
+  const [profile] = workbench.getState().snapshot.profiles;
+  const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile: profile! });
+  const bundle = createReadyBundle(profile!, acknowledgement);
+  const run = createRun({ ...bundle, acknowledgement });
+  const repository = workbench.repository();
+  await repository.saveSafetyAcknowledgement(acknowledgement);
+  await repository.savePlanBundle(bundle);
+  await repository.saveRun(run);
+  await workbench.refresh();
+
+  const write = (notes: string) =>
+    act(async () => {
+      workbench.goTo(runRoute(run));
+      await workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+        updateDevelopmentRun({ ...stored, results: [{ ...first!, groupSizeMm: 12, notes }, ...others] }, {}),
+      );
+      workbench.goTo({ ...analysisRoute(bundle.revision, run.stepId), runId: run.id });
+    });
+  await write('Calm');
+  await workbench.do.generateAnalysis([run.id]);
+  await workbench.do.choosePoint(run.results[0]!.testPointId);
+  renderIn(core, <LoadDevelopmentTab />);
+  const told = () => screen.queryAllByText(/you wrote: “Calm/).length;
+
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(
+    async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE ACCEPTED LOAD ONCE' })),
+  );
+  await act(async () => answer('SAVE IT ALL THE SAME'));
+  await screen.findByText('ACCEPTED LOAD RECEIPT');
+  workbench.goTo({ ...workbench.place().route, view: 'next_decision' });
+  await screen.findByText('ACCEPTED LOAD RECEIPT');
+  expect(told()).toBe(0);
+
+  await write('Calm, heavy bolt lift');
+  screen.getByText('ACCEPTED LOAD RECEIPT');
+  await act(() => workbench.do.generateAnalysis([run.id]));
+  screen.getByText('ACCEPTED LOAD RECEIPT');
+  expect(told()).toBeGreaterThan(0);
+});

@@ -1,0 +1,61 @@
+import { compareText } from '../../shared/text-order';
+import { counted, listed } from '../../shared/words';
+import { isSound } from '../kinds/record-members';
+import { holdsResult, holdsResults } from '../model/analysis/run-evidence';
+import { runWithout, takenBackShots } from '../model/evidence/taken-back';
+import { named, powdersOfStep } from '../model/plans/plan-powders';
+import { isOnePowder, powderText } from '../model/plans/powder';
+import { revisionName } from '../model/plans/revision-words';
+import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import type { Plans } from './plan-words';
+
+export interface PlanWithRuns {
+  plan: DevelopmentPlan;
+  revision: DevelopmentRevision;
+  snapshot: Pick<Plans, 'revisions' | 'powders'> & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>;
+}
+
+/** The runs that were shot as other revisions of the plan say, the newest first. */
+export function shotElsewhere({ plan, revision, snapshot }: PlanWithRuns) {
+  const takenBack = takenBackShots(snapshot.dispositions);
+  return snapshot.runs
+    .filter(({ planId, revisionId }) => planId === plan.id && revisionId !== revision.id)
+    .map((run) => runWithout(run, takenBack))
+    .filter(holdsResults)
+    .sort((a, b) => compareText(b.createdAt, a.createdAt))
+    .map((run) => {
+      const planned = snapshot.revisions.find((each) => each.id === run.revisionId && isSound(each));
+      return {
+        run,
+        powder: planned ? powdersOfStep(planned, run.stepId) : '',
+        plannedIn: planned ? revisionName(planned, revision) : 'another revision',
+        pointCount: run.results.filter(holdsResult).length,
+      };
+    });
+}
+
+export type ShotElsewhere = ReturnType<typeof shotElsewhere>[number];
+
+/** Whoever has changed the powder must neither take the day's work for lost nor for that of the new one. */
+export function shotElsewhereWords(
+  { revision, snapshot: { powders: names } }: PlanWithRuns,
+  shot: readonly ShotElsewhere[],
+): { title: string; doesNotCount: string } {
+  const powders = [...new Set(shot.map(({ powder }) => powder))].filter(Boolean);
+  const points = counted(
+    shot.reduce((sum, { pointCount }) => sum + pointCount, 0),
+    'point',
+  );
+  const now = powderText(revision.fixedRecipe);
+  const isOther =
+    now !== '' &&
+    powders.length > 0 &&
+    powders.every((powder) => !isOnePowder(named(powder), revision.fixedRecipe, names));
+  const here = revisionName(revision);
+  return {
+    title:
+      `SHOT ${powders.length > 0 ? `WITH ${listed(powders)}` : 'IN OTHER REVISIONS'} · ${points}`.toUpperCase(),
+    doesNotCount: `All of it is kept. It doesn’t count for ${isOther ? `${now}, the powder of ${here}` : here}.`,
+  };
+}
