@@ -146,6 +146,9 @@ const PUT_AWAY: Readonly<Record<PutAwayPlace, string>> = {
 const changedOnTwo = (kind: PersonalItemKind, record: object) =>
   `“${personalItemLabel(kind, { ...record })}” was changed in two places.`;
 
+/** No rifle or load has 0 of anything: nobody has entered that. */
+const isMade = (kind: PersonalItemKind) => kind === 'rifle' || kind === 'load';
+
 /** The same in a sentence, with the values that count by now. */
 export function overruledText(document: LocalData, edit: OverruledEdit): string {
   if (typeof edit === 'string') return edit;
@@ -160,8 +163,8 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
   }
   const told = Object.entries(edit.values).map(([member, before]) => {
     const [name, say = plain] = WORDS[member] ?? [member];
-    const said = (value: unknown) =>
-      textOf(value) === '' ? 'nothing' : say(value as number, document.settings);
+    const isBlank = (value: unknown) => textOf(value) === '' || (value === 0 && isMade(edit.kind));
+    const said = (value: unknown) => (isBlank(value) ? 'nothing' : say(value as number, document.settings));
     return `${name}: ${said(now[member])} now stands in place of ${said(before)}.`;
   });
   const why = reason(edit.values, now);

@@ -48,6 +48,23 @@ const withLowerCharge: SettleChoices<LoadProfile> = (choices, local, remote) => 
   return new Map([...choices, [RECIPE, { side, isContested: recipe.isContested || side !== recipe.side }]]);
 };
 
+/**
+ * A phone on which nobody has entered a powder and charge says nothing against those that were entered on the other one meanwhile:
+ * it has only measured the velocity, or told of the bullet.
+ */
+const withOnlyPowder: SettleChoices<LoadProfile> = (choices, local, remote) => {
+  const recipe = choices.get(RECIPE);
+  const [kept, other] = recipe?.side === 'remote' ? [remote, local] : [local, remote];
+  const isEntered = ({ powder, powderChargeGrains }: LoadProfile) =>
+    powder.trim() !== '' || powderChargeGrains > 0;
+  if (!recipe?.isContested || isEntered(kept) || !isEntered(other) || !areComparable(local, remote)) {
+    return choices;
+  }
+  const { powder, powderChargeGrains } = other;
+  const met = { ...recipe.met, powder, powderChargeGrains };
+  return new Map([...choices, [RECIPE, { ...recipe, met }]]);
+};
+
 /** A size that one phone corrected is no size of the other bullet that another phone has chosen. */
 const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
   const [recipe, size] = [choices.get(RECIPE), choices.get(BULLET_SIZE)];
@@ -59,4 +76,7 @@ const settleLoadNames = settleNames<LoadProfile>(RECORD_FIELDS.load);
 
 /** What two phones changed in one load, without making a round of it that nobody has. */
 export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote) =>
-  withOwnSize(withLowerCharge(settleLoadNames(choices, local, remote), local, remote), local, remote);
+  [settleLoadNames, withLowerCharge, withOnlyPowder, withOwnSize].reduce(
+    (settled, settle) => settle(settled, local, remote),
+    choices,
+  );

@@ -629,6 +629,21 @@ test('a recipe stays whole: of two phones’ the later counts, and the other’s
   ]);
 });
 
+test('a powder and charge that only one phone has entered stand beside the velocity of the other one', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', { ...LOAD, powder: '', powderChargeGrains: 0 });
+  a.phone.weather = OFFLINE;
+  const entered = { powder: 'Harrier', powderChargeGrains: 41.8 };
+  a.put('load', 'l', entered);
+  await world.pass(MINUTE);
+  b.put('load', 'l', { muzzleVelocityFps: 2750 });
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('load', 'l')).toMatchObject({ ...entered, muzzleVelocityFps: 2750 });
+    expect(toldOn(one).join()).not.toMatch(/Charge|Powder/);
+  }
+  expect(toldOn(b)).toEqual([]);
+});
+
 const SIZED = { ...LOAD, bulletLengthInches: 1.24, bulletDiameterInches: 0.308 };
 
 test('a corrected bullet length brings back no charge or velocity that another phone has replaced', async () => {
