@@ -143,7 +143,10 @@ export function nextPlannedDistance(
   ledger: CalibrationLedger,
 ): { targetDistanceM: number; refusal?: undefined } | { refusal: Notice } {
   const day = rangeDayInUse(ledger);
-  const next = day && listRangeDayResultRows(day, ledger).find(({ state }) => state === 'awaiting_solution');
+  const open = (day ? listRangeDayResultRows(day, ledger) : []).filter(
+    ({ state }) => state === 'awaiting_solution',
+  );
+  const [next] = open;
   if (!next) {
     return {
       refusal: {
@@ -154,10 +157,13 @@ export function nextPlannedDistance(
   }
   const { distanceM, evidenceRole } = next.row;
   if (evidenceRole === 'blind_holdout' && calibrationRangeDayStatus(next.day) !== 'candidate_frozen') {
+    const learnedFrom = open.filter(({ row }) => row.evidenceRole === 'calibration_fit');
+    const first = listed(learnedFrom.map(({ row }) => `${row.distanceM} m`));
+    const message = 'Propose and freeze the candidate before firing the blind-validation row.';
     return {
       refusal: {
         title: 'Blind row locked',
-        message: 'Propose and freeze the candidate before firing the blind-validation row.',
+        message: first ? `${message} Fire ${first} for that: enter the distance in SOLUTION.` : message,
       },
     };
   }

@@ -7,7 +7,7 @@ import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/fi
 import type { DocumentSettings } from '../../document/local-data';
 import { numberOrNull } from '../../shared/stored-values';
 import type { Focusable } from '../../ui/Field';
-import { readPlainNumber } from '../../ui/form/typed-number';
+import { readPlainNumber, readTypedNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
 import { conditionDoubt } from '../condition-doubts';
@@ -33,6 +33,18 @@ export interface ConditionsProps {
   onCalculate: () => void;
   unreadable: UnreadableConditions;
 }
+
+/** On the clock's face, "10:30" is halfway between 10 and 11. */
+function readClockHour(typed: string): number | null {
+  const [, hour, minute] = /^(\d{1,2})[:h]([0-5]\d)$/.exec(typed.trim()) ?? [];
+  return hour ? Number(hour) + Number(minute) / 60 : readTypedNumber(typed);
+}
+
+const READERS: Partial<Record<Condition, typeof readTypedNumber>> = {
+  // 1.2 yards in place of 1,200 would give hundreds of clicks.
+  targetDistanceM: readPlainNumber,
+  windFromClock: readClockHour,
+};
 
 interface ConditionFieldsProps extends ConditionsProps {
   conditions: readonly Condition[];
@@ -93,8 +105,7 @@ function ConditionField({
       onSubmit={onCalculate}
       missing={isNeeded(condition, environment) ? `${label} is empty.` : undefined}
       placeholder={isZeroIfEmpty ? '0' : undefined}
-      // 1.2 yards in place of 1,200 would give hundreds of clicks.
-      read={condition === 'targetDistanceM' ? readPlainNumber : undefined}
+      read={READERS[condition]}
       ref={control}
       typedBefore={unreadable.textIn(condition)}
       value={unreadable.isWithoutNumber(condition) ? null : value}

@@ -322,6 +322,8 @@ test('what nothing can be calculated with is refused before anything is asked, a
   type('Target distance', '3oo');
   await press('CALCULATE + ANNOUNCE');
   type('Target distance', '300');
+  type('Wind from clock', '10:30');
+  expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('10.5');
   type('Wind from clock', '15');
   screen.getByText("Wind from clock must be from 0 to 12 o'clock.");
   await press('CALCULATE + ANNOUNCE');
