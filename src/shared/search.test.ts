@@ -23,6 +23,7 @@ test.each([
   ['6,5', true],
   ['koln', true],
   ['t3x tac', true],
+  ['N. 150', true],
   ['tikka 300', false],
   ['tikka remington', false],
 ])('%j finds the rifle: %s', (typed, isFound) => {

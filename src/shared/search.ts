@@ -11,7 +11,11 @@ const plain = (text: string): string =>
 
 /** The words that somebody looks for; none for an empty search. */
 export const searchedWords = (typed: string): string[] =>
-  typed.trim().split(/\s+/).filter(Boolean).map(plain);
+  typed
+    .split(/\s+/)
+    // Whatever stands between two words, "No. 200" is found.
+    .map((word) => plain(word).replace(/[.,;:]+$/, ''))
+    .filter(Boolean);
 
 /** What a search looks through: all that a record says, whatever of it is on the screen. */
 export const searchable = (texts: readonly unknown[]): string => plain(texts.filter(Boolean).join('\n'));

@@ -98,8 +98,7 @@ test('a sync before every step disturbs nothing', () => {
 
 test('whoever comes to the blind row too early is told what to fire before it', () => {
   const shooter = createShooter();
-  // Numbered keys would come first in their own order.
-  shooter.startDay({ '300.0': 'calibration_fit', '600.0': 'blind_holdout', '500.0': 'calibration_fit' });
+  shooter.startDay({ 300: 'calibration_fit', 400: 'blind_holdout', 500: 'calibration_fit' });
   shooter.fire(300);
   expect(nextPlannedDistance(shooter.ledger).refusal?.message).toMatch(/Fire 500 m for that:/);
 });

@@ -9,7 +9,14 @@ import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
 import { draftOf } from './record-form';
-import { emptyRifleForm, type RifleForm, rifleFormOf, SCOPE, type SeenRifle } from './rifle-form';
+import {
+  emptyRifleForm,
+  RIFLE_SETUP,
+  type RifleForm,
+  rifleFormOf,
+  SCOPE,
+  type SeenRifle,
+} from './rifle-form';
 import { type RiflePartRole, removeRiflePart, selectPersonalPart, selectRiflePart } from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
 import {
@@ -351,10 +358,10 @@ describe('what was chosen by mistake', () => {
     ['the other unit', chooseManualClickUnit(chooseManualClickUnit(half, 'mil'), 'moa')],
     [
       'a published scope',
-      removeRiflePart(select(half, ['scope', wrongScope], ['scope', wrongScope]), 'scope'),
+      removeRiflePart(select(half, ['scope', wrongScope], ['scope', wrongScope]), 'scope').form,
     ],
-    ['a published barrel', removeRiflePart(select(half, ['barrel', barrel]), 'barrel')],
-    ['a published chambering', removeRiflePart(select(half, ['cartridge', chambering]), 'cartridge')],
+    ['a published barrel', removeRiflePart(select(half, ['barrel', barrel]), 'barrel').form],
+    ['a published chambering', removeRiflePart(select(half, ['cartridge', chambering]), 'cartridge').form],
     ['a scope of another rifle', enterRifleText(withDelta, 'scope', 'Old 10x').form],
   ])('gives back what stood there: %s', (_, form) => {
     expect(form).toEqual(half);
@@ -422,9 +429,30 @@ describe('what was chosen by mistake', () => {
     expect(clickInForce(selectPersonalPart(named, 'scope', delta).form).clickValue).toBe('0.1');
   });
 
+  test('a barrel of another cartridge is asked about, and takes its measures along once it was saved', () => {
+    const palma = catalogReply('barrel_variant', 'Palma', {
+      'barrel.chambering': '.308 Winchester',
+      'barrel.length_mm': 710,
+      'barrel.twist_rate_in': '1:11',
+      'barrel.twist_direction': 'Left-hand',
+    });
+    const documents = memoryDocuments();
+    const saved = saveDraft(draftOf(select(named, ['barrel', palma])), rifleSaving, documents);
+    const seen = rifleSaving.judgedBeside!(saved, documents.latest()) as SeenRifle;
+    const length = RIFLE_SETUP.find(({ key }) => key === 'barrel')!;
+    expect(length.doubt?.(710 as never, seen)?.message).toMatch(
+      / is a barrel for \.308 Winchester, and this rifle /,
+    );
+
+    const stored = rifleFormOf(documents.latest().rifles[0]!);
+    const { form, status } = removeRiflePart({ ...stored, twist: '10' }, 'barrel');
+    expect(form).toMatchObject({ barrel: '', twist: '10', twistDirection: 'right' });
+    expect(status).toMatch(/^Length and twist were those of .*Palma\./);
+  });
+
   test('leaves what was entered since', () => {
     const corrected = { ...select(half, ['barrel', barrel]), barrel: '655' };
-    expect(removeRiflePart(corrected, 'barrel')).toMatchObject({ barrel: '655', twist: half.twist });
+    expect(removeRiflePart(corrected, 'barrel').form).toMatchObject({ barrel: '655', twist: half.twist });
     const none = selectPersonalPart(withDelta, 'scope', undefined).form;
     expect(none).toMatchObject({ scope: '', manualClickUnit: 'moa', manualClickValue: '0.5' });
   });
@@ -435,7 +463,7 @@ test.each([
   ['scope', ['rifle'], ''],
 ] as const)('a published %s can be taken out of the record', (role, left, told) => {
   const veld = select(scoped, ['rifle', catalogReply('rifle_variant', 'Veld')]);
-  const form = removeRiflePart(veld, role);
+  const { form } = removeRiflePart(veld, role);
   expect(Object.keys(form.catalogReferences)).toEqual(left);
   expect(role === 'rifle' ? form.name : form.scope).toBe(told);
 });

@@ -1,5 +1,7 @@
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { mayBeSameCartridge } from '../case-capacities';
+import { catalogFactText } from '../catalog/facts';
 import { formerBarrelDoubt, formerClickDoubt } from '../former-values';
 import { doubtOf, plausible, SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../plausible';
 import { clickDoubt, scopeUnitDoubt } from '../plausible-click';
@@ -37,6 +39,19 @@ interface KnownOfRifle extends Record<'caliber' | 'barrel' | 'scope', string> {
   stored?: RifleProfile;
   loads: readonly LoadProfile[];
   components: readonly ComponentRecord[];
+  catalogReferences: CatalogReferences;
+}
+
+/** A chosen barrel that is published for quite another cartridge than the rifle fires. */
+function otherChamberingDoubt({ caliber, catalogReferences }: KnownOfRifle): Doubt | undefined {
+  const barrel = catalogReferences.barrel;
+  const chambering =
+    barrel && catalogFactText({ facts: barrel.publishedFacts }, 'rifle.chambering', 'barrel.chambering');
+  return !chambering || mayBeSameCartridge(chambering, caliber)
+    ? undefined
+    : {
+        message: `${barrel.canonicalName} is a barrel for ${chambering}, and this rifle fires ${caliber}. Is it right?`,
+      };
 }
 
 export const RIFLE_SETUP = [
@@ -45,9 +60,10 @@ export const RIFLE_SETUP = [
   text('caliber', 'Caliber', { missing: 'Enter the caliber.' }),
   line('barrelLengthMm', {
     ...measure('barrel', 'Barrel length', 'mm'),
-    doubt: (barrelLengthMm = 0, { stored, loads, caliber }: KnownOfRifle) =>
+    doubt: (barrelLengthMm = 0, seen: KnownOfRifle) =>
       doubtOf('barrelLengthMm', barrelLengthMm) ??
-      formerBarrelDoubt({ caliber, barrelLengthMm }, stored, loads),
+      otherChamberingDoubt(seen) ??
+      formerBarrelDoubt({ caliber: seen.caliber, barrelLengthMm }, seen.stored, seen.loads),
   }),
   line(
     'twistInches',

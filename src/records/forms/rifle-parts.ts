@@ -1,4 +1,5 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -81,13 +82,30 @@ function ownClickNews(before: RifleForm, after: RifleForm): string | undefined {
 
 /**
  * Takes a part out again, and gives back what it has replaced. What was copied from a stored one stays as the user's own entry, but for
- * the name of a scope.
+ * the name of a scope and the measures of a barrel.
  */
-export function removeRiflePart(form: RifleForm, role: RiflePartRole): RifleForm {
-  if (role === 'scope') return returnToManualScope(form);
-  const { [role]: _, ...catalogReferences } = form.catalogReferences;
+export function removeRiflePart(form: RifleForm, role: RiflePartRole): FormChange<RifleForm> {
+  if (role === 'scope') return { form: returnToManualScope(form) };
+  const { [role]: removed, ...catalogReferences } = form.catalogReferences;
   const without = { ...undone(withPart(form, role), role), catalogReferences };
-  return role === 'turret' ? withPublishedClick(without) : without;
+  if (role === 'turret') return { form: withPublishedClick(without) };
+  return role === 'barrel' && removed && !form.replaced.barrel
+    ? withoutBarrel(without, removed)
+    : { form: without };
+}
+
+/** Nobody knows any more what stood there before a barrel that was saved with the rifle. */
+function withoutBarrel(form: RifleForm, barrel: CatalogReference): FormChange<RifleForm> {
+  const blank: RifleForm = { ...form, barrel: '', twist: '', twistDirection: 'right' };
+  const published = withBarrel(blank, barrel);
+  const own = (['barrel', 'twist', 'twistDirection'] as const).filter((key) => form[key] !== published[key]);
+  const emptied = { ...blank, ...Object.fromEntries(own.map((key) => [key, form[key]])) };
+  return isSameContent(emptied, form)
+    ? { form }
+    : {
+        form: emptied,
+        status: `Length and twist were those of ${barrel.canonicalName}. Enter what your barrel has.`,
+      };
 }
 
 /** Taken out again, a published rifle gives back what its owner had entered; what it filled in stays. */
@@ -167,8 +185,8 @@ export function selectPersonalPart(
 ): FormChange<RifleForm> {
   if (!component) {
     return role === 'scope'
-      ? enterRifleText(removeRiflePart(form, role), role, '')
-      : { form: removeRiflePart(form, role) };
+      ? enterRifleText(removeRiflePart(form, role).form, role, '')
+      : removeRiflePart(form, role);
   }
   const { catalogReference } = component;
   const known = catalogReference

@@ -151,7 +151,7 @@ export function RifleRecords(screen: RecordScreenProps) {
               closePicker();
               guide.goTo(RIFLE_NAME.key);
             }}
-            onRemovePart={(role) => recordForm.take({ form: removeRiflePart(form, role) })}
+            onRemovePart={(role) => recordForm.take(removeRiflePart(form, role))}
             personalAttachments={form.componentAttachments.map(({ role, componentId }) => ({
               role,
               name: document.components.find(({ id }) => id === componentId)?.name ?? 'recorded part',
