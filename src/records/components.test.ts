@@ -36,6 +36,18 @@ test('a part of the same kind and name is brought up to date instead of made aga
   });
 });
 
+test('a part that only one load names gets its name without the slip, and stays the same part', () => {
+  const known = { ...part, name: 'Karo Match' };
+  const corrected = (name: string, correctedId?: string) =>
+    ensureManualComponent(
+      { components: [known], formerRecords: [] },
+      { categoryCode: 'projectile', name, correctedId },
+    ).components.map((each) => each.name);
+  expect(corrected('Karoo Match', 'c1')).toEqual(['Karoo Match']);
+  expect(corrected('Karoo Match')).toEqual(['Karo Match', 'Karoo Match']);
+  expect(corrected('Kestrel', 'c1')).toEqual(['Karo Match', 'Kestrel']);
+});
+
 test('what its owner wrote of a part stays when a load or the catalogue tells of it, too', () => {
   const own: ComponentValue = { ...published, fieldKey: 'runout_mm', value: 0.02, origin: 'measured' };
   const ofLoad = { ...own, fieldKey: 'projectile_length_in', value: 1.2 };

@@ -4,12 +4,14 @@ import { isSameContent } from '../shared/same-content';
 import { sha256Text } from '../shared/sha256';
 import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
+import { bareName } from '../shared/words';
 import { losesThousands } from '../ui/form/typed-number';
 import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
 import { formerRecord } from './former-records';
-import { namesOf } from './part-names';
+import { isAmong, namesOf } from './part-names';
+import { isSlip } from './powder-names';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
   CatalogReference,
@@ -31,7 +33,10 @@ export interface ComponentSpec {
   remark?: string;
   catalogReference?: CatalogReference;
   values?: ComponentValue[];
-  /** The part that only this record names: another weight corrects it, where it would else be another bullet’s. */
+  /**
+   * The part that only this record names: another weight corrects it, where it would else be another bullet’s, and so does its name
+   * without a slip.
+   */
   correctedId?: string;
   /** It only has the former name of one that is called otherwise by now. */
   isAnother?: boolean;
@@ -68,6 +73,10 @@ function idOfNew(
 const isNamed = (part: ComponentRecord, name: string): boolean =>
   part.name.trim().toLowerCase() === name.toLowerCase();
 
+/** What the catalogue calls a part is no slip. */
+const isMistyped = (part: ComponentRecord, name: string): boolean =>
+  !part.catalogReference && !isAmong(namesOf(part), name) && isSlip(bareName(part.name), bareName(name));
+
 /** Finds the user's part of this kind and name and brings it up to date, or makes it. */
 export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): EnsuredComponent {
   const { components } = parts;
@@ -92,9 +101,11 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
   // A former name is that of another part, once one has it.
   namesakes.sort((a, b) => Number(isNamed(b, name)) - Number(isNamed(a, name)));
   const weight = bulletWeight(spec.values);
+  const mistyped = components.find((part) => part.id === spec.correctedId && isMistyped(part, name));
   const known =
     namesakes.find((component) => bulletWeight(component.values) === weight) ??
-    namesakes.find(({ id, values }) => !weight || !bulletWeight(values) || id === spec.correctedId);
+    namesakes.find(({ id, values }) => !weight || !bulletWeight(values) || id === spec.correctedId) ??
+    mistyped;
   if (!known) {
     const component: ComponentRecord = {
       id: idOfNew(parts, spec),
@@ -112,6 +123,7 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
   }
   const component: ComponentRecord = {
     ...known,
+    name: known === mistyped ? name : known.name,
     manufacturer: texts.manufacturer || known.manufacturer,
     model: texts.model || known.model,
     partNumber: texts.partNumber || known.partNumber,
