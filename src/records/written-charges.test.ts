@@ -32,6 +32,10 @@ const RIFLE = { title: 'Tikka', rifle: { id: 'rifle-1', caliber: '.308 Win' } };
 test.each<[about: Subject, words: string, told: string | null]>([
   [{ ...SETTING, title: 'N7 drop' }, '44.9 gr', '“44.9 gr” is written here, and 41.5 gr'],
   [{ ...SETTING, title: 'Harrier drop' }, '44.9 gr', null],
+  // Its number may be missing, as in a load's notes.
+  [{ ...SETTING, title: 'Harrier' }, '45.5 gr', '“45.5 gr” is written here, and 45 gr'],
+  [TOOL, 'thrown for 45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
+  [BULLET, '45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
   [SETTING, '44.9 gr', null],
   [TOOL, 'N7 43,5 gr voor .308', '“43,5 gr” is written here, and 41.5 gr'],
   [TOOL, 'geladen met 43,5 gr N7', '“43,5 gr” is written here, and 41.5 gr'],
@@ -50,6 +54,7 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [BULLET, 'Fielding 175 HPBT, 41 gr N7', null],
   [{ ...BULLET, title: 'Karoo 140 Hybrid' }, '46 gr N7', null],
   [{ ...LIGHT, title: 'HPBT bij 43,6 gr N7' }, 'HPBT bij 43,6 gr N7', '“43,6 gr” is'],
+  [{ ...LIGHT, title: 'HPBT bij 45,6 gr Harrier' }, 'HPBT bij 45,6 gr Harrier', '“45,6 gr” is'],
   [LIGHT, 'Varmint 55 gr', null],
   [{ ...LIGHT, title: 'Varmint for N7' }, '55 gr', null],
   [LIGHT, 'Varmint 55 gr bij 38 gr N7', null],

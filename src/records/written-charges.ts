@@ -8,7 +8,7 @@ import { maximumNotice, moreWrittenDoubt, notesDoubt } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
 import { isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
-import { powdersNamedIn, saidOfPowders } from './powder-names';
+import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { RifleProfile } from './record-types';
 import { weightsIn } from './weights-in-words';
@@ -31,6 +31,14 @@ export interface Subject {
 function namedIn<Said>(said: readonly Said[], isNamed: (each: Said) => boolean): readonly Said[] {
   const named = said.filter(isNamed);
   return named.length > 0 ? named : said;
+}
+
+/** A powder without its number is what a load's notes call it, too: "Harrier" may be any Harrier. */
+function powdersMeantIn(text: string, powders: readonly string[]): string[] {
+  const named = powdersNamedIn(text, powders);
+  if (named.length > 0) return named;
+  const written = new Set(phrasesIn(text, 2).map(({ bare }) => bare));
+  return [...new Set(powders)].filter((powder) => partsOfName(powder).some((part) => written.has(part)));
 }
 
 /** What is published for these powders. Of several, the lowest is told. */
@@ -70,7 +78,7 @@ const heldToGreatest = (publishedCharges: readonly PublishedCharge[]): KnownChar
 /** What a bullet's name says that it weighs, which is more than its powder does: that has a lone weight beside it. */
 function weightNamed(title: string, powders: readonly string[]): number {
   const weights = new Set(weightsIn(title).map(({ grains }) => grains));
-  return weights.size > 1 || powdersNamedIn(title, powders).length === 0 ? Math.max(0, ...weights) : 0;
+  return weights.size > 1 || powdersMeantIn(title, powders).length === 0 ? Math.max(0, ...weights) : 0;
 }
 
 /** What texts say of each powder, and what that is held to. Where a text names none, its title and the other texts may. */
@@ -85,7 +93,7 @@ function toldIn(
     return texts.map((said) => ({ said, known }));
   }
   const all = [title, ...texts].join(' ');
-  const namedAnywhere = powdersNamedIn(
+  const namedAnywhere = powdersMeantIn(
     all,
     publishedCharges.map(({ powder }) => powder),
   );
@@ -95,7 +103,8 @@ function toldIn(
   return texts
     .flatMap((text) => saidOfPowders(text, namedAnywhere))
     .flatMap(({ said, named }) => {
-      const powders = named.length > 0 || isBullet ? named : namedAnywhere;
+      const meant = named.length > 0 ? named : powdersMeantIn(said, namedAnywhere);
+      const powders = meant.length > 0 || isBullet ? meant : namedAnywhere;
       return heldTo(powders, all, subject, ofRifle).map((known) => ({
         said,
         known: { ...known, bulletWeightGrains: ownGrains || known.bulletWeightGrains },

@@ -16,6 +16,7 @@ import { bulletQuestion } from './bullet-question';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
+import { NotSaved } from './not-saved';
 import { withNamedPowders } from './powder-places';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
 import { chargeQuestion, type PowderQuestion, withStandingAnswers } from './same-charge-question';
@@ -34,6 +35,8 @@ export interface EditorState {
   draftProblem: string;
   /** Why the last action failed. */
   problem: string;
+  /** The field in which the owner wants to change something before a revision is made. */
+  mendAt: string;
   /** From the press on SAVE until it has failed, or the next revision's editor has taken over. */
   isCommitting: boolean;
 }
@@ -68,6 +71,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     draft: restored ? 'saved' : 'idle',
     draftProblem: '',
     problem: '',
+    mendAt: '',
     isCommitting: false,
   }));
   const { getState, setState } = store;
@@ -198,6 +202,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
 
     /** Makes a revision of exactly what is stored. What is typed meanwhile stays. */
     async commit(): Promise<boolean> {
+      setState({ mendAt: '' });
       // The notice's own drafts would overtake the one that is committed.
       if (commitHint() || isAccepting || isAsking) return false;
       edit(withNamedPowders);
@@ -217,6 +222,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         setState({
           isCommitting: false,
           problem: errorText(error, 'The immutable revision was not committed.'),
+          mendAt: error instanceof NotSaved ? error.mendAt : '',
         });
         if (isTypedOn) keepDraft();
         return false;

@@ -1,10 +1,11 @@
 import { fieldProblem } from '../../ui/form/fields';
 import type { Obstacle } from '../model/plans/executable';
-import { saysOwnCharges } from '../model/plans/plan-powders';
+import { type PowderPlan, pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
 import { isByTheApp } from '../model/plans/point-words';
 import { powderText } from '../model/plans/powder';
 import { depthMeasure, longestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
+import type { DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { leastCharge } from './charge-doubts';
 import {
@@ -110,6 +111,16 @@ export function placeToMend({ at }: Obstacle): string {
   if ('stepId' in at) return (at.of === 'depth' ? depthKey : chargePlaceKey)(at.stepId);
   if (at.of === 'value') return pointKey(at.pointId, 'value');
   return powderKey(at.pointId, at.of === 'powder' ? 'charge' : 'publishedMaxCharge');
+}
+
+/** Where a published maximum was entered: in the plan's own limits, or at the test point of its powder. */
+export function maximumKey({ steps }: PowderPlan, maximum: DevelopmentQuantity): string {
+  const ofPoints = steps
+    .filter(saysOwnCharges)
+    .flatMap((step) =>
+      step.testPoints.filter((point) => pointPowder(step, point).publishedMaxCharge === maximum),
+    );
+  return ofPoints[0] ? powderKey(ofPoints[0].id, 'publishedMaxCharge') : LIMIT_FIELDS.at(-1)!.key;
 }
 
 /** The way of the keyboard's "next": through the recipe, and from point to point down a ladder. */

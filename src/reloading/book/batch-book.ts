@@ -129,7 +129,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       const batch = newWorksheetBatch(load, recipeOf(load), revision);
       const begun = beginBatch(batch, load);
       const editor = editorOfBegun(begun, documents, desk, (seen) =>
-        createBatchEditor({ ...ports, documents: seen }, batch, problemsOf),
+        createBatchEditor({ ...ports, documents: seen, isBegun: true }, batch, problemsOf),
       );
       editors.set(batch.id, editor);
       desk.setState({ begun, photoTargetBatchId: batch.id });

@@ -1,5 +1,5 @@
 import type { Notice } from '../../core/asking';
-import { besideLoadDoubt, nameDoubt, powderDoubt, roundsNoteDoubt } from '../../records/charge-doubts';
+import { nameDoubt, powderDoubt, roundsNoteDoubt } from '../../records/charge-doubts';
 import type { KnownCharge } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { RoundBeside } from '../../records/plausible-lengths';
@@ -22,7 +22,7 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import type { SeenRecipe } from '../batch/seen-recipe';
 import { numberReading } from '../editor/inputs';
-import { besideUsualDoubt, fieldDoubt, unusualDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, chargeDoubt, fieldDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 interface QuickNumber extends NumberLimits {
@@ -77,9 +77,7 @@ const FIELDS = [
   {
     ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
     doubt: (charge: number, known: KnownCharge) =>
-      unusualDoubt(charge, known.ofLoad, 'gr') ??
-      besideLoadDoubt(charge, known) ??
-      doubtOf('powderChargeGrains', charge),
+      chargeDoubt(charge, known, null) ?? doubtOf('powderChargeGrains', charge),
   },
   { ...textField('powder', 'Powder'), doubt: powderDoubt },
   length('coal', 'COAL', 'coal'),

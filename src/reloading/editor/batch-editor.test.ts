@@ -126,9 +126,9 @@ test('too much powder is asked about once, whichever of a batch’s two fields i
   const field = QUICK_BATCH_TEMPLATE.fields.find(({ key }) => key === 'powder_charge')!;
   const fields = [headerInput(ENTRY_HEADER, 'powderChargeGrains'), entryValueInput(field, null)];
   const doubts = () => fields.map((input) => editor.judge(input)?.message);
-  editor.type(fields[1]!, '47.1');
+  editor.type(fields[1]!, '47,1');
   expect(doubts()).toEqual([expect.stringContaining('more powder'), expect.stringContaining('more powder')]);
-  editor.confirm(fields[1]!.key, '47.1');
+  editor.confirm(fields[1]!.key, '47,1');
   expect(doubts()).toEqual([undefined, undefined]);
 });
 

@@ -2,7 +2,9 @@ import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import { roundsWeightDoubt } from '../../records/charge-doubts';
+import { aboveSomeMaximum, roundsWeightDoubt } from '../../records/charge-doubts';
+import { isAboveMaximum, weighed } from '../../records/known-charge';
+import { readNumber } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
@@ -39,10 +41,16 @@ export interface BatchEditorPorts {
   documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'commit'>;
   /** Keeps the edits when the app ends before they are saved. */
   unsavedForms: UnsavedForms;
+  /** The batch is just being begun: its charge is the load's, and nobody has said yet that it is loaded. */
+  isBegun?: boolean;
 }
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
 const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
+
+/** "42,8" in one of them is the 42.8 of the other. */
+const isSameAnswer = (said: unknown, text: string): boolean =>
+  said === text || (readNumber(textOf(said)) ?? said) === readNumber(text);
 
 const keptName = (batchId: string): string => `reload-batch ${batchId}`;
 
@@ -65,7 +73,8 @@ function keptEdits(kept: unknown) {
     pages: [],
   };
   const base = normalizeReloadRecordBatch(kept.base ?? { ...batch, ...blank });
-  return { basedOn: textOf(kept.basedOn), base, batch, typed: byKey(typed), confirmed };
+  const isBegun = kept.isBegun === true;
+  return { basedOn: textOf(kept.basedOn), base, batch, typed: byKey(typed), confirmed, isBegun };
 }
 
 /**
@@ -73,7 +82,7 @@ function keptEdits(kept: unknown) {
  * elsewhere, and asks where two people have changed the same value.
  */
 export function createBatchEditor(
-  { documents, unsavedForms }: BatchEditorPorts,
+  { documents, unsavedForms, isBegun: isJustBegun = false }: BatchEditorPorts,
   opened: ReloadRecordBatch,
   problemsOf: BatchProblems,
 ) {
@@ -89,6 +98,7 @@ export function createBatchEditor(
   /** The same before anything was saved here. */
   let met = base;
   let isOpen = false;
+  let isBegun = kept?.isBegun ?? isJustBegun;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
   const store = createStore<BatchEditorState>(() => ({
@@ -107,6 +117,7 @@ export function createBatchEditor(
             batch,
             typed: [...typed.values()],
             confirmed: Object.fromEntries(confirmed),
+            isBegun,
           }
         : null,
     ),
@@ -114,21 +125,26 @@ export function createBatchEditor(
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
   const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
+  /** Worked out once for all values of a form. */
+  const knownIn = remembered((document: LocalData) => knownForBatch(opened, document));
+
+  const grainsIn = (input: BatchInput): number =>
+    input.powderGrains?.(input.read(inputText(store.getState(), input))) ?? 0;
+
   /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is. */
   function isAsStored(input: BatchInput): boolean {
     const stored = storedBatch();
     const state = store.getState();
     if (!stored || fieldProblem(input, inputText(state, input), stored)) return false;
-    return input.load(state.batch) === input.load(stored);
+    if (input.load(state.batch) !== input.load(stored)) return false;
+    // A load may hold more than is published: whoever loads more of it is asked once more.
+    return !isBegun || aboveSomeMaximum(grainsIn(input), knownIn(documents.latest())) === '';
   }
-
-  /** Worked out once for all values of a form. */
-  const knownIn = remembered((document: LocalData) => knownForBatch(opened, document));
 
   function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
     const { batch } = store.getState();
     const document = documents.latest();
-    const grains = input.powderGrains?.(input.read(text));
+    const grains = grainsIn(input);
     const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
     return grains
       ? (chargeDoubt(grains, knownIn(document), ofBatch) ?? otherBulletDoubt(grains, batch, document))
@@ -192,6 +208,7 @@ export function createBatchEditor(
   // Also while it is off the screen: it must show at once what is there when it comes back.
   const stopListening = documents.subscribe(({ document }, before) => {
     if (document.reloadBatches !== before.document.reloadBatches) takeStored();
+    else if (document.publishedCharges !== before.document.publishedCharges) show();
   });
 
   function edit(edited: ReloadRecordBatch, typed = store.getState().typed): void {
@@ -203,6 +220,7 @@ export function createBatchEditor(
     show();
     const isStored = await saving;
     const { dirty, conflict } = controller.snapshot;
+    if (isStored) isBegun = false;
     const stored = isStored && !dirty && !conflict && storedBatch();
     show(stored ? { batch: stored } : {});
     if (clashes().length === 0) settle();
@@ -250,12 +268,26 @@ export function createBatchEditor(
       const state = store.getState();
       const text = inputText(state, input);
       const keys = CHARGE_OF_BATCH.includes(input.key) ? CHARGE_OF_BATCH : [input.key];
-      const isConfirmed = keys.some((key) => confirmed.get(key) === text);
+      const isConfirmed = keys.some((key) => isSameAnswer(confirmed.get(key), text));
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
       if (problem || isConfirmed) return problem;
       const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
       return doubt ? { key: input.key, mayStand: true, ...doubt } : undefined;
+    },
+
+    /**
+     * What stands at a stored charge for as long as it is above its published maximum, whoever said that it is right. Rounds with no
+     * more than their batch says leave that to the batch's own.
+     */
+    notice(input: BatchInput): string | undefined {
+      const { published } = knownIn(documents.latest());
+      const grains = published ? grainsIn(input) : 0;
+      const isTold =
+        !CHARGE_OF_BATCH.includes(input.key) && grains <= (store.getState().batch.powderChargeGrains ?? 0);
+      return published && isAboveMaximum(grains, published.mostGrains) && !isTold && isAsStored(input)
+        ? `Above the published maximum of ${weighed(published.mostGrains)}.`
+        : undefined;
     },
 
     save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),

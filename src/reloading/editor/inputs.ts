@@ -19,6 +19,8 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   besideLoad?(value: Value, known: KnownCharge): Doubt | undefined;
   /** Whoever loads or fires the rounds goes by what is written there. Of an input that doesn't say how, weights are read all the same. */
   wordsDoubt?: typeof nameDoubt;
+  /** What becomes of the batch when the user says that a doubtful value is right. */
+  stoodBy?(batch: ReloadRecordBatch): ReloadRecordBatch;
 }
 
 /** Any text will do. */

@@ -96,6 +96,7 @@ export function reviewValueInputs(
       load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>
         patchCellAt(batch, place, fieldKey, { proposed: kind === 'number' ? readNumber(typed) : typed }),
+      stoodBy: (batch) => patchCellAt(batch, place, fieldKey, { review: place ? 'corrected' : 'manual' }),
     },
   };
 }

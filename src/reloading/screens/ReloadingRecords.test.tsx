@@ -215,6 +215,33 @@ test('rounds of a load that a similar powder’s maximum hasn’t been compared 
   expect(documents.latest().reloadBatches).toEqual([]);
 });
 
+test('a batch that is begun with more than is published by now says so beside the charge, and asks once', async () => {
+  const { documents } = openPage();
+  const publish = (mostGrains: number) =>
+    act(async () =>
+      documents.update((document) => ({
+        ...document,
+        loads: document.loads.map((load) => ({ ...load, powder: 'Harrier' })),
+        publishedCharges: [
+          { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', cartridge: '6.5 Creedmoor', bullet: '' },
+        ].map((plan) => ({ ...plan, bulletWeightGrains: 140, powder: 'Harrier', mostGrains })),
+      })),
+    );
+  await publish(41);
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  const question = /^41\.5 gr exceeds the published maximum of 41 gr/;
+  screen.getByText(question);
+  await press('SAVE BATCH OFFLINE');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  await press('Keep 41.5 as Batch powder charge (gr)');
+  expect(screen.queryByText(question)).toBeNull();
+  await press('SAVE BATCH OFFLINE');
+  expect(documents.latest().reloadBatches).toHaveLength(1);
+  screen.getByText('Above the published maximum of 41 gr.');
+  await publish(40);
+  screen.getByText('Above the published maximum of 40 gr.');
+});
+
 test('rounds are typed in, counted at once, and saved when all of them can be read', async () => {
   const { documents } = openPage(newBatch());
   await press('EDIT IN APP');
@@ -295,6 +322,11 @@ test('doubtful values are judged one by one, the clear ones of a sheet together'
   await press('APPROVE 2 CLEAR VALUES');
   expect(figuresOf('COAL (mm)')).toBe('271.30.14140.271.271.4');
 
+  // A question must not close with its value.
+  type('Value to use for COAL, round 2', '713');
+  await press('CORRECT, COAL, round 2');
+  await press('Keep 713 as Value to use for COAL, round 2');
+  expect(figuresOf('COAL (mm)')).toMatch(/^3/);
   type('Value to use for COAL, round 2', '71.3');
   await press('CORRECT, COAL, round 2');
   screen.getByText('Round 2 · COAL (mm): 71.3');

@@ -168,11 +168,11 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
   const current = editor.isReadOnly() ? currentInstead(place) : undefined;
   const isLocked = useIsLocked();
   const pending = useIsPlanPending();
-  const { content, draft, draftProblem, problem, isCommitting } = useStore(editor);
+  const { content, draft, draftProblem, problem, mendAt, isCommitting } = useStore(editor);
   const hint = editor.commitHint();
-  // Whoever was asked for a charge and wants to change it is led there.
-  const openPowder = problem ? openPowderKey(content) : undefined;
-  const toMend = pending ? (fieldToMend(content) ?? openPowder) : undefined;
+  // Whoever was asked for a charge or its limits and wants to change them is led there.
+  const wanted = problem ? mendAt || openPowderKey(content) : undefined;
+  const toMend = pending ? (fieldToMend(content) ?? wanted) : undefined;
 
   /** What leads on when SAVE can't. */
   function otherwise() {
@@ -182,10 +182,16 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
     return toMend ? { label: 'SHOW WHERE', onPress: () => form.guide.goTo(toMend) } : undefined;
   }
 
+  async function commit() {
+    await editor.commit();
+    const { mendAt } = editor.getState();
+    if (mendAt) form.guide.goTo(mendAt);
+  }
+
   const save = {
     label: isCommitting ? 'SAVING PLAN…' : pending ? 'SAVE PLAN & CONTINUE' : 'PLAN SAVED',
     disabled: isLocked || hint !== '',
-    onPress: () => form.check() && void editor.commit(),
+    onPress: () => form.check() && void commit(),
   };
 
   function status(): string {

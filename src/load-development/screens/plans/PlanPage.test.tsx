@@ -32,6 +32,29 @@ test('a new plan asks about a slip, names all that it lacks, and shows what is t
   screen.getByRole('button', { name: 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE' });
 });
 
+test('whoever wants to change the limits that a plan was asked about is led to them, wherever they are folded away', async () => {
+  const { answer, shown, workbench } = await openedPlan();
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  const type = (label: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  const focused = () => document.activeElement?.getAttribute('aria-label');
+  await press('Show FIXED RECIPE FOR THIS REVISION');
+  await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
+  type('Powder', 'Harrier');
+  type('Published start (gr)', '38');
+  type('Published maximum (gr)', '42');
+  await press('SAVE PLAN & CONTINUE');
+  await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
+  await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await press('Hide USER-ENTERED PUBLISHED DATA BOUNDARY');
+  type('Powder', 'Kestrel');
+  await press('SAVE PLAN & CONTINUE');
+  await act(() => vi.waitUntil(() => shown.length > 0));
+  await act(async () => answer('CHANGE THEM'));
+  await vi.waitFor(() => expect(focused()).toBe('Published source / edition / page'));
+});
+
 test('a chosen unit is that of the numbers which stand there, once their owner says so', async () => {
   const variable = 'temperature_c';
   const step = ladder(['20', '59', '95']);

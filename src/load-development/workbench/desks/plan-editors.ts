@@ -12,10 +12,13 @@ import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
+import { SOURCE } from '../../plan-editor/fields';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion } from '../../plan-editor/limits-question';
+import { NotSaved } from '../../plan-editor/not-saved';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import { hasEnteredMaximum } from '../../plan-editor/powder-places';
+import { maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import { maximumQuestions } from '../../workflow/maximum-questions';
 import { overruledBy } from '../../workflow/published-by-plans';
@@ -99,7 +102,10 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
             enteredFor && powderText(powderByNow(named(enteredFor), byNow)),
           );
           if (question && !(await isConfirmed(dialogs, question))) {
-            throw new Error('Not saved. Enter the published source and limits of the new powder first.');
+            throw new NotSaved(
+              'Not saved. Enter the published source and limits of the new powder first.',
+              SOURCE.key,
+            );
           }
           const { snapshot } = workbench.getState();
           const asked = maximumQuestions(
@@ -109,9 +115,12 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
             documents.latest().publishedCharges,
             hasEnteredMaximum(draft.state),
           );
-          for (const { question: ofMaximum } of asked) {
+          for (const { question: ofMaximum, maxima } of asked) {
             if (!(await isConfirmed(dialogs, ofMaximum))) {
-              throw new Error('Not saved. Compare the published maximum with its source.');
+              throw new NotSaved(
+                'Not saved. Compare the published maximum with its source.',
+                maximumKey(content, maxima[0]!.maximum),
+              );
             }
           }
           try {

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useEffect, useMemo } from 'react';
+import { createContext, type ReactNode, use, useCallback, useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { askToDiscard } from '../../../core/asking';
@@ -86,12 +86,19 @@ export function BatchForm({ editor, ...props }: BatchFormProps) {
   );
 }
 
-/** What the user said of a doubtful value outlives the app's end, as the value does. */
-const withKeptAnswers = (guide: FormGuide, editor: BatchEditor): FormGuide => ({
+/** What the user said of a doubtful value outlives the app's end, as the value does, and may answer for another field, too. */
+const withKeptAnswers = (
+  { guide, review }: FormState,
+  editor: BatchEditor,
+  inputs: () => readonly BatchInput[],
+): FormGuide => ({
   ...guide,
   confirm(key, text) {
     editor.confirm(key, text);
     guide.confirm(key, text);
+    const { stoodBy } = inputs().find((input) => input.key === key) ?? {};
+    if (stoodBy) editor.change(stoodBy);
+    review();
   },
 });
 
@@ -105,23 +112,31 @@ function Docked({
   ...bar
 }: BatchFormProps) {
   const { editor } = bar;
-  const texts = useMemo((): FormTextsAccess<BatchInput> => {
-    // From value to value, as they are read off the bench: references are the exception.
-    const inputs = () => [...header, ...valueInputs(editor.getState().batch, valueInput)];
-    return {
+  // From value to value, as they are read off the bench: references are the exception.
+  const inputs = useCallback(
+    () => [...header, ...valueInputs(editor.getState().batch, valueInput)],
+    [editor, header, valueInput],
+  );
+  const texts = useMemo(
+    (): FormTextsAccess<BatchInput> => ({
       subscribe: editor.subscribe,
       textOf: (input) => inputText(editor.getState(), input),
-      problemOf: (input) => inputProblem(editor.getState(), input),
+      problemOf: (input) => inputProblem(editor.getState(), input) ?? editor.notice(input),
       enter: editor.type,
       judge: editor.judge,
       toCheck: () => editor.unsaved([...inputs(), ...referenceInputs(editor.getState().batch, references)]),
       order: () => inputs().map(({ key }) => key),
       nextOpensParts: nextOpensPages,
-    };
-  }, [editor, header, valueInput, references, nextOpensPages]);
+    }),
+    [editor, inputs, references, nextOpensPages],
+  );
   const plain = useStoredForm({ name: 'reload', placeholder, readOnly: useIsLocked() }, texts);
-  const guide = useMemo(() => withKeptAnswers(plain.guide, editor), [plain.guide, editor]);
+  const guide = useMemo(() => withKeptAnswers(plain, editor, inputs), [plain, editor, inputs]);
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
+  // The load's own charge may be loaded by as soon as it is read here, long before anybody saves.
+  useEffect(() => {
+    for (const input of editor.unsaved(header)) form.leave(input);
+  }, [editor, header, form]);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
       <PutAwayNotice batchId={editor.getState().batch.id} />

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button, type ButtonVariant, buttonStyles } from '../../../ui/Button';
+import { useFormState } from '../../../ui/form/Form';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, isValueGiven, type ReloadCellPatch } from '../../batch/cell';
 import { type CellPlace, cellAt } from '../../editor/inputs';
@@ -52,6 +53,7 @@ export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
   const { editor } = useEditedBatch();
   const { atHand, keysToCheck } = useReview();
   const isLocked = useIsLocked();
+  const form = useFormState();
   const cell = useStore(editor, ({ batch }) => cellAt(batch, place, field.key));
   const { raw, value } = useMemo(() => reviewValueInputs(field, place), [field, place]);
   const inputs = useMemo(() => [raw, value], [raw, value]);
@@ -59,9 +61,13 @@ export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
   const doubt = useStore(editor, ({ batch }) =>
     cell && !isCounted(cell) ? slipDoubt({ field, cell }, batch, known) : undefined,
   );
+  const asked = useStore(form.guide, ({ problems }) => problems[value.key]?.message);
   if (!cell) return null;
-  const warnings = [...cell.warnings, doubt].filter(Boolean);
-  function judge({ patch, empties }: Judgement) {
+  const warnings = [...cell.warnings, doubt !== asked && doubt].filter(Boolean);
+  function judge({ patch, needsValue, empties }: Judgement) {
+    // Closed with its value, a question would wait unseen until the review is saved.
+    if (needsValue) form.leave(value);
+    if (needsValue && form.guide.getState().problems[value.key]) return;
     if (empties) editor.type(value, '');
     editor.change((batch) => patchCellAt(batch, place, field.key, patch));
     onJudged();

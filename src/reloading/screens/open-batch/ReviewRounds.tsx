@@ -10,7 +10,7 @@ import { Pressable } from '../../../ui/Pressable';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, type ReloadCell } from '../../batch/cell';
 import { type CellPlace, cellAt, placeKey, type RoundPlace } from '../../editor/inputs';
-import { REVIEW_REFERENCES, reviewBadge } from '../../editor/review-form';
+import { REVIEW_REFERENCES, reviewBadge, reviewValueInputs } from '../../editor/review-form';
 import { approveValues, clearValues, isRead } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
 import { reloadingStyles as styles } from '../styles';
@@ -98,7 +98,8 @@ const NUMBER = 'the handwritten number';
 const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: ReviewTableProps['fields'] }) {
   const { editor } = useEditedBatch();
   const { keysToCheck, atHand } = useReview();
-  const { guide } = useFormState();
+  const form = useFormState();
+  const { guide } = form;
   const [open, setOpen] = useState<string | null>(null);
   const isAbove = (fieldKey: string) => keysToCheck.has(placeKey(place, fieldKey));
   const wanted = useStore(guide, (state) => fields.find(({ key }) => placeKey(place, key) === state.wanted));
@@ -108,12 +109,13 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
     ({ batch }) => place && batch.pages[place.pageIndex - 1]?.rows[place.rowIndex]?.handwrittenRoundNumber,
   );
 
+  const opened = fields.find(({ key }) => key === open);
   function touch(fieldKey: string) {
+    if (opened) form.leave(reviewValueInputs(opened, place).value);
     atHand.setState({ place, fieldKey }, true);
     if (isAbove(fieldKey)) guide.goTo(placeKey(place, fieldKey));
     else setOpen(open === fieldKey ? null : fieldKey);
   }
-  const opened = fields.find(({ key }) => key === open);
   return (
     <>
       <Columns
@@ -167,9 +169,13 @@ interface ReadValueProps {
 
 function ReadValue({ field, place, isDoubtful, isOpen, onTouch }: ReadValueProps) {
   const cell = useStore(useEditedBatch().editor, ({ batch }) => cellAt(batch, place, field.key));
+  const isAsked = useStore(
+    useFormState().guide,
+    ({ problems }) => problems[placeKey(place, field.key)] !== undefined,
+  );
   if (!cell) return null;
   const text = textAsWritten(cell);
-  const { look, mark } = lookOf(cell, isDoubtful);
+  const { look, mark } = isAsked ? DOUBTFUL : lookOf(cell, isDoubtful);
   const round = place ? `, round ${place.rowIndex + 1}` : '';
   return (
     <Pressable
@@ -195,8 +201,10 @@ const textAsWritten = ({ raw, proposed }: ReloadCell): string =>
 function lookOf(cell: ReloadCell, isDoubtful: boolean): { look?: ViewStyle; mark?: string } {
   if (cell.review === 'rejected') return { look: styles.readRejected, mark: '✕' };
   if (isCounted(cell)) return { look: styles.readCounted, mark: '✓' };
-  return isDoubtful ? { look: styles.readDoubtful, mark: '?' } : {};
+  return isDoubtful ? DOUBTFUL : {};
 }
+
+const DOUBTFUL = { look: styles.readDoubtful, mark: '?' };
 
 function ClearValues({ pageIndex }: { pageIndex: number | undefined }) {
   const { editor } = useEditedBatch();
