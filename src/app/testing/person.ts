@@ -43,6 +43,9 @@ export interface Work {
   isBarrelSaid?: boolean;
 }
 
+/** Of what was found out with another barrel or rifle. */
+const ASKS_WHETHER_IT_HOLDS = /^(Measured with|Worked up for) /;
+
 /** What somebody with two phones can do at their screens, and how they answer what they are asked. */
 export function createPerson({ pick, chance }: World, server: LocalServer, folder: string) {
   const ledger = createLedger();
@@ -195,17 +198,17 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         await phone.answer(work?.id === null ? 'ANOTHER BULLET' : 'SAME BULLET');
       } else if (
         asked.title === 'The same for the new one?' ||
-        (work && /^(Measured with|Worked up for) /.test(asked.title))
+        (work && ASKS_WHETHER_IT_HOLDS.test(asked.title))
       ) {
         const isKept = chance(0.5);
         const label = asked.buttons!.at(isKept ? 1 : 0)!.label;
         tell(label);
         await phone.answer(label);
-        const isOfCartridge = asked.title.startsWith('Worked up for');
+        const isOfCartridge = isForNow || asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
         if (work && !isKept) {
           const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
-          if (isForNow && isOfCartridge) work.toEnter = givenUp;
+          if (isForNow) work.toEnter = givenUp;
         } else if (work && isForNow) {
           // What stood there before they typed was never in question.
           giveUp(
@@ -222,7 +225,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           work.isBarrelSaid = true;
           if (isForNow) {
             work.barrel = barrelOf(work);
-            const areTheyAsked = phone.question()?.title.startsWith('Worked up for');
+            const areTheyAsked = ASKS_WHETHER_IT_HOLDS.test(phone.question()?.title ?? '');
             if (!areTheyAsked) work.toEnter = giveUp(work, OF_CARTRIDGE);
           }
         }
