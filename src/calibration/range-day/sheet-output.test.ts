@@ -185,6 +185,7 @@ test('a planned sheet whose shot was fired isn’t printed again: its photo woul
   await print();
   const shot = { ...shotEvents[0]!, targetId };
   change((document) => ({ ...document, calibration: { ...document.calibration, shotEvents: [shot] } }));
+  expect(sheet.distances().map(({ value }) => value)).toContain('solution');
   await print();
   expect(asked[0]!.targetId).toBe(targetId);
   expect(asked[1]!.targetId).toBe(inUse.getState().targetId);

@@ -11,7 +11,13 @@ import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
 import { isPlannedSheetDone } from '../ledger/standing-shots';
-import { isSheetOfAnother, labelsOfSheet, plannedLabels, type SheetDistance } from './target-labels';
+import {
+  distancesOfSheet,
+  isSheetOfAnother,
+  labelsOfSheet,
+  plannedLabels,
+  type SheetDistance,
+} from './target-labels';
 
 interface SheetState {
   /** One sheet leaves the app at a time. */
@@ -126,6 +132,12 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
 
     outputs,
     isUsedUp,
+
+    /** What the next paper may be meant for: a new one is none of those that were shot at. */
+    distances() {
+      const { targetId, mode } = inUse.getState();
+      return distancesOfSheet(documents.latest(), { mode, targetId: isUsedUp() ? '' : targetId });
+    },
 
     /** Takes a sheet in use, and says so. */
     use,

@@ -19,7 +19,7 @@ import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import type { OutputKind } from '../range-day/sheet-output';
-import { distancesOfSheet, type SheetDistance, sheetDistanceLabel } from '../range-day/target-labels';
+import { type SheetDistance, sheetDistanceLabel } from '../range-day/target-labels';
 
 const MODES: readonly { value: PrintableTargetMode; label: string }[] = [
   { value: 'zero-group', label: 'ZERO / GROUP' },
@@ -50,10 +50,9 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
   const inUse = useStore(useSubject(createTargets).inUse);
   const { targetId, mode, paperSize } = inUse;
   const { targetActionBusy, targetStatusText, sheetDistance } = useStore(sheet);
-  const distances = distancesOfSheet(
-    useDocument((document) => document),
-    inUse,
-  );
+  // All that follows is worked out of it.
+  const { settings } = useDocument((document) => document);
+  const distances = sheet.distances();
   const requests = useSubject(createSheetRequests);
   const { isAsked } = useStore(requests);
   const [isOpen, toggle] = useFold(isDue || isAsked);
@@ -65,7 +64,6 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
     requests.answered();
     onceDrawn(() => place.current && page?.scrollTo(place.current));
   }, [requests, isAsked, shown, page]);
-  const settings = useDocument((document) => document.settings);
   const status = sheet.isUsedUp() ? USED_UP : withChosenUnits(targetStatusText, settings);
   const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${status}`;
   const kinds = Object.keys(sheet.outputs) as OutputKind[];
