@@ -176,7 +176,8 @@ test('a value that looks like a slip counts once it is confirmed or changed, and
   type('Velocity', '2,650');
   fireEvent.blur(input('Velocity'));
   // Nobody keeps 2.65 for a number that reads like thousands.
-  press('Keep 2.65 as Velocity');
+  expect(screen.queryByRole('button', { name: /^Keep/ })).toBeNull();
+  press('Change Velocity to 2650');
 
   type('Velocity', '840');
   fireEvent.blur(input('Velocity'));

@@ -184,8 +184,10 @@ export function judgeField(
   if (message) return { key, message, instead: soundOf(withoutThousandsComma(typed)) };
   const doubt = isSettled ? undefined : field.doubt?.(field.read(typed), subject);
   if (!doubt) return undefined;
-  const instead = soundOf(withoutThousandsComma(typed)) ?? soundOf(doubt.instead);
-  return { key, mayStand: true, ...doubt, instead };
+  const thousands = soundOf(withoutThousandsComma(typed));
+  // Whoever means 2.65 writes it with a point: kept, "2,650" would pass for what it isn't.
+  if (thousands) return { key, message: readingNote(typed) ?? doubt.message, instead: thousands };
+  return { key, mayStand: true, ...doubt, instead: soundOf(doubt.instead) };
 }
 
 /** The same of a text that was there before: it is doubtful only where what it is judged beside has made it so since. */
