@@ -31,6 +31,8 @@ export async function writeFirstPlan(
   await type('Increment', '0.2');
   await type('Number of points', `${charges}`);
   await press('APPLY PROGRESSION TO THIS STEP');
+  await press('Show FIXED RECIPE FOR THIS REVISION');
+  await type('Powder', 'N 150');
   await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
   await type('Published source / edition / page', 'Manual, page 212');
   await type('Published start (gr)', '40');

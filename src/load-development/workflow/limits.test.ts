@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { knownCharge, saidBelow } from '../../records/known-charge';
 import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
@@ -256,4 +257,25 @@ test('a load whose rounds were loaded under no name is held to the powder that i
   expect(limitsNotice(() => assertPlanStillPublished(place))).toBe('');
   expect(told('N 150')).toMatch(/^42 gr exceeds .+ gives 41\.2 gr as the most/);
   expect(told('Harrier')).toBe('');
+});
+
+test('a maximum whose powder left the plan holds for that powder, and says nothing of others', () => {
+  const { profile, plan, revision } = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
+  const changed = reviseDevelopmentPlan({
+    plan,
+    current: revision,
+    patch: {
+      fixedRecipe: { ...revision.fixedRecipe, powderName: 'N 133' },
+      safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge('45') },
+    },
+    changeReason: 'Another powder',
+  });
+  const snapshot = { plans: [changed.plan], profiles: [profile], revisions: [revision, changed.revision] };
+  const told = (powder: string, powderChargeGrains: number) => {
+    const { rifle, projectile } = profile;
+    const bullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
+    const load = { rifleId: rifle.id, cartridge: rifle.calibre!, ...bullet, powder, powderChargeGrains };
+    return saidBelow(powderChargeGrains, knownCharge(load, publishedChargesIn(snapshot)))?.mostGrains;
+  };
+  expect([told('N 150', 42), told('Ostrand 7', 42), told('Ostrand 7', 46)]).toEqual([41.2, undefined, 45]);
 });

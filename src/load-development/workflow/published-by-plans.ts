@@ -213,7 +213,20 @@ const standingWords = (snapshot: Plans): LastWord[] =>
  * plans has compared nothing.
  */
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
-  standingWords(snapshot).map((word) => publishedBy(word, snapshot));
+  standingWords(snapshot).map((word) => ({
+    ...publishedBy(word, snapshot),
+    ...(isFormer(word, snapshot) && { isFormer: true }),
+  }));
+
+/** Whether the plan, as it stands by now, has the powder no longer. */
+function isFormer({ plan, powder, isAside }: LastWord, { revisions, powders }: Plans): boolean {
+  const [current] = revisionsOf(revisions)(plan);
+  return (
+    !isAside &&
+    current !== undefined &&
+    !publishedIn(current).some((planned) => isOnePowder(planned.powder, powder, powders))
+  );
+}
 
 /** The same of one of them, as the cabinet is told. */
 export function publishedBy(
