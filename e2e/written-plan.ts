@@ -14,7 +14,7 @@ interface Hands {
 
 const inBrowser = (page: Page): Hands => ({
   press: (name) => press(page, name),
-  type: (label, text) => page.getByLabel(label, { exact: true }).first().fill(text),
+  type: (label, text) => page.getByLabel(label, { exact: true }).filter({ visible: true }).first().fill(text),
   see: (text) => page.getByText(text).first().waitFor(),
 });
 
