@@ -78,6 +78,13 @@ test('a ladder outlives the app’s end, is refused while nobody should fire it,
   await saved(2);
   await page.getByText('Point 7 exceeds the user-entered published maximum.').first().waitFor();
   await photograph(page, 'development-plan-refused');
+  await page.getByText('Which powder do the rounds of “Charge-weight groups” get?').first().waitFor();
+  await page.getByRole('button', { name: 'SHOW WHERE' }).first().click();
+  await page
+    .locator('input:focus')
+    .and(page.getByLabel('Powder', { exact: true }))
+    .waitFor();
+  await page.keyboard.type('N 150');
 
   await enter('Point 7, value', '42.2');
   await enter('New branch name', 'Cold days');

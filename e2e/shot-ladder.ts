@@ -63,7 +63,6 @@ export async function acceptLoad(page: Page): Promise<void> {
   await stage(page, '6. Next decision');
   await press(page, 'SMALLEST RECORDED GROUP AVERAGE: POINT 3');
   await press(page, 'ACCEPT SELECTED POINT');
-  await page.getByLabel('Powder, required').fill('N 150');
   await press(page, 'SAVE ACCEPTED LOAD ONCE');
   await page.getByText(/^It stands in your cabinet/).waitFor();
 }

@@ -14,7 +14,7 @@ interface Hands {
 
 const inBrowser = (page: Page): Hands => ({
   press: (name) => press(page, name),
-  type: (label, text) => page.getByLabel(label, { exact: true }).first().fill(text),
+  type: (label, text) => page.getByLabel(label, { exact: true }).filter({ visible: true }).first().fill(text),
   see: (text) => page.getByText(text).first().waitFor(),
 });
 
@@ -31,6 +31,8 @@ export async function writeFirstPlan(
   await type('Increment', '0.2');
   await type('Number of points', `${charges}`);
   await press('APPLY PROGRESSION TO THIS STEP');
+  await press('Show FIXED RECIPE FOR THIS REVISION');
+  await type('Powder', 'N 150');
   await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
   await type('Published source / edition / page', 'Manual, page 212');
   await type('Published start (gr)', '40');

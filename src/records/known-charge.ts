@@ -183,7 +183,8 @@ export function knownCharge(
       .map((said) => (isNearest(said) ? forHeavier(said, load.bulletWeightGrains) : said)),
   );
   // A plan that names no powder may mean any of them: it speaks for no other one.
-  const close = kin?.powder === '' ? lowest(ofBullet) : kin;
+  const ofAny = ofBullet.filter((said) => !said.isFormer || ofKin.includes(said));
+  const close = kin?.powder === '' ? lowest(ofAny) : kin;
   const ofHeavier = lowest(
     ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load.bulletWeightGrains)),
   );
@@ -194,7 +195,7 @@ export function knownCharge(
     .flatMap((said) => {
       const isKin = kinOf(said) !== 'other';
       const mayBeOwn = mayBePublishedFor(load.rifleId, load.cartridge)(said);
-      if (!isKin && !mayBeOwn) return [];
+      if (!isKin && (!mayBeOwn || said.isFormer)) return [];
       return isKin && mayBeOwn ? asClose(asOfOther(said)) : asOfOther(said);
     });
   const mostAnywhere = publishedCharges
@@ -228,7 +229,7 @@ export function knownCharge(
       ? undefined
       : ((close && asClose(close)) ??
         lowest(
-          [ofHeavier && asClose(ofHeavier), lowest(ofBullet) ?? lowest(inOther), ...mostAnywhere].flatMap(
+          [ofHeavier && asClose(ofHeavier), lowest(ofAny) ?? lowest(inOther), ...mostAnywhere].flatMap(
             (said) => said ?? [],
           ),
         )),

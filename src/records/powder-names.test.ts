@@ -36,6 +36,7 @@ test.each<[string, string[], string[]]>([
   ['Measure 168 Longshore Harrier 46,5 gr', ['Harrier', 'Kestrel N 150'], ['Harrier']],
   ['Winter: N 150 46.5 gr', ['Kestrel N 150'], ['Kestrel N 150']],
   ['Winter: kestrel n150, 46.5 gr', ['N 150'], ['N 150']],
+  ['Kestrel 22', ['Kestrel 22', 'Kestrel Norvik 560'], ['Kestrel 22']],
   ['Measure, lot 168 Harrier', ['Bushveld 16'], []],
   ['Scale, check weight 50 g', ['Harrier'], []],
   ['Press for the get-together', ['Harrier'], []],

@@ -214,6 +214,10 @@ export function otherPowderIn(
 
 const wordCount = (name: string): number => name.trim().split(/\s+/).length;
 
+/** "Kestrel" of "Kestrel 22"; but N 15 is no N 150. */
+const isBeginningOf = (name: string, powder: string): boolean =>
+  !/\d/.test(name) && bareName(powder).startsWith(bareName(name));
+
 /**
  * Which of these powders the words name. A maker's name tells of all of its powders, but "Kestrel N 140" of no N 150.
  */
@@ -224,8 +228,10 @@ export function powdersNamedIn(text: string, powders: readonly string[]): string
     .filter(({ names }) => names.length > 0);
   const telling = found.filter(({ powder, names }) => {
     const others = found.filter((other) => powderKinship(other.powder, powder) !== 'same');
-    // A slip that is another powder's true name tells of that.
-    return names.some((name) => others.every((other) => !mayBeSamePowder(name, other.powder)));
+    // A slip that is another powder's true name tells of that, and a maker's name of all that begin with it.
+    return names.some((name) =>
+      others.every((other) => !mayBeSamePowder(name, other.powder) && !isBeginningOf(name, other.powder)),
+    );
   });
   return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
 }

@@ -24,6 +24,8 @@ export interface PublishedCharge extends OtherNames {
   revisionId?: string;
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
+  /** The plan has this powder no longer: its maximum holds, but says nothing of others. */
+  isFormer?: boolean;
   /** The plan says it of the same powder or bullet under another of its names. */
   isOtherName?: boolean;
   /** All names of that powder or bullet. */

@@ -12,6 +12,8 @@ const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })
   { field: 'Increment', text: '0.2' },
   { field: 'Number of points', text: '2' },
   'APPLY PROGRESSION TO THIS STEP',
+  'Show FIXED RECIPE FOR THIS REVISION',
+  { field: 'Powder', text: 'N 150' },
   'Show USER-ENTERED PUBLISHED DATA BOUNDARY',
   { field: 'Published source / edition / page', text: 'Manual, page 212' },
   { field: 'Published start (gr)', text: '40' },
@@ -30,7 +32,6 @@ const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })
   'Show CHOOSE ANOTHER POINT',
   '41 gr',
   'ACCEPT 41 gr INSTEAD',
-  { field: 'Powder, required', text: 'N 150' },
   SAVE,
 ];
 

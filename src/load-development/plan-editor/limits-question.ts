@@ -1,31 +1,33 @@
 import type { Question } from '../../core/asking';
 import { powderKinship } from '../../records/powder-names';
 import { named } from '../model/plans/plan-powders';
-import { powderText } from '../model/plans/powder';
+import { isNamed, powderText } from '../model/plans/powder';
 import { limitsText } from '../model/plans/published-limits';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { RevisionContent } from './editing-state';
 
 /**
- * Limits are published for one powder. Another one takes them over only when the owner says so. `enteredFor` is the powder that
- * stood there when the maximum was entered, if that was since the revision.
+ * Limits are published for one powder. Another one takes them over only when the owner says so; those that were entered before any had a
+ * name are of the first. `enteredFor` is the powder that stood there when the maximum was entered, if that was since the revision.
  */
 export function limitsQuestion(
-  { fixedRecipe: recipeBefore, safetyEnvelope: known }: DevelopmentRevision,
+  {
+    fixedRecipe: recipeBefore,
+    safetyEnvelope: known,
+  }: Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope'>,
   { fixedRecipe, safetyEnvelope }: RevisionContent,
   enteredFor = '',
 ): Question | null {
   const maximum = safetyEnvelope.publishedMaxCharge?.canonicalDecimal;
-  if (maximum === undefined || !fixedRecipe.powderName.trim()) return null;
+  if (maximum === undefined || !isNamed(fixedRecipe)) return null;
   const isKept = maximum === known.publishedMaxCharge?.canonicalDecimal;
   if (!isKept && !enteredFor) return null;
   const before = isKept ? recipeBefore : named(enteredFor);
   const powder = powderText(fixedRecipe);
-  if (before.powderName.trim() && powderKinship(powderText(before), powder) === 'same') return null;
-  const origin = before.powderName.trim() ? `for ${powderText(before)}` : 'before a powder was named';
+  if (!isNamed(before) || powderKinship(powderText(before), powder) === 'same') return null;
   return {
     title: `Do the limits hold for ${powder}?`,
-    message: `The limits ${limitsText(safetyEnvelope)} were entered ${origin}. Every powder has published limits of its own: look them up for ${powder}.`,
+    message: `The limits ${limitsText(safetyEnvelope)} were entered for ${powderText(before)}. Every powder has published limits of its own: look them up for ${powder}.`,
     confirm: 'THEY HOLD',
     cancel: 'CHANGE THEM',
     // Pressed out of habit, it would let charges of another powder through.

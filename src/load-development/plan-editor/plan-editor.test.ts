@@ -281,7 +281,7 @@ test('another powder takes over the limits of the one before it only when the ow
   await save('THEY HOLD');
   await save(null, named('N 140'), enterQuantity(maximum!, '40.1'));
   await save(null, named(''));
-  expect(await save('THEY HOLD', named('N 133'))).toContain('before a powder was named');
+  expect(await save('THEY HOLD', named('N 133'))).toContain('were entered for Kestrel N 140.');
 });
 
 test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {

@@ -3,7 +3,7 @@ import type { Question } from '../../core/asking';
 import { errorText } from '../../shared/error-text';
 import { nowIso } from '../../shared/times';
 import type { PowderPlan } from '../model/plans/plan-powders';
-import { powderText } from '../model/plans/powder';
+import { isNamed } from '../model/plans/powder';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -166,7 +166,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   async function areChargesSaid(): Promise<boolean> {
     const open = powderQuestion();
     if (!open) return true;
-    if (powderText(getState().content.fixedRecipe) === '') {
+    if (!isNamed(getState().content.fixedRecipe)) {
       setState({ problem: NAMELESS });
       return false;
     }

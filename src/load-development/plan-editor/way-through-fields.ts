@@ -2,7 +2,7 @@ import { fieldProblem } from '../../ui/form/fields';
 import type { Obstacle } from '../model/plans/executable';
 import { type PowderPlan, pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
 import { isByTheApp } from '../model/plans/point-words';
-import { powderText } from '../model/plans/powder';
+import { isNamed } from '../model/plans/powder';
 import { depthMeasure, longestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { DevelopmentQuantity } from '../model/values/quantity';
@@ -87,7 +87,7 @@ export function fieldToMend(state: PlanEditorState): string | undefined {
 /** Where the owner says which powder, and how much of it, is in the rounds that they were asked about. */
 export function openPowderKey(state: PlanEditorState): string | undefined {
   const step = firstOpenStep(state);
-  const isNameless = step !== undefined && powderText(state.fixedRecipe) === '';
+  const isNameless = step !== undefined && !isNamed(state.fixedRecipe);
   if (isNameless || step?.variable === 'powder_charge_grains') return recipeTextKey('powderName');
   const [point] = step && saysOwnCharges(step) ? unnamedPoints(step) : [];
   return point ? pointTextKey(point.id, 'powderName') : step && chargePlaceKey(step.id);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { knownCharge, saidBelow } from '../../records/known-charge';
 import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
@@ -10,7 +11,7 @@ import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { assertPlanStillPublished, limitsNotice } from './limits';
+import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice } from './limits';
 import { saidOfCharges } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
@@ -228,4 +229,53 @@ test('a lower maximum holds under a name that may be the same cartridge’s, unt
   );
   expect(told(name, [{ names: [own, name], isSame: false }])).toBe('');
   expect(told('.308 Win')).toBe('');
+});
+
+test('a load whose rounds were loaded under no name is held to the powder that it gets', () => {
+  const {
+    profile,
+    plan,
+    revision: planned,
+  } = createReadyPlan(undefined, { publishedMaxCharge: charge('46') });
+  const lower = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
+  const others = { plan: { ...lower.plan, id: 'lower' }, revision: { ...lower.revision, planId: 'lower' } };
+  const nameless = { ...planned.fixedRecipe, powderManufacturer: '', powderName: '' };
+  const snapshot = { plans: [plan, others.plan], profiles: [profile], revisions: [planned, others.revision] };
+  const asked = [{ powder: nameless, maximum: charge('46')! }];
+  // Its owner has said that 46 gr is published, but not for which powder.
+  const overrules = overruledBy({ plan, snapshot }, asked);
+  const revision = { ...planned, fixedRecipe: nameless, overrules };
+  const place = { plan, revision, snapshot: { ...snapshot, revisions: [revision, others.revision] } };
+  const analysis = analysisWithCandidate(revision, revision.steps[0]!.testPoints[2]!.id);
+  const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' } as const;
+  const decision = createDevelopmentDecision(choice);
+  const told = (label: string) => {
+    const powder = { kind: 'free_text', label } as const;
+    const load = resolveAcceptedLoad({ profile, revision, analysis, decision, powder, name: 'Old' });
+    return limitsNotice(() => assertLoadStillPublished(place, load));
+  };
+  expect(limitsNotice(() => assertPlanStillPublished(place))).toBe('');
+  expect(told('N 150')).toMatch(/^42 gr exceeds .+ gives 41\.2 gr as the most/);
+  expect(told('Harrier')).toBe('');
+});
+
+test('a maximum whose powder left the plan holds for that powder, and says nothing of others', () => {
+  const { profile, plan, revision } = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
+  const changed = reviseDevelopmentPlan({
+    plan,
+    current: revision,
+    patch: {
+      fixedRecipe: { ...revision.fixedRecipe, powderName: 'N 133' },
+      safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge('45') },
+    },
+    changeReason: 'Another powder',
+  });
+  const snapshot = { plans: [changed.plan], profiles: [profile], revisions: [revision, changed.revision] };
+  const told = (powder: string, powderChargeGrains: number) => {
+    const { rifle, projectile } = profile;
+    const bullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
+    const load = { rifleId: rifle.id, cartridge: rifle.calibre!, ...bullet, powder, powderChargeGrains };
+    return saidBelow(powderChargeGrains, knownCharge(load, publishedChargesIn(snapshot)))?.mostGrains;
+  };
+  expect([told('N 150', 42), told('Ostrand 7', 42), told('Ostrand 7', 46)]).toEqual([41.2, undefined, 45]);
 });

@@ -13,7 +13,14 @@ import {
   publishedIn,
 } from '../model/plans/plan-powders';
 import { ownWords, variedText } from '../model/plans/point-words';
-import { isSamePowder, type Powder, powderByNow, powderText, withPowderByNow } from '../model/plans/powder';
+import {
+  isNamed,
+  isSamePowder,
+  type Powder,
+  powderByNow,
+  powderText,
+  withPowderByNow,
+} from '../model/plans/powder';
 import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
@@ -47,13 +54,15 @@ function byNow(
   };
 }
 
+type WithRecipe = Pick<DevelopmentRevision, 'fixedRecipe'>;
+
 /**
  * The revision whose published limits hold by now for the powder of an older one. Where the newest names no powder, it may
  * be another: then the lower maximum holds.
  */
 export function limitsFor(
   { plan, snapshot }: PlanAtHand,
-  { fixedRecipe }: Pick<DevelopmentRevision, 'fixedRecipe'>,
+  { fixedRecipe }: WithRecipe,
 ): DevelopmentRevision | undefined {
   const { powders } = snapshot;
   const recipe = { ...fixedRecipe, ...powderByNow(fixedRecipe, powders) };
@@ -64,8 +73,12 @@ export function limitsFor(
     .sort((a, b) => mostIn(a.safetyEnvelope) - mostIn(b.safetyEnvelope))[0];
 }
 
-const limitsOfRecipe = (place: PlanAtHand, revision: DevelopmentRevision): LatestLimits | undefined =>
-  byNow(place, revision.fixedRecipe, limitsFor(place, revision));
+/** Rounds that were planned before their powder had a name got what the plan calls it by now. */
+const recipeByNow = ({ plan, snapshot }: PlanAtHand, { fixedRecipe }: WithRecipe): Powder =>
+  isNamed(fixedRecipe) ? fixedRecipe : (revisionsOf(snapshot.revisions)(plan)[0]?.fixedRecipe ?? fixedRecipe);
+
+const limitsOfRecipe = (place: PlanAtHand, revision: WithRecipe): LatestLimits | undefined =>
+  byNow(place, recipeByNow(place, revision), limitsFor(place, revision));
 
 /** The limits that hold by now for a powder that a test point names. */
 function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | undefined {
@@ -154,10 +167,14 @@ export function lowerMaxima(place: RevisionAtHand): Readonly<Record<string, Deve
 
 /** What is published by now for an accepted load. */
 function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoad) {
-  const isNamed = place.revision.steps.some((step) =>
+  const isNamedThere = place.revision.steps.some((step) =>
     step.testPoints.some((point) => point.id === provenance.testPointId && powderNamedAt(step, point) !== ''),
   );
-  return isNamed ? limitsOfNamed(place, recipe.powder.label) : limitsOfRecipe(place, place.revision);
+  if (isNamedThere) return limitsOfNamed(place, recipe.powder.label);
+  const { fixedRecipe } = place.revision;
+  // Earlier releases loaded rounds of a powder without a name, which only their load says.
+  const shot = isNamed(fixedRecipe) ? fixedRecipe : named(recipe.powder.label);
+  return limitsOfRecipe(place, { fixedRecipe: { ...fixedRecipe, ...shot } });
 }
 
 /** Nobody loads by a maximum that was corrected since. */

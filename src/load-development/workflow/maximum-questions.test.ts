@@ -126,11 +126,19 @@ test.each<[string, Revision, isAsked: boolean]>([
   ['left alone', withMaximum('42.50'), false],
   ['that of another powder', withMaximum('45.2', 'N 160'), false],
   ['that of a lot of the powder', withMaximum('45.2', 'N150, lot 7'), true],
-  ['that of a powder without a name', withMaximum('45.2', ''), true],
   ['that of a powder whose label was misread', withMaximum('45.2', 'N I5O'), true],
 ])('a published maximum that is %s', (_, changed, isAsked) => {
   const expected = [[expect.stringMatching(/^Is 45\.2 gr published for/), '42.5 gr']];
   expect(asked(changed)).toEqual(isAsked ? expected : []);
+});
+
+test('a maximum is compared as soon as its powder has a name, though it stood there before', () => {
+  const nameless = withMaximum('45.2', '');
+  expect(asked(nameless)).toEqual([]);
+  const beside = { before: nameless, others: [another(withMaximum('42.5'))], hasEntered: false };
+  expect(asked(withMaximum('45.2'), beside)).toEqual([
+    ['Is 45.2 gr published for Kestrel N 150?', '42.5 gr'],
+  ]);
 });
 
 test('whoever compares powders is asked of those that may be one, and once of all that another plan speaks against', () => {

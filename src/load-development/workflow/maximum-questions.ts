@@ -5,7 +5,7 @@ import type { PublishedCharge } from '../../records/published-charges';
 import { grouped } from '../../shared/grouped';
 import { listed } from '../../shared/words';
 import type { PowderPlan } from '../model/plans/plan-powders';
-import { isOnePowder, powderText } from '../model/plans/powder';
+import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
@@ -41,6 +41,10 @@ function saidAgainst(
   return saidBelow(entered.mostGrains, known);
 }
 
+/** Nothing is loaded before its powder has a name: until then, a maximum can't be compared with that of another one. */
+const maximaToCompare = (plan: PowderPlan): Maximum[] =>
+  maximaIn(plan).filter(({ powder }) => isNamed(powder));
+
 interface Asked {
   question: Question;
   maxima: Maximum[];
@@ -57,8 +61,8 @@ export function maximumQuestions(
   published: readonly PublishedCharge[],
   hasEnteredMaximum: boolean,
 ): Asked[] {
-  const doubted = maximaIn(content).flatMap((entered) => {
-    const isKept = maximaIn(before).some(
+  const doubted = maximaToCompare(content).flatMap((entered) => {
+    const isKept = maximaToCompare(before).some(
       ({ powder, maximum }) =>
         isOnePowder(powder, entered.powder, place.snapshot.powders) &&
         grainsOf(maximum) === grainsOf(entered.maximum),
@@ -80,14 +84,13 @@ export function maximumQuestions(
 
 function maximumQuestion(maxima: readonly Maximum[], said: string): Question {
   const numbers = listed(maxima.map(({ maximum }) => developmentQuantityLabel(maximum)));
-  const isNamed = maxima.every(({ powder }) => powderText(powder));
   const each = maxima.map(
     ({ powder, maximum }, i) =>
-      `${developmentQuantityLabel(maximum)}${i === 0 ? ' published' : ''} for ${powderText(powder) || 'this powder'}`,
+      `${developmentQuantityLabel(maximum)}${i === 0 ? ' published' : ''} for ${powderText(powder)}`,
   );
   return {
     title: `Is ${listed(each)}?`,
-    message: `${said} Compare ${numbers} with ${maxima.length > 1 ? 'their' : 'its'} source, digit by digit${isNamed ? '' : ', and name the powder'}.`,
+    message: `${said} Compare ${numbers} with ${maxima.length > 1 ? 'their' : 'its'} source, digit by digit.`,
     confirm: maxima.length > 1 ? 'ALL ARE PUBLISHED' : `${numbers.toUpperCase()} IS PUBLISHED`,
     cancel: 'CHANGE IT',
     isDestructive: true,

@@ -7,7 +7,7 @@ import { remembered } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
-import { isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
+import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -129,18 +129,25 @@ const everOverruled = remembered(
   (revisions: Plans['revisions']) => new Set(revisions.flatMap(({ overrules }) => listOf(overrules))),
 );
 
-/** Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45. */
+/**
+ * Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45, and said of a
+ * powder without a name, nothing of `own` that has one.
+ */
 const isOverruled = (
   { plan, snapshot: { revisions, powders } }: PlanAtHand,
   { id, powder }: Pick<Held, 'id' | 'powder'>,
   most: number,
+  own: Powder,
 ): boolean =>
   everOverruled(revisions).has(id) &&
   revisionsOf(revisions)(plan).some(
     (revision) =>
       listOf(revision.overrules).includes(id) &&
       maximaIn(revision).some(
-        (own) => grainsOf(own.maximum) >= most && isOnePowder(own.powder, powder, powders),
+        (compared) =>
+          grainsOf(compared.maximum) >= most &&
+          (isNamed(compared.powder) || !isNamed(own)) &&
+          isOnePowder(compared.powder, powder, powders),
       ),
   );
 
@@ -161,7 +168,7 @@ export function lowerElsewhere(
       isElsewhere(place, each) &&
       grainsOf(each.maximum) < most &&
       mayBeForRoundsOf(each.said, own) &&
-      !isOverruled(place, each, most),
+      !isOverruled(place, each, most, powder),
   );
 }
 
@@ -195,7 +202,7 @@ const isSettled = (word: LastWord, snapshot: Plans): boolean =>
       !own.isAside &&
       own.plan.id === word.plan.id &&
       isOnePowder(own.powder, word.powder, snapshot.powders) &&
-      isOverruled({ plan: word.plan, snapshot }, word, grainsOf(own.maximum)),
+      isOverruled({ plan: word.plan, snapshot }, word, grainsOf(own.maximum), own.powder),
   );
 
 const standingWords = (snapshot: Plans): LastWord[] =>
@@ -206,7 +213,20 @@ const standingWords = (snapshot: Plans): LastWord[] =>
  * plans has compared nothing.
  */
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
-  standingWords(snapshot).map((word) => publishedBy(word, snapshot));
+  standingWords(snapshot).map((word) => ({
+    ...publishedBy(word, snapshot),
+    ...(isFormer(word, snapshot) && { isFormer: true }),
+  }));
+
+/** Whether the plan, as it stands by now, has the powder no longer. */
+function isFormer({ plan, powder, isAside }: LastWord, { revisions, powders }: Plans): boolean {
+  const [current] = revisionsOf(revisions)(plan);
+  return (
+    !isAside &&
+    current !== undefined &&
+    !publishedIn(current).some((planned) => isOnePowder(planned.powder, powder, powders))
+  );
+}
 
 /** The same of one of them, as the cabinet is told. */
 export function publishedBy(

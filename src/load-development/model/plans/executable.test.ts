@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { SafetyEnvelope } from '../records/plan-types';
 import { charge, createReadyPlan, createRun, ladder } from '../testing/plan-fixture';
 import { assertRevisionExecutable, assertRunMatchesRevision, obstaclesOf } from './executable';
+import { withRecipeCharge } from './plan-powders';
 import { createDevelopmentSafetyAcknowledgement } from './safety-notice';
 
 const NEEDS_NOTICE =
@@ -93,7 +94,28 @@ test.each<[string, string[], Partial<SafetyEnvelope>, string | null, string?]>([
 test('a new plan names all that it lacks, and where', () => {
   const limits = { publishedDataReference: '', publishedMaxCharge: null };
   const { revision } = createReadyPlan([ladder(['41'])], limits);
-  expect(obstaclesOf(revision, null).map(({ at }) => at)).toEqual(['source', 'notice', 'limits']);
+  const lacking = ['source', 'notice', 'limits'];
+  expect(obstaclesOf(revision, null).map(({ at }) => at)).toEqual(lacking);
+  // A maker's name is none of a powder.
+  const fixedRecipe = { ...revision.fixedRecipe, powderName: ' ' };
+  const nameless = obstaclesOf({ ...revision, fixedRecipe }, null).map(({ at }) => at);
+  expect(nameless).toEqual(['source', 'notice', 'powder', 'limits']);
+});
+
+test('no round is loaded before its powder has a name; a test that was begun goes on, and dummy rounds have none', () => {
+  const withoutName = (ready: ReturnType<typeof createReadyPlan>, grains = '41.5') => {
+    const fixedRecipe = withRecipeCharge({ ...ready.revision.fixedRecipe, powderName: '' }, charge(grains));
+    return { ...ready, revision: { ...ready.revision, fixedRecipe } };
+  };
+  const nameless = withoutName(createReadyPlan());
+  expect(() => createRun(nameless)).toThrow(/^Which powder do the rounds of “Charge ladder” get\?/);
+  const { revision, acknowledgement } = nameless;
+  expect(obstaclesOf(revision, acknowledgement, [])).toEqual([]);
+  const feeding = createReadyPlan([
+    ladder(['Magazine 1'], { variable: 'custom', customVariable: 'Magazine' }),
+  ]);
+  expect(() => createRun(withoutName(feeding))).toThrow(/^Which powder/);
+  expect(createRun(withoutName(feeding, '0')).status).toBe('planned');
 });
 
 test('only the very acknowledgement that the plan names counts', () => {

@@ -11,6 +11,9 @@ export function powderText({ powderManufacturer, powderName }: Powder): string {
   return name.toLowerCase().startsWith(`${maker.toLowerCase()} `) ? name : `${maker} ${name}`.trim();
 }
 
+/** A maker has many powders, each with a maximum of its own. */
+export const isNamed = ({ powderName }: Powder): boolean => powderName.trim() !== '';
+
 /** Spaces and hyphens make no other powder, and neither does a maker that only one of the two names. */
 export function isSamePowder(one: Powder, other: Powder): boolean {
   const isMakerOpen = [one, other].some(({ powderManufacturer }) => bareName(powderManufacturer) === '');

@@ -284,6 +284,17 @@ test('beside powders that test points name, the others must be named, too', () =
   ]);
 });
 
+test('a step that compares powders asks nothing of the ladder before it, only of one that follows', () => {
+  const first = ladder(['41', '41.2']);
+  const compared = { ...typed('powder', '', 'N 135'), id: 'step-2', name: 'Powders' };
+  const asked = (...steps: DevelopmentStep[]) => {
+    const { plan, revision } = planned(...steps);
+    return chargeQuestion(editingStateOf(plan, revision))?.question.title;
+  };
+  expect(asked(first, compared)).toBeUndefined();
+  expect(asked(compared, first)).toBe('Kestrel N 150 in each of these rounds?');
+});
+
 test('a ladder that is named after another powder asks which one is in it', () => {
   const named = (name: string) => planned({ ...ladder(['41']), name });
   expect(told(named('Ladder with N 150'))).toEqual([]);

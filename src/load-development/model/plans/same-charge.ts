@@ -60,19 +60,26 @@ function wordsOf({ name, customVariable, instructions, testPoints }: Development
 export const unnamedPoints = (step: DevelopmentStep): DevelopmentTestPoint[] =>
   step.testPoints.filter((point) => point.powder?.charge && powderNamedAt(step, point) === '');
 
+/** What comes later says nothing of rounds that are loaded before it. */
+function plannedUpTo(step: DevelopmentStep, plan: Powders): Powders {
+  const at = plan.steps.findIndex(({ id }) => id === step.id);
+  return at < 0 ? plan : { ...plan, steps: plan.steps.slice(0, at + 1) };
+}
+
 /** What the owner stands by who says that all rounds of a step get the recipe's powder; null where nothing else can be meant. */
 function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
   const { variable, name, testPoints, instructions } = step;
   const recipePowder = plan ? powderText(plan.fixedRecipe) : '';
   if (!getsRecipeCharge(step)) {
-    const isOther = plan && [...otherPowders(plan), ...otherPowdersIn(name, plan)].length > 0;
+    const isOther =
+      plan && [...otherPowders(plannedUpTo(step, plan)), ...otherPowdersIn(name, plan)].length > 0;
     const isLadder = variable === 'powder_charge_grains';
     const words = isLadder ? [] : unnamedPoints(step).map(wordsAt).filter(Boolean);
     const isOpen = words.length > 0 || (isOther && (isLadder || unnamedPoints(step).length > 0));
     return isOpen ? [name, ...words, recipePowder].join(SEPARATOR) : null;
   }
   // Where test points name other powders, rounds of a later step may be meant for one of those.
-  const powder = plan && otherPowders(plan).length > 0 ? recipePowder : '';
+  const powder = plan && otherPowders(plannedUpTo(step, plan)).length > 0 ? recipePowder : '';
   const isPlain =
     MEASURED.includes(variable) &&
     testPoints.every((point) => wordsAt(point) === '') &&

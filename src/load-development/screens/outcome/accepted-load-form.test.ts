@@ -10,6 +10,7 @@ import {
   depthLines,
   emptyForm,
   powderQuestion,
+  remarkQuestion,
   sameBulletQuestion,
   testedValues,
   twinOf,
@@ -95,6 +96,40 @@ test.each([
   const selection = { ...compared, analysis: found, decision: createDevelopmentDecision(choice) };
   const load = acceptedLoadOf(selection, { ...emptyForm(selection, []), charge: '42.4' });
   expect(powderQuestion(selection, load)?.title ?? null).toBe(title);
+});
+
+test('a load whose rounds were loaded under no name asks whether its charge is published for the powder that it gets', () => {
+  const ready = createReadyPlan([ladder(['41', '41.5'])]);
+  const fixedRecipe = { ...ready.revision.fixedRecipe, powderManufacturer: '', powderName: '' };
+  const nameless = { ...ready.revision, fixedRecipe };
+  const found = analysisWithCandidate(nameless, 'point-2');
+  const choice = {
+    analysis: found,
+    candidateId: 'candidate-1',
+    decision: 'selected_for_confirmation',
+  } as const;
+  const decision = createDevelopmentDecision(choice);
+  const title = (revision: typeof nameless) => {
+    const selection = { profile, revision, analysis: found, decision };
+    const load = acceptedLoadOf(selection, { ...emptyForm(selection, []), powder: 'Kestrel N 150' });
+    return powderQuestion(selection, load)?.title;
+  };
+  expect([title(nameless), title(ready.revision)]).toEqual([
+    'Is 41.5 gr published for Kestrel N 150?',
+    undefined,
+  ]);
+});
+
+test('what was written of the load’s own charge stands apart from the notes of weaker ones', () => {
+  const load = accept(later, { charge: '41.8' });
+  const remarks = [
+    { of: '41.8 gr N 150', notes: ['Heavy bolt'], isWeaker: false },
+    { of: '41.4 gr N 150', notes: ['Cases weigh 172 gr'], isWeaker: true },
+    { of: '41 gr N 150', notes: ['Trimmed', 'Windy'], isWeaker: true },
+  ];
+  expect(remarkQuestion(load, remarks)?.message).toBe(
+    'At 41.8 gr N 150 you wrote: “Heavy bolt”\n\nOf weaker charges you wrote:\n41.4 gr N 150: “Cases weigh 172 gr”\n41 gr N 150: “Trimmed” · “Windy”',
+  );
 });
 
 test.each([

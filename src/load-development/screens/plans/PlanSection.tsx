@@ -34,11 +34,7 @@ export function PlanSection({ place: { plan, revision, snapshot } }: PlaceProps<
       title={title || 'Untitled development plan'}
     >
       <FormInput field={TITLE} />
-      <FormFold
-        holds={isIn('recipe')}
-        summary={recipe || 'Powder, primer, brass and lengths'}
-        title="FIXED RECIPE FOR THIS REVISION"
-      >
+      <FormFold holds={isIn('recipe')} summary={recipe} title="FIXED RECIPE FOR THIS REVISION">
         <FieldPairs fields={RECIPE_FIELDS} />
       </FormFold>
       <FormFold
@@ -66,7 +62,14 @@ export function PlanSection({ place: { plan, revision, snapshot } }: PlaceProps<
 const isIn = (part: string) => (key: string) => key.startsWith(`${part}.`);
 
 const recipeSummary = ({ fixedRecipe: { powderName, primer, brass, coal } }: PlanEditorState): string =>
-  [powderName, primer, brass, coal && `COAL ${coal.enteredText} mm`].filter(Boolean).join(' · ');
+  [
+    powderName || 'Needed before anything is loaded: the name of the powder',
+    primer,
+    brass,
+    coal && `COAL ${coal.enteredText} mm`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
 
 const limitsSummary = ({ safetyEnvelope }: PlanEditorState): string => {
   const { publishedDataReference, publishedStartCharge: start, publishedMaxCharge: most } = safetyEnvelope;

@@ -7,7 +7,7 @@ import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
 import { isSound } from '../../kinds/record-members';
 import { named } from '../../model/plans/plan-powders';
-import { powderByNow, powderText, withPowderByNow } from '../../model/plans/powder';
+import { isNamed, powderByNow, powderText, withPowderByNow } from '../../model/plans/powder';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
@@ -21,6 +21,7 @@ import { hasEnteredMaximum } from '../../plan-editor/powder-places';
 import { maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import { maximumQuestions } from '../../workflow/maximum-questions';
+import { revisionsOf } from '../../workflow/plan-words';
 import { overruledBy } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
@@ -95,9 +96,12 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         ask: (question) => isConfirmed(dialogs, question),
         async commit(content, reason, draft) {
           const enteredFor = draft.state.rawInputByKey[MAXIMUM_ENTERED_FOR];
-          const byNow = workbench.getState().snapshot.powders;
+          const { powders: byNow, revisions } = workbench.getState().snapshot;
+          // Its name may have been taken out since.
+          const lastNamed = revisionsOf(revisions)(plan).find(({ fixedRecipe }) => isNamed(fixedRecipe));
+          const { fixedRecipe } = isNamed(revision.fixedRecipe) ? revision : (lastNamed ?? revision);
           const question = limitsQuestion(
-            withPowderByNow(revision, byNow),
+            withPowderByNow({ ...revision, fixedRecipe }, byNow),
             withPowderByNow(content, byNow),
             enteredFor && powderText(powderByNow(named(enteredFor), byNow)),
           );
