@@ -180,10 +180,10 @@ export const partsOfName = rememberedText((name): readonly string[] => {
     .filter((part) => isTellingOf(part, name) && !EVERYDAY.test(part));
 });
 
-/** By which a powder is known whatever letters stand before it: "KT135" is a Kestrel N 135. */
+/** By which a powder is known, alone and whatever letters stand before it: "135" and "KT135" are a Kestrel N 135. */
 export const numberOfName = (name: string): string | undefined => plainName(name).match(/\d{3,}/)?.[0];
 
-const FEW_LETTERS = /^\p{L}{1,3}(\d{3,})$/u;
+const FEW_LETTERS = /^\p{L}{0,3}(\d{3,})$/u;
 
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
 const isCalled = (bare: string, powder: string): boolean =>
