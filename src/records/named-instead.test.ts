@@ -140,6 +140,37 @@ test.each([
   expect(toldOf600(words)).toBe('');
 });
 
+test.each([
+  ['600 was empty, all loaded with Norvik 545', 'Norvik 545'],
+  ['600 empty, all with Norvik 545', 'Norvik 545'],
+  ['used Norvik 540 instead', 'Norvik 540'],
+  ['Norvik 545 instead', 'Norvik 545'],
+  ['600 empty: all with 545', '545'],
+  ['From the 545 tub', '545'],
+  ['Powder: 545', '545'],
+  ['Mit Norvik 545 geladen', 'Norvik 545'],
+])('“%s” says that a powder was loaded of which nothing is published here', (words, shown) => {
+  expect(toldOf600(words)).toMatch(
+    new RegExp(`^“${shown}” is written here, and 44.9 gr is a charge of Norvik 600`),
+  );
+});
+
+test.each([
+  'Slower than Norvik 545',
+  'Norvik 545 next time',
+  'Used 140 Fielding',
+  'With 140 at 600 m',
+  'Used Norvik 600 lot 545',
+  'Used lot 545',
+  'With 150 rounds from 2031',
+  'Used CCI 450 and Norvik 600',
+  'Used the 600, 44.9 gr',
+  'Empty range, 545 m',
+  'With 20 mph wind at Bisley 545',
+])('“%s” says of no other powder that it was loaded', (words) => {
+  expect(toldOf600(words)).toBe('');
+});
+
 test('where the other one’s maximum isn’t exceeded, or no charge is known, nobody is asked', () => {
   expect(told('Used Harrier', { powderChargeGrains: 41.5 })).toBe('');
   expect(told('Used Harrier', { powderChargeGrains: 0 })).toBe('');

@@ -11,34 +11,14 @@ import {
   otherPartNamesOf,
   type Recipe,
 } from './known-charge';
+import { unknownLoadedIn } from './loaded-instead';
 import { isAmong } from './part-names';
-import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
-import { CONTAINER, withoutOtherNumbers } from './powder-numbers';
+import { isWordOfAny, numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
+import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
+import { saidOfRounds } from './said-of-rounds';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
-
-/** "Switched from Harrier" and "out of Harrier" tell what wasn't loaded, "from the Harrier tub" what was. */
-const LEFT = [
-  `out of(?!(?:\\s+\\S+){1,3}?\\s+${CONTAINER})`,
-  `(?:switch|swap|chang|mov|went|differ|away)${LETTER}*\\s+from`,
-  'from(?=(?:\\s+\\S+){1,3}?\\s+to\\s)',
-].join('|');
-
-/**
- * The one name that follows these was loaded elsewhere: "faster than Harrier". Wherever else a name stands, its owner is asked: what
- * more could be guessed of a sentence, the next one would get wrong.
- */
-const OF_OTHERS = new RegExp(
-  `(?<!${LETTER})(?:than|as|like|vs|versus|against|compared? (?:with|to)|instead of|${LEFT}|not?|without)(?:\\s+(?:the|any|my))?\\s+\\S+(?:\\s+${LETTER}{0,2}\\s?\\d+)?`,
-  'giu',
-);
-
-const CLAUSE = /[;:()\n]|[.,!?](?!\d)/;
-
-/** What words say of the rounds that they stand at. */
-const saidOfRounds = (text: string): string[] =>
-  text.split(CLAUSE).flatMap((clause) => clause.replace(OF_OTHERS, '\n').split('\n'));
 
 type Beside = NonNullable<KnownCharge['of']>;
 
@@ -81,7 +61,7 @@ function otherPowdersIn(words: string, { recipe, publishedCharges, alsoOwn = [] 
     ...otherPartNamesOf(recipe, 'powder', publishedCharges),
     ...alsoOwn,
   ];
-  const isOfPowder = (word: string) => [...own, ...powders].some((name) => partsOfName(name).includes(word));
+  const isOfPowder = isWordOfAny([...own, ...powders]);
   return saidOfRounds(withoutOtherNumbers(words, isOfPowder)).flatMap((clause) => {
     const other = otherPowderIn(clause, own, powders);
     if (!other) return [];
@@ -131,4 +111,18 @@ export function tooMuchOfNamed(
     if (isAboveMaximum(grains, mostGrains)) return { shown, own, grains, mostGrains };
   }
   return undefined;
+}
+
+/** A powder that these words say was loaded, and of which nothing is published here. */
+export function unknownPowderIn(
+  words: string,
+  { recipe, publishedCharges, alsoOwn = [] }: Beside,
+): string | undefined {
+  if (!recipe.powder || !/\d\d/.test(words)) return undefined;
+  const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
+  return unknownLoadedIn(words, {
+    own: [recipe.powder, ...otherPartNamesOf(recipe, 'powder', publishedCharges), ...alsoOwn],
+    others: [...new Set(ofCartridge.map(({ powder }) => powder))].filter(Boolean),
+    bulletGrains: recipe.bulletWeightGrains,
+  });
 }

@@ -183,6 +183,16 @@ export const partsOfName = rememberedText((name): readonly string[] => {
 /** By which a powder is known, alone and whatever letters stand before it: "135" and "KT135" are a Kestrel N 135. */
 export const numberOfName = (name: string): string | undefined => plainName(name).match(/\d{3,}/)?.[0];
 
+/** Whether a word, in small letters, stands in one of these names: "norvik", and the "n" of "N 150". */
+export const isWordOfAny =
+  (names: readonly string[]) =>
+  (word: string): boolean =>
+    names.some(
+      (name) =>
+        partsOfName(name).includes(word) ||
+        (name.match(/\p{L}+(?=[\s.-]*\d)/gu) ?? []).some((part) => part.toLowerCase() === word),
+    );
+
 const FEW_LETTERS = /^\p{L}{0,3}(\d{3,})$/u;
 
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */

@@ -4,14 +4,15 @@ import { UNIT } from './weights-in-words';
 
 // Many call a powder by its number alone: "from the 560 tub". The words next to a number say whether it is of something else.
 
-const word = (...words: string[]) => `(?<!${LETTER})(?:${words.join('|')})(?!${LETTER})`;
+/** Any of these words, wherever it stands by itself. */
+export const word = (...words: string[]) => `(?<!${LETTER})(?:${words.join('|')})(?!${LETTER})`;
 
 /** What powder stands in. */
 export const CONTAINER = word(
   'tubs?|jars?|cans?|tins?|jugs?|canisters?|bottles?|kegs?|pots?|hoppers?|dosen?|büchsen?|flaschen?',
   'blik(?:kie)?|potjes?|bus(?:sen)?|bottel|burk(?:en)?|boks(?:en)?|flask(?:a|e|en)|bo[iî]tes?|botes?|latas?',
 );
-const POWDER = `(?:${CONTAINER}|${word(
+export const POWDER = `(?:${CONTAINER}|${word(
   `${LETTER}*(?:powder|pulver|kruit|krut|poeder|poeier)${LETTER}*|poudre|p[oó]lvora|propellant`,
 )})`;
 
@@ -67,3 +68,7 @@ export function withoutOtherNumbers(words: string, isOfPowder: (word: string) =>
     isOfOther(words.slice(0, at), words.slice(at + number.length), isOfPowder) ? '·' : number,
   );
 }
+
+/** Whether a number stands there that may be a powder's. */
+export const hasLoneNumber = (words: string, isOfPowder: (word: string) => boolean): boolean =>
+  withoutOtherNumbers(words, isOfPowder).search(NUMBER) >= 0;
