@@ -1,9 +1,8 @@
 import { LETTER } from '../shared/words';
-import { numberNamed } from './charge-names';
 import { areTwoPowders, isWordOfAny, mayBeSamePowder, partsOfName } from './powder-names';
 import { hasLoneNumber, POWDER, withoutOtherNumbers, word } from './powder-numbers';
 import { withoutOthers } from './said-of-rounds';
-import { UNIT } from './weights-in-words';
+import { UNIT, weightsIn } from './weights-in-words';
 
 // "600 was empty, all loaded with Norvik 545": of such a powder nothing may be published here, and the rounds hold it all the same.
 
@@ -77,9 +76,26 @@ export function isAboutLoading(words: string, powders: readonly string[]): boole
   const parts = new Set(words.toLowerCase().match(/\p{L}+/gu));
   return (
     OF_LOADING.test(words) ||
-    numberNamed(words) === 'charge' ||
+    weightsIn(words).some(({ isOther }) => !isOther) ||
     powders.some((powder) => partsOfName(powder).some((part) => parts.has(part))) ||
     hasLoneNumber(words, isWordOfAny(powders)) ||
     [...words.matchAll(NAME)].some(({ index }) => USED_NAME.test(words.slice(0, index)))
   );
+}
+
+/** A name with more of it would fill the page. */
+const MOST_LETTERS = 120;
+
+/** What was written of rounds, for wherever their charge stands: "NOTED: “Kestrel was out, used Harrier”". */
+export function notedText(note: string): string {
+  const letters = Array.from(note.replaceAll('\n', ' '));
+  const isLong = letters.length > MOST_LETTERS;
+  return `NOTED: “${
+    isLong
+      ? `${letters
+          .slice(0, MOST_LETTERS - 1)
+          .join('')
+          .trimEnd()}…`
+      : letters.join('')
+  }”`;
 }
