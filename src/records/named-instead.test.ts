@@ -108,7 +108,7 @@ test.each([
   'Used 2520',
   'Norvik 560 rounds',
 ])('“%s” names a powder by its number', (words) => {
-  expect(toldOf600(words)).toMatch(/no more than 4[02](\.5)? gr is published/);
+  expect(toldOf600(words)).toMatch(/^“(?!the).*no more than 4[02](\.5)? gr is published/);
 });
 
 test.each([

@@ -193,12 +193,12 @@ export const isWordOfAny =
         (name.match(/\p{L}+(?=[\s.-]*\d)/gu) ?? []).some((part) => part.toLowerCase() === word),
     );
 
-const FEW_LETTERS = /^\p{L}{0,3}(\d{3,})$/u;
+const FEW_LETTERS = /^(?:\p{L}{1,3}[.-]?|\p{Lu}{1,3}\s)?(\d{3,})$/u;
 
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
-const isCalled = (bare: string, powder: string): boolean =>
+const isCalled = ({ phrase, bare }: Phrase, powder: string): boolean =>
   partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare))) ||
-  (bare.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
+  (phrase.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
 
 /**
  * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else beside it tells of powder: no part
@@ -213,9 +213,10 @@ export function otherPowderIn(
   const isOther = (name: string) => own.every((each) => powderKinship(name, each) === 'other');
   return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
     .sort((a, b) => b.length - a.length)
-    .map(({ phrase, bare }) => {
+    .map((each) => {
+      const { phrase, bare } = each;
       const called = powders.filter(
-        (powder) => isCalled(bare, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
+        (powder) => isCalled(each, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
       );
       return { shown: phrase, meant: called.length > 0 && isOther(phrase) ? called.filter(isOther) : [] };
     })
