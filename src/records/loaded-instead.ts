@@ -1,8 +1,8 @@
 import { LETTER } from '../shared/words';
-import { areTwoPowders, isWordOfAny, mayBeSamePowder, partsOfName } from './powder-names';
-import { hasLoneNumber, POWDER, withoutOtherNumbers, word } from './powder-numbers';
+import { areTwoPowders, isWordOfAny, mayBeSamePowder } from './powder-names';
+import { POWDER, withoutOtherNumbers, word } from './powder-numbers';
 import { withoutOthers } from './said-of-rounds';
-import { UNIT, weightsIn } from './weights-in-words';
+import { UNIT } from './weights-in-words';
 
 // "600 was empty, all loaded with Norvik 545": of such a powder nothing may be published here, and the rounds hold it all the same.
 
@@ -24,6 +24,13 @@ const GONE = new RegExp(
 const BEHIND_USED = new RegExp(`(?:${USED}|${POWDER}[\\s:=-]+)$`, 'iu');
 const BEFORE_INSTEAD = new RegExp(`^(?:${INSTEAD}|[\\s-]*${POWDER})`, 'iu');
 
+/** "All Norvik 545" leaves nothing else to be meant. The name by itself may be a title: it stands with the charge, and nobody is asked. */
+const BEHIND_ALL = new RegExp(
+  `(?:^|[.,;:!?\\n])\\s*(?:${word('all|only|these|now|is|are|was|were|have|alles?|nur|sind|net|nou|alla')}\\s+)+$`,
+  'iu',
+);
+const ENDS = /^\s*(?:$|[.,;:!?)\n]|in (?:these|them|all|this))/i;
+
 /** "Norvik 545", "N 150", and "545" by itself. */
 const NUMBERED = new RegExp(
   `(?:(?<!${LETTER})(${LETTER}+)[\\s.-]*)?(?<![\\d.,])(\\d{2,4})(?!\\d|${LETTER}|[.,]\\d|\\s*${UNIT})`,
@@ -43,8 +50,9 @@ interface Known {
  * like the own one's.
  */
 export function unknownLoadedIn(words: string, { own, others, bulletGrains }: Known): string | undefined {
-  const isOfPowder = isWordOfAny([...own, ...others]);
-  const text = withoutOtherNumbers(withoutOthers(words), isOfPowder);
+  const powders = [...own, ...others];
+  const isOfPowder = isWordOfAny(powders);
+  const text = withoutOtherNumbers(withoutOthers(words), { powders, bulletGrains });
   const fewestDigits = Math.min(
     ...own.flatMap((name) => name.match(/\d+/g) ?? []).map(({ length }) => length),
   );
@@ -57,45 +65,11 @@ export function unknownLoadedIn(words: string, { own, others, bulletGrains }: Kn
     const isUsed =
       BEHIND_USED.test(text.slice(0, at)) ||
       BEFORE_INSTEAD.test(text.slice(index + found.length)) ||
-      (isNamed && GONE.test(words));
-    const isName = isNamed || (number.length > 2 && Number(number) !== bulletGrains);
-    if (isUsed && isName && number.length >= fewestDigits && isOther(shown)) return shown;
+      (isNamed &&
+        (GONE.test(words) ||
+          (BEHIND_ALL.test(text.slice(0, at)) && ENDS.test(text.slice(at + shown.length)))));
+    if (isUsed && (isNamed || number.length > 2) && number.length >= fewestDigits && isOther(shown))
+      return shown;
   }
   return undefined;
-}
-
-const OF_LOADING = new RegExp(
-  `${POWDER}|${word('loaded|gela[ad]en|gelaai|ladda[dt]e?|cargad[oa]s?|chargée?s?')}`,
-  'iu',
-);
-const USED_NAME = new RegExp(`${word('us(?:ed|ing)|took|all with|alle mit|alles? met|alla med')}\\s+$`, 'iu');
-const NAME = /(?<!\p{L})\p{Lu}\p{L}{2,}/gu;
-
-/** Whether words may say what stands in the rounds, and not only how they were shot. */
-export function isAboutLoading(words: string, powders: readonly string[]): boolean {
-  const parts = new Set(words.toLowerCase().match(/\p{L}+/gu));
-  return (
-    OF_LOADING.test(words) ||
-    weightsIn(words).some(({ isOther }) => !isOther) ||
-    powders.some((powder) => partsOfName(powder).some((part) => parts.has(part))) ||
-    hasLoneNumber(words, isWordOfAny(powders)) ||
-    [...words.matchAll(NAME)].some(({ index }) => USED_NAME.test(words.slice(0, index)))
-  );
-}
-
-/** A name with more of it would fill the page. */
-const MOST_LETTERS = 120;
-
-/** What was written of rounds, for wherever their charge stands: "NOTED: “Kestrel was out, used Harrier”". */
-export function notedText(note: string): string {
-  const letters = Array.from(note.replaceAll('\n', ' '));
-  const isLong = letters.length > MOST_LETTERS;
-  return `NOTED: “${
-    isLong
-      ? `${letters
-          .slice(0, MOST_LETTERS - 1)
-          .join('')
-          .trimEnd()}…`
-      : letters.join('')
-  }”`;
 }

@@ -107,8 +107,11 @@ test.each([
   'Switched to 560',
   'Used 2520',
   'Norvik 560 rounds',
+  'Tin of 560',
+  'from the 150 tub',
+  'all with 150',
 ])('“%s” names a powder by its number', (words) => {
-  expect(toldOf600(words)).toMatch(/^“(?!the).*no more than 4[02](\.5)? gr is published/);
+  expect(toldOf600(words)).toMatch(/^“(?!the).*no more than 4[012](\.5)? gr is published/);
 });
 
 test.each([
@@ -136,6 +139,10 @@ test.each([
   'Faster than 560',
   'Out of 560',
   'From the 600 tub',
+  'At 300, 560 and 800 m, then 100, 150, 200 m',
+  'Loaded 150 for the match, fired 150 so far',
+  'With 150 left',
+  'Used 140 Match',
 ])('“%s” names no powder by its number', (words) => {
   expect(toldOf600(words)).toBe('');
 });
@@ -145,6 +152,7 @@ test.each([
   ['600 empty, all with Norvik 545', 'Norvik 545'],
   ['used Norvik 540 instead', 'Norvik 540'],
   ['Norvik 545 instead', 'Norvik 545'],
+  ['All Norvik 545', 'Norvik 545'],
   ['600 empty: all with 545', '545'],
   ['From the 545 tub', '545'],
   ['Powder: 545', '545'],

@@ -13,7 +13,7 @@ import {
 } from './known-charge';
 import { unknownLoadedIn } from './loaded-instead';
 import { isAmong } from './part-names';
-import { isWordOfAny, numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
+import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
 import { saidOfRounds } from './said-of-rounds';
@@ -61,8 +61,8 @@ function otherPowdersIn(words: string, { recipe, publishedCharges, alsoOwn = [] 
     ...otherPartNamesOf(recipe, 'powder', publishedCharges),
     ...alsoOwn,
   ];
-  const isOfPowder = isWordOfAny([...own, ...powders]);
-  return saidOfRounds(withoutOtherNumbers(words, isOfPowder)).flatMap((clause) => {
+  const rounds = { powders: [...own, ...powders], bulletGrains: recipe.bulletWeightGrains };
+  return saidOfRounds(withoutOtherNumbers(words, rounds)).flatMap((clause) => {
     const other = otherPowderIn(clause, own, powders);
     if (!other) return [];
     const recipes = other.meant.map((powder) => ({ ...recipe, powder }));

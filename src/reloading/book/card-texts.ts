@@ -1,5 +1,5 @@
 import { personalItemLabel } from '../../document/items/kinds';
-import { isAboutLoading, notedText } from '../../records/loaded-instead';
+import { isAboutLoading, notedText } from '../../records/noted-rounds';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -45,7 +45,7 @@ export function notedOfPowder(
   powders: readonly string[],
 ): string {
   const note = textOf(notes).trim();
-  return note && isAboutLoading(note, [textOf(powder), ...powders]) ? notedText(note) : '';
+  return note && isAboutLoading(note, [textOf(powder), ...powders]) ? notedText([note]) : '';
 }
 
 /** Long batches have thousands of values to look through, and lists are drawn often. */

@@ -1,5 +1,5 @@
 import { isSameCharge } from '../../../records/charge-words';
-import { isAboutLoading, notedText } from '../../../records/loaded-instead';
+import { isAboutLoading, notedText } from '../../../records/noted-rounds';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
@@ -192,13 +192,16 @@ export function notedOfRounds(
   boxes: readonly DevelopmentBatch[],
   powders: readonly string[],
 ): ChargeWarnings {
-  const ofLoading = (texts: string[]) => written(texts).filter((text) => isAboutLoading(text, powders));
-  const ofRun = ofLoading([notes]);
+  const isOfLoading = (text: string) => isAboutLoading(text, powders);
+  const ofRun = written([notes]).filter(isOfLoading);
   return Object.fromEntries(
     results.flatMap((result) => {
       const ofBoxes = boxes.filter(({ testPointId }) => testPointId === result.testPointId);
-      const noted = [...written(ofBoxes.map((box) => box.notes)), ...ofLoading([result.notes]), ...ofRun];
-      return noted.length > 0 ? [[result.testPointId, [...new Set(noted)].map(notedText).join(' · ')]] : [];
+      const ofBox = written(ofBoxes.map((box) => box.notes));
+      // Paper has little room, and what may tell of another powder is read first.
+      const noted = [...ofBox, ...written([result.notes])].filter(isOfLoading);
+      const all = [...new Set([...noted, ...ofRun, ...ofBox])];
+      return all.length > 0 ? [[result.testPointId, notedText(all)]] : [];
     }),
   );
 }
