@@ -8,7 +8,7 @@ import { chargeAndVelocity } from '../records/load-words';
 import type { ComponentValue } from '../records/record-types';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords } from '../reloading/batch/batch-words';
-import { loadedText } from '../reloading/book/card-texts';
+import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
 import { distanceText } from '../shared/units';
 
@@ -94,6 +94,10 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     // A closed card has two lines, and the right batch is known by its charge and day.
     facts: (batch, data) => [
       loadedText(batch as ReloadBatchRow),
+      notedOfPowder(
+        batch as ReloadBatchRow,
+        data.publishedCharges.map(({ powder }) => powder),
+      ),
       batch.loadedAt,
       linkedName(data, 'load', batch.loadId),
       rifleOfLoad(data, batch.loadId),

@@ -365,6 +365,38 @@ test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: 
   );
 });
 
+test.each([
+  ['+2.5', '+2.5'],
+  ['Winter: +2,5', '+2,5'],
+  ['plus 2 in winter', 'plus 2'],
+  ['2.5 more than Base', '2.5 more'],
+  ['2 more than Base', '2 more'],
+  ['2.5 more', '2.5 more'],
+  ['2 over Base', '2 over Base'],
+  ['max plus a bit', 'max plus a bit'],
+  ['a touch over the published max', 'touch over the published max'],
+  ['slightly above book', 'slightly above book'],
+  ['+0.3', null],
+  ['Elevation +2.5 mil, wind +1.5 left', null],
+  ['+5 fps, +2 clicks, +5 °C, +3 %', null],
+  ['Temp +5, COAL +2.5', null],
+  ['Shoot 5 more, 3 more groups', null],
+  ['SD 4.5 over 10 shots', null],
+  ['Group 1.5 above centre', null],
+  ['10:30 +2', null],
+  ['Max range, a bit more wind', null],
+])('“%s” in the notes of a load of 40 gr with 40.5 gr published', (words, told) => {
+  const known = {
+    ofLoad: 40,
+    bulletWeightGrains: 140,
+    powder: 'Norvik 560',
+    published: { mostGrains: 40.5 },
+  };
+  expect(notesDoubt(words, known)?.message ?? null).toEqual(
+    told && expect.stringContaining(`“${told}” is written here`),
+  );
+});
+
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();

@@ -17,7 +17,7 @@ import {
   WEIGHED,
   weighed,
 } from './known-charge';
-import { tooMuchOfNamed } from './named-instead';
+import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { tooLittleDoubt } from './plausible-load';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
@@ -237,10 +237,17 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
 function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined {
-  const named = of && tooMuchOfNamed(words, loaded, of);
-  return named
+  if (!of) return undefined;
+  const named = tooMuchOfNamed(words, loaded, of);
+  if (named) {
+    return {
+      message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+    };
+  }
+  const unknown = loaded > 0 && unknownPowderIn(words, of);
+  return unknown
     ? {
-        message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+        message: `“${unknown}” is written here, and ${weighed(loaded)} is a charge of ${of.recipe.powder}: of another powder, it can burst the rifle. Is it ${of.recipe.powder} after all?`,
       }
     : undefined;
 }

@@ -81,9 +81,12 @@ const pastMaximumBy = (amount: string) => {
 };
 const SOME_GRAINS = `(?:(?:\\d\\/)?${DIGITS}[\\s.-]*)?${UNIT}`;
 const BY_WEIGHT = pastMaximumBy(SOME_GRAINS);
-const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?)`);
+const A_BIT =
+  /(?<!\p{L})(?:bit|little|touch|hair|tad|smidge\p{L}*|some|slightly|just|bisschen|wenig|etwas|knapp|bietjie|beetje|iets|lite|litt|peu|poco)(?!\p{L})/u
+    .source;
+const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?|${A_BIT})`);
 
-/** "max + 1 gr", "1 over the published max" and "2 gr über dem Buch" are more than any maximum. */
+/** "max + 1 gr", "1 over the published max", "max plus a bit" and "2 gr über dem Buch" are more than any maximum. */
 const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefined =>
   inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
@@ -102,16 +105,39 @@ function addedTo(base: number, added: string, others: string): number {
   return isOfPowder ? (base * decimal(added.match(DIGITS)![0])) / 100 : Number.NaN;
 }
 
+const ENDS = '(?=\\s*(?:$|[.,;:!?)\\n](?!\\d)))';
+const THAN = '(?=\\s+(?:than|als|dan|än|enn|que|on|in|for|compared)\\s)';
+const COMPARED = `\\s*(?:more|hotter|mehr|meer|m[aá]s|mer)(?!${LETTER})`;
+
+/** "+2.5", "2.5 more", "2 more than Base" and "2 over Base": no word next to such a number says what else it is of. */
+const MORE_BY_NUMBER = [
+  new RegExp(`(?<![\\d.,]\\s*|gr\\s*)(?:\\+|(?<!${LETTER})plus)\\s*(${DIGITS})(?:${ENDS}|${THAN})`, 'giu'),
+  new RegExp(`(?<![\\d.,])(\\d+[.,]\\d+)${COMPARED}${ENDS}`, 'giu'),
+  new RegExp(`(?<![\\d.,])(${DIGITS})${COMPARED}${THAN}`, 'giu'),
+  new RegExp(
+    `(?<![\\d.,])(${DIGITS})\\s+(?:over|above|past|über|boven|bo|sobre|över)\\s+\\p{Lu}${LETTER}*${ENDS}`,
+    'gu',
+  ),
+];
+
+const moreByNumber = (plain: string, most: number, loaded: number): string | undefined =>
+  MORE_BY_NUMBER.flatMap((way) => [...plain.matchAll(way)]).find(
+    ({ 0: shown, 1: added = '', index }) =>
+      isAbove(loaded + decimal(added), most, HOT) &&
+      !isNumberOfOther(plain.slice(0, index), plain.slice(index + shown.length)),
+  )?.[0];
+
 /** "+1.5 gr", "1.5 gr more" and "10 % more", where that makes too much of what the rounds have, and "half a grain over 42". */
-function tooMuchMore(words: string, most: number, { loaded = 0 }: Beside): string | undefined {
+function tooMuchMore(words: string, most: number, { loaded = 0, onlyWithUnit }: Beside): string | undefined {
   const plain = inDecimals(words).replace(ONE, '1');
-  return [...plain.matchAll(SOME_MORE)]
+  const byWeight = [...plain.matchAll(SOME_MORE)]
     .find(([shown, before, , after, , toWhat = '']) => {
       const base = decimal(toWhat) || loaded;
       const added = addedTo(base, before ?? after ?? '', plain.replace(shown, ' '));
       return base > 0 && isAbove(base + added, most, HOT);
     })?.[0]
     .trim();
+  return byWeight ?? (loaded > 0 && !onlyWithUnit ? moreByNumber(plain, most, loaded) : undefined);
 }
 
 /** The numbers that may mean more powder than this. */

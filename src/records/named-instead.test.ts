@@ -74,6 +74,111 @@ test.each([
   expect(told(words)).toBe('');
 });
 
+const NUMBERED = [
+  of('Norvik 560', 40.5),
+  of('Norvik 600', 46),
+  of('Lanner N 150', 41),
+  of('Fieldmark 2520', 42),
+];
+const toldOf600 = (words: string, powderChargeGrains = 44.9) => {
+  const load = {
+    ...{ rifleId: 'rifle-1', cartridge: '6.5 Creedmoor', bullet: 'Fielding Match', bulletWeightGrains: 140 },
+    ...{ powder: 'Norvik 600', powderChargeGrains },
+  };
+  return notesDoubt(words, knownCharge(load, NUMBERED))?.message ?? '';
+};
+
+test.each([
+  'from the 560 tub',
+  'Loaded out of the 560 tub',
+  '560 powder',
+  '560 Norvik',
+  'powder: 560',
+  'Powder 560',
+  'all with 560',
+  'ALL WITH 560',
+  'All 560',
+  '560',
+  'used 560 instead',
+  'With 560, 50 rounds, lot 7',
+  'Alle mit 560 geladen',
+  'Uit die 560 blik',
+  '560-Pulver',
+  'Switched to 560',
+  'Used 2520',
+  'Norvik 560 rounds',
+  'Tin of 560',
+  'from the 150 tub',
+  'all with 150',
+])('“%s” names a powder by its number', (words) => {
+  expect(toldOf600(words)).toMatch(/^“(?!the).*no more than 4[012](\.5)? gr is published/);
+});
+
+test.each([
+  'Best at 560 m',
+  'Shot at 560',
+  '300, 560 and 800 m',
+  '560-800 yards',
+  '560 yd zero',
+  'Lot 560',
+  'Lot: 560, dry day',
+  '560 rounds through this barrel',
+  'Round count 560',
+  '560 fired since new',
+  '2520 fps, SD 7',
+  'Average 2520',
+  'Velocity: 2520',
+  'Bisley 560, calm',
+  'Shot on farm Dwarsrivier 560',
+  'Barrel 560 mm',
+  'Box no. 560',
+  '12 Dec 2520',
+  'Fielding 150 gr',
+  'In 150 m steps',
+  'Switched from 560',
+  'Faster than 560',
+  'Out of 560',
+  'From the 600 tub',
+  'At 300, 560 and 800 m, then 100, 150, 200 m',
+  'Loaded 150 for the match, fired 150 so far',
+  'With 150 left',
+  'Used 140 Match',
+])('“%s” names no powder by its number', (words) => {
+  expect(toldOf600(words)).toBe('');
+});
+
+test.each([
+  ['600 was empty, all loaded with Norvik 545', 'Norvik 545'],
+  ['600 empty, all with Norvik 545', 'Norvik 545'],
+  ['used Norvik 540 instead', 'Norvik 540'],
+  ['Norvik 545 instead', 'Norvik 545'],
+  ['All Norvik 545', 'Norvik 545'],
+  ['600 empty: all with 545', '545'],
+  ['From the 545 tub', '545'],
+  ['Powder: 545', '545'],
+  ['Mit Norvik 545 geladen', 'Norvik 545'],
+])('“%s” says that a powder was loaded of which nothing is published here', (words, shown) => {
+  expect(toldOf600(words)).toMatch(
+    new RegExp(`^“${shown}” is written here, and 44.9 gr is a charge of Norvik 600`),
+  );
+});
+
+test.each([
+  'Slower than Norvik 545',
+  'Norvik 545 next time',
+  'Used 140 Fielding',
+  'With 140 at 600 m',
+  'Used Norvik 600 lot 545',
+  'Used lot 545',
+  'With 150 rounds from 2031',
+  'Used CCI 450 and Norvik 600',
+  'Used the 600, 44.9 gr',
+  'Empty range, 545 m',
+  'With 20 mph wind at Bisley 545',
+])('“%s” says of no other powder that it was loaded', (words) => {
+  expect(toldOf600(words)).toBe('');
+});
+
 test('where the other one’s maximum isn’t exceeded, or no charge is known, nobody is asked', () => {
   expect(told('Used Harrier', { powderChargeGrains: 41.5 })).toBe('');
   expect(told('Used Harrier', { powderChargeGrains: 0 })).toBe('');

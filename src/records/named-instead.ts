@@ -11,26 +11,14 @@ import {
   otherPartNamesOf,
   type Recipe,
 } from './known-charge';
+import { unknownLoadedIn } from './loaded-instead';
 import { isAmong } from './part-names';
 import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
+import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
+import { saidOfRounds } from './said-of-rounds';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
-
-/**
- * The one name that follows these was loaded elsewhere: "faster than Harrier". Wherever else a name stands, its owner is asked: what
- * more could be guessed of a sentence, the next one would get wrong.
- */
-const OF_OTHERS = new RegExp(
-  `(?<!${LETTER})(?:than|as|like|vs|versus|against|compared? (?:with|to)|instead of|out of|from|not?|without)(?:\\s+(?:the|any|my))?\\s+\\S+(?:\\s+${LETTER}{0,2}\\s?\\d+)?`,
-  'giu',
-);
-
-const CLAUSE = /[;:()\n]|[.,!?](?!\d)/;
-
-/** What words say of the rounds that they stand at. */
-const saidOfRounds = (text: string): string[] =>
-  text.split(CLAUSE).flatMap((clause) => clause.replace(OF_OTHERS, '\n').split('\n'));
 
 type Beside = NonNullable<KnownCharge['of']>;
 
@@ -41,7 +29,7 @@ const mayNameAny = remembered((publishedCharges: readonly PublishedCharge[]): Re
   const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
   const begun = names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*'));
   const numbered = publishedCharges.flatMap(({ powder }) => numberOfName(powder) ?? []);
-  const starts = new Set([...begun, ...numbered.map((number) => `${LETTER}{1,3}[\\s.-]*${number}`)]);
+  const starts = new Set([...begun, ...numbered.map((number) => `${LETTER}{0,3}[\\s.-]*${number}`)]);
   return new RegExp(
     `(?<!${LETTER})(?:${[...starts].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
     'iu',
@@ -54,8 +42,17 @@ function mostFor(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): 
   return published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : Number.POSITIVE_INFINITY);
 }
 
-/** Another powder or bullet in one clause, whichever it may mean, and what it stands in place of. */
-function othersIn(clause: string, { recipe, publishedCharges, alsoOwn = [] }: Beside) {
+interface Other {
+  clause: string;
+  shown: string;
+  own: string;
+  /** Whichever it may mean. */
+  recipes: Recipe[];
+}
+
+/** Other powders than the recipe's own. */
+function otherPowdersIn(words: string, { recipe, publishedCharges, alsoOwn = [] }: Beside): Other[] {
+  if (!recipe.powder) return [];
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
   const longerNames = powders.filter((powder) => powderKinship(powder, recipe.powder) === 'same');
   const own = [
@@ -64,26 +61,29 @@ function othersIn(clause: string, { recipe, publishedCharges, alsoOwn = [] }: Be
     ...otherPartNamesOf(recipe, 'powder', publishedCharges),
     ...alsoOwn,
   ];
-  const ownBullets = otherPartNamesOf(recipe, 'bullet', publishedCharges);
-  const otherBullets = publishedCharges.filter(
-    (said) => isOtherWeight(said, recipe) || !isAmong(ownBullets, said.bullet),
-  );
-  const powder = recipe.powder && otherPowderIn(clause, own, powders);
-  const bullet = recipe.bulletWeightGrains > 0 && otherBulletIn(clause, recipe, otherBullets);
-  return [
-    powder && {
-      shown: powder.shown,
-      own: recipe.powder,
-      recipes: powder.meant.map((name) => ({ ...recipe, powder: name })),
-    },
-    bullet && {
-      shown: bullet.shown,
-      own: bulletWithWeight(recipe),
-      recipes: bullet.meant.map((meant) => ({
-        ...{ ...recipe, bullet: meant.bullet, bulletWeightGrains: meant.bulletWeightGrains },
-      })),
-    },
-  ].flatMap((each) => each || []);
+  const rounds = { powders: [...own, ...powders], bulletGrains: recipe.bulletWeightGrains };
+  return saidOfRounds(withoutOtherNumbers(words, rounds)).flatMap((clause) => {
+    const other = otherPowderIn(clause, own, powders);
+    if (!other) return [];
+    const recipes = other.meant.map((powder) => ({ ...recipe, powder }));
+    return { clause, shown: other.shown, own: recipe.powder, recipes };
+  });
+}
+
+function otherBulletsIn(words: string, { recipe, publishedCharges }: Beside): Other[] {
+  if (!(recipe.bulletWeightGrains > 0)) return [];
+  const own = otherPartNamesOf(recipe, 'bullet', publishedCharges);
+  const others = publishedCharges.filter((said) => isOtherWeight(said, recipe) || !isAmong(own, said.bullet));
+  return saidOfRounds(words).flatMap((clause) => {
+    const other = otherBulletIn(clause, recipe, others);
+    if (!other) return [];
+    const recipes = other.meant.map(({ bullet, bulletWeightGrains }) => ({
+      ...recipe,
+      bullet,
+      bulletWeightGrains,
+    }));
+    return { clause, shown: other.shown, own: bulletWithWeight(recipe), recipes };
+  });
 }
 
 /**
@@ -97,16 +97,32 @@ export function tooMuchOfNamed(
 ): { shown: string; own: string; grains: number; mostGrains: number } | undefined {
   const { recipe, publishedCharges } = beside;
   if (publishedCharges.length === 0 || !mayNameAny(publishedCharges).test(words)) return undefined;
-  const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
-  for (const clause of saidOfRounds(words)) {
-    for (const { shown, own, recipes } of othersIn(clause, { ...beside, publishedCharges: ofCartridge })) {
-      const mostGrains = Math.max(...recipes.map((each) => mostFor(each, publishedCharges)));
-      const [written] = [clause, words].flatMap(
-        (text) => chargeNear(text, mostGrains, { powder: shown }) ?? [],
-      );
-      const grains = written?.grains ?? loadedGrains;
-      if (isAboveMaximum(grains, mostGrains)) return { shown, own, grains, mostGrains };
-    }
+  const ofCartridge = {
+    ...beside,
+    publishedCharges: publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge)),
+  };
+  const others = [...otherPowdersIn(words, ofCartridge), ...otherBulletsIn(words, ofCartridge)];
+  for (const { clause, shown, own, recipes } of others) {
+    const mostGrains = Math.max(...recipes.map((each) => mostFor(each, publishedCharges)));
+    const [written] = [clause, words].flatMap(
+      (text) => chargeNear(text, mostGrains, { powder: shown }) ?? [],
+    );
+    const grains = written?.grains ?? loadedGrains;
+    if (isAboveMaximum(grains, mostGrains)) return { shown, own, grains, mostGrains };
   }
   return undefined;
+}
+
+/** A powder that these words say was loaded, and of which nothing is published here. */
+export function unknownPowderIn(
+  words: string,
+  { recipe, publishedCharges, alsoOwn = [] }: Beside,
+): string | undefined {
+  if (!recipe.powder || !/\d\d/.test(words)) return undefined;
+  const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
+  return unknownLoadedIn(words, {
+    own: [recipe.powder, ...otherPartNamesOf(recipe, 'powder', publishedCharges), ...alsoOwn],
+    others: [...new Set(ofCartridge.map(({ powder }) => powder))].filter(Boolean),
+    bulletGrains: recipe.bulletWeightGrains,
+  });
 }

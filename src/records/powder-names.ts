@@ -180,15 +180,25 @@ export const partsOfName = rememberedText((name): readonly string[] => {
     .filter((part) => isTellingOf(part, name) && !EVERYDAY.test(part));
 });
 
-/** By which a powder is known whatever letters stand before it: "KT135" is a Kestrel N 135. */
+/** By which a powder is known, alone and whatever letters stand before it: "135" and "KT135" are a Kestrel N 135. */
 export const numberOfName = (name: string): string | undefined => plainName(name).match(/\d{3,}/)?.[0];
 
-const FEW_LETTERS = /^\p{L}{1,3}(\d{3,})$/u;
+/** Whether a word, in small letters, stands in one of these names: "norvik", and the "n" of "N 150". */
+export const isWordOfAny =
+  (names: readonly string[]) =>
+  (word: string): boolean =>
+    names.some(
+      (name) =>
+        partsOfName(name).includes(word) ||
+        (name.match(/\p{L}+(?=[\s.-]*\d)/gu) ?? []).some((part) => part.toLowerCase() === word),
+    );
+
+const FEW_LETTERS = /^(?:\p{L}{1,3}[.-]?|\p{Lu}{1,3}\s)?(\d{3,})$/u;
 
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
-const isCalled = (bare: string, powder: string): boolean =>
+const isCalled = ({ phrase, bare }: Phrase, powder: string): boolean =>
   partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare))) ||
-  (bare.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
+  (phrase.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
 
 /**
  * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else beside it tells of powder: no part
@@ -203,9 +213,10 @@ export function otherPowderIn(
   const isOther = (name: string) => own.every((each) => powderKinship(name, each) === 'other');
   return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
     .sort((a, b) => b.length - a.length)
-    .map(({ phrase, bare }) => {
+    .map((each) => {
+      const { phrase, bare } = each;
       const called = powders.filter(
-        (powder) => isCalled(bare, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
+        (powder) => isCalled(each, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
       );
       return { shown: phrase, meant: called.length > 0 && isOther(phrase) ? called.filter(isOther) : [] };
     })

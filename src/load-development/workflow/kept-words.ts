@@ -20,10 +20,16 @@ interface Words {
 const isWritten = (text: string): boolean =>
   /\s/.test(text) || (text.length < 20 && !/-.*-/.test(text) && /\p{L}/u.test(text));
 
+/** Answers name what they were given to, such as a revision's powder: the digits of an id are no charge. */
+const ID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
+
 /** What a record says that it didn't say before. Parts that stayed are the same objects, so a long history costs nothing. */
 function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   if (value === before) return [];
-  if (typeof value === 'string') return isWritten(value) ? [{ text: value.trim(), pointId: at }] : [];
+  if (typeof value === 'string') {
+    const text = value.replace(ID, '').trim();
+    return isWritten(text) ? [{ text, pointId: at }] : [];
+  }
   if (Array.isArray(value)) {
     const known = listOf(before);
     return value.flatMap((each, i) => wordsIn(each, known[i], at));

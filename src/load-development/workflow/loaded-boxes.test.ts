@@ -108,7 +108,7 @@ test('what was noted of a box stands with its charge wherever that is told, and 
   await does.confirmBatch(box!.id, 5, 'Kestrel empty, took the other one');
   await does.repeatRun();
   const at = requirePlace('run', place());
-  const names = (run?: { id: string }) => [...pointNames(at.revision, saidOfCharges(at, run)).values()];
+  const names = (run?: typeof phone.run) => [...pointNames(at.revision, saidOfCharges(at, run)).values()];
   const [of41, ...others] = names(phone.run);
   expect(of41).toBe('41 gr · NOTED: “Kestrel empty, took the other one”');
   expect(others.join()).not.toContain('NOTED');
@@ -120,4 +120,18 @@ test('what was noted of a box stands with its charge wherever that is told, and 
   await does.confirmBatch(box!.id, 5, 'Long story '.repeat(20));
   const later = requirePlace('run', place());
   expect(Object.values(saidOfCharges(later, phone.run))).toEqual([expect.stringMatching(/^.{120,130}…”$/)]);
+});
+
+test('what was noted of a run stands with the charges of its rounds where it tells what was loaded', async () => {
+  const phone = await phoneWithRun();
+  const { place } = await phone.start();
+  const at = requirePlace('run', place());
+  const names = (notes: string, ofPoint = '') => {
+    const results = phone.run.results.map((result, i) => (i === 0 ? { ...result, notes: ofPoint } : result));
+    return [...pointNames(at.revision, saidOfCharges(at, { ...phone.run, notes, results })).values()];
+  };
+  const note = '600 was empty, all loaded with Norvik 545';
+  expect(names(note).slice(0, 2)).toEqual([`41 gr · NOTED: “${note}”`, `41.5 gr · NOTED: “${note}”`]);
+  expect(names('', 'from the 560 tub').slice(0, 2)).toEqual(['41 gr · NOTED: “from the 560 tub”', '41.5 gr']);
+  expect(names('Wind from the left, 600 m, 24 °C, we can see hits').join()).not.toContain('NOTED');
 });

@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import { chargeBeside } from '../../records/charge-words';
 import { isAboveMaximum } from '../../records/known-charge';
-import { boxRemark } from '../model/evidence/remarks';
+import { notedOfRounds } from '../model/evidence/remarks';
 import {
   boxText,
   type ChargeWarnings,
@@ -15,6 +15,8 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { latestLimits, type RevisionAtHand } from './limits';
+import type { Plans } from './plan-words';
+import { powdersOfPlans } from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -52,23 +54,25 @@ function warningOf(round: RoundCharge): string | undefined {
   return written && `“${written}” IS ${above}`;
 }
 
-/** What was noted of the boxes of one run, by test point. */
-export const notedOfBoxes = (
-  { developmentBatches }: Pick<LoadDevelopmentSnapshot, 'developmentBatches'>,
-  run: Pick<DevelopmentRun, 'id'>,
-): ChargeWarnings =>
-  developmentBatches
-    .filter((box) => box.runId === run.id && boxRemark(box) !== '')
-    .map((box) => ({ [box.testPointId]: boxRemark(box) }))
-    .reduce(joinedWarnings, {});
+type Noted = Plans & Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
+
+type NotedRun = Pick<DevelopmentRun, 'id' | 'notes' | 'results'>;
+
+/** What was noted of one run's rounds, by test point. */
+export const notedOfRun = (snapshot: Noted, run: NotedRun): ChargeWarnings =>
+  notedOfRounds(
+    run,
+    snapshot.developmentBatches.filter(({ runId }) => runId === run.id),
+    powdersOfPlans(snapshot),
+  );
 
 /**
  * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and of one run's
- * rounds what was noted of their boxes.
+ * rounds what was noted of them.
  */
 export function saidOfCharges(
   place: RevisionAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
-  run?: Pick<DevelopmentRun, 'id'> | null,
+  run?: NotedRun | null,
 ): ChargeWarnings {
   const { revision, snapshot } = place;
   const warnings = Object.fromEntries(
@@ -79,7 +83,7 @@ export function saidOfCharges(
         return warning ? [[round.point.id, warning]] : [];
       }),
   );
-  return run ? joinedWarnings(warnings, notedOfBoxes(snapshot, run)) : warnings;
+  return run ? joinedWarnings(warnings, notedOfRun(snapshot, run)) : warnings;
 }
 
 /** What is confirmed of a box. */

@@ -85,6 +85,11 @@ const heldTo = remembered((snapshot: Plans): Held[] => [
   ...(snapshot.elsewhere ?? []).map(heardWord),
 ]);
 
+/** Every powder of which plans say what is published. */
+export const powdersOfPlans = remembered((snapshot: Plans): string[] =>
+  [...new Set(heldTo(snapshot).map(({ powder }) => powderText(powder)))].filter(Boolean),
+);
+
 const heldByPowder = remembered((snapshot: Plans) =>
   grouped(heldTo(snapshot), ({ powder }) => powderText(powder)),
 );

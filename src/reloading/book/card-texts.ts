@@ -1,5 +1,7 @@
 import { personalItemLabel } from '../../document/items/kinds';
+import { isAboutLoading, notedText } from '../../records/noted-rounds';
 import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { loadedChargeText, unreviewedText } from '../batch/charge';
 import type { FlatMeasurement } from '../batch/flat-values';
@@ -35,6 +37,15 @@ export function loadedText(row: ReloadBatchRow, missing = ''): string {
   const unreviewed = batch ? unreviewedText(batch) : '';
   const grains = charge ? `${charge} gr` : unreviewed ? '' : missing;
   return [grains, row.powder, unreviewed && `(${unreviewed})`].filter(Boolean).join(' ');
+}
+
+/** What was noted of the powder in a batch, for where its charge stands without its notes. */
+export function notedOfPowder(
+  { notes, powder }: Pick<ReloadBatchRow, 'notes' | 'powder'>,
+  powders: readonly string[],
+): string {
+  const note = textOf(notes).trim();
+  return note && isAboutLoading(note, [textOf(powder), ...powders]) ? notedText([note]) : '';
 }
 
 /** Long batches have thousands of values to look through, and lists are drawn often. */

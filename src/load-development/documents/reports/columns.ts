@@ -71,17 +71,17 @@ export function recordedPoints(
     .map((point) => ({ ...point, shots: shotRows(point, effective), captures: captureRows(point) }));
 }
 
-type NamedRecords = Pick<RevisionRecords, 'revision' | 'warnings' | 'boxNotes'>;
+type NamedRecords = Pick<RevisionRecords, 'revision' | 'warnings' | 'roundNotes'>;
 
 /** Whoever reads what a run has shown reads what was noted of its rounds, too: it may be another powder. */
 export function pointRows({
   revision,
   warnings = {},
-  boxNotes = {},
+  roundNotes = {},
 }: NamedRecords): (run: DevelopmentRun) => PointRow[] {
   const names = pointNames(revision, warnings);
   return (run) => {
-    const noted = boxNotes[run.id];
+    const noted = roundNotes[run.id];
     const ofRun = noted ? pointNames(revision, joinedWarnings(warnings, noted)) : names;
     return run.results.map((result) => ({ run, result, name: numberedPoint(result, ofRun) }));
   };

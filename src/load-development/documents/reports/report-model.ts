@@ -26,7 +26,7 @@ export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' 
   Partial<
     Pick<
       DevelopmentReportModel,
-      'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings' | 'boxNotes' | 'lowerMaxima'
+      'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings' | 'roundNotes' | 'lowerMaxima'
     >
   > & {
     generatedAt?: Instant;
@@ -45,7 +45,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     aiAudits = [],
     generatedAt,
     warnings,
-    boxNotes,
+    roundNotes,
     lowerMaxima,
   } = entry;
   const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
@@ -72,7 +72,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     analyses,
     aiAudits,
     ...(warnings && { warnings }),
-    ...(boxNotes && { boxNotes }),
+    ...(roundNotes && { roundNotes }),
     ...(lowerMaxima && { lowerMaxima }),
     generatedAt: isoTime(generatedAt || null),
     legalNotice: LOAD_DEVELOPMENT_LEGAL_NOTICE,

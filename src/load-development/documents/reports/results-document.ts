@@ -51,11 +51,11 @@ export const createDevelopmentResultsHtml = (
   ]);
 
 function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const { runs, analyses, boxNotes = {} } = model;
+  const { runs, analyses, roundNotes = {} } = model;
   const rowsOf = pointRows(model);
   const runLines = runs.map((run) => ({
     note: rowsOf(run)
-      .filter(({ result }) => boxNotes[run.id]?.[result.testPointId])
+      .filter(({ result }) => roundNotes[run.id]?.[result.testPointId])
       .map(({ name }) => name)
       .join('; '),
     lead: run.label,
@@ -209,7 +209,7 @@ const table = <Row>(
 
 /** Every capture, also those that gave way to a later one. */
 export function captureHistoryPages(
-  model: Pick<DevelopmentReportModel, 'revision' | 'runs' | 'warnings' | 'boxNotes'>,
+  model: Pick<DevelopmentReportModel, 'revision' | 'runs' | 'warnings' | 'roundNotes'>,
   units: DocumentSettings = STORED_UNITS,
 ): string[] {
   const rows = model.runs.flatMap(pointRows(model)).flatMap(captureRows);

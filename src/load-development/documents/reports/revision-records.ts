@@ -22,8 +22,8 @@ export interface RevisionRecords {
   analyses: readonly DevelopmentAnalysis[];
   /** Where there are any. */
   warnings?: ChargeWarnings;
-  /** What was noted of the boxes of each run, where there is any. */
-  boxNotes?: Readonly<Record<string, ChargeWarnings>>;
+  /** What was noted of the rounds of each run, where there is any. */
+  roundNotes?: Readonly<Record<string, ChargeWarnings>>;
   /** What is published by now for the powders of which the revision says more, where there are any. */
   lowerMaxima?: Readonly<Record<string, DevelopmentQuantity>>;
 }

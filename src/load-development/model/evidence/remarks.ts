@@ -1,12 +1,13 @@
 import { isSameCharge } from '../../../records/charge-words';
+import { isAboutLoading, notedText } from '../../../records/noted-rounds';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { named } from '../plans/plan-powders';
 import { isOnePowder, type PowderNames } from '../plans/powder';
-import { boxText, roundCharges, roundName } from '../plans/round-charge';
+import { boxText, type ChargeWarnings, roundCharges, roundName } from '../plans/round-charge';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
-import type { DevelopmentBatch, DevelopmentPointResult } from '../records/run-types';
+import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { grainsOf } from '../values/quantity';
 import { MATERIALIZED_NOTES } from './hydration';
@@ -118,15 +119,17 @@ function notesIn({
     ...functionObservations.map((check) => check.notes),
     ...leftOut(id),
   ];
-  return ({ revision, step, point }) => {
+  return ({ revision, step, point, powder }) => {
     const ofStep = runsOfStep.get(`${revision.id} ${step.id}`) ?? [];
     const batches = ofStep.flatMap(({ id }) => batchesOfPoint.get(`${id} ${point.id}`) ?? []);
     const results = ofStep.flatMap((run) =>
       runWithout(run, takenBack).results.filter(({ testPointId }) => testPointId === point.id),
     );
     const onSheets = ofStep.flatMap(({ id }) => sheetRows.get(`${id} ${point.id}`) ?? []);
+    const ofRuns = ofStep.map((run) => run.notes).filter((text) => isAboutLoading(text, [powder]));
     return written([
       planNotes.get(placeOf(step, point))?.revisionId === revision.id ? point.notes : '',
+      ...ofRuns,
       ...batches.map(({ notes }) => notes),
       ...results.flatMap(ofResult),
       ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
@@ -180,24 +183,25 @@ export function remarksOn(
 export const remarkText = ({ of, notes }: Remark): string =>
   `At ${of} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
 
-/** A name with more of it would fill the page. */
-const MOST_LETTERS = 120;
-
-const shortened = (note: string): string => {
-  const letters = Array.from(note.replaceAll('\n', ' '));
-  return letters.length > MOST_LETTERS
-    ? `${letters
-        .slice(0, MOST_LETTERS - 1)
-        .join('')
-        .trimEnd()}…`
-    : letters.join('');
-};
-
 /**
- * What was noted when a box was loaded, for wherever its charge stands: "NOTED: “Kestrel was out, used Harrier”". No rule knows all
- * that may be written there, so whoever fires these rounds reads it.
+ * What was noted of a run's rounds, for wherever their charge stands, by test point. Of a box that is all, because no rule knows what
+ * may be written there; notes on the run and its test points also tell of the range, and stand there only where they tell of loading.
  */
-export function boxRemark({ notes }: DevelopmentBatch): string {
-  const [note] = written([notes]);
-  return note ? `NOTED: “${shortened(note)}”` : '';
+export function notedOfRounds(
+  { notes, results }: Pick<DevelopmentRun, 'notes' | 'results'>,
+  boxes: readonly DevelopmentBatch[],
+  powders: readonly string[],
+): ChargeWarnings {
+  const isOfLoading = (text: string) => isAboutLoading(text, powders);
+  const ofRun = written([notes]).filter(isOfLoading);
+  return Object.fromEntries(
+    results.flatMap((result) => {
+      const ofBoxes = boxes.filter(({ testPointId }) => testPointId === result.testPointId);
+      const ofBox = written(ofBoxes.map((box) => box.notes));
+      // Paper has little room, and what may tell of another powder is read first.
+      const noted = [...ofBox, ...written([result.notes])].filter(isOfLoading);
+      const all = [...new Set([...noted, ...ofRun, ...ofBox])];
+      return all.length > 0 ? [[result.testPointId, notedText(all)]] : [];
+    }),
+  );
 }

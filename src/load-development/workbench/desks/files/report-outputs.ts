@@ -25,7 +25,7 @@ import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
-import { notedOfBoxes, saidOfCharges } from '../../../workflow/loaded-boxes';
+import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
 import {
@@ -51,16 +51,16 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   const runs = runsOfRevision(snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = saidOfCharges(place);
-  const boxNotes = Object.fromEntries(
+  const roundNotes = Object.fromEntries(
     runs.flatMap((run) => {
-      const noted = notedOfBoxes(snapshot, run);
+      const noted = notedOfRun(snapshot, run);
       return isEmpty(noted) ? [] : [[run.id, noted]];
     }),
   );
   const lower = lowerMaxima(place);
   return {
     ...(!isEmpty(warnings) && { warnings }),
-    ...(!isEmpty(boxNotes) && { boxNotes }),
+    ...(!isEmpty(roundNotes) && { roundNotes }),
     ...(!isEmpty(lower) && { lowerMaxima: lower }),
     profile,
     plan,

@@ -1,0 +1,27 @@
+import { LETTER } from '../shared/words';
+import { CONTAINER } from './powder-numbers';
+
+/** "Switched from Harrier" and "out of Harrier" tell what wasn't loaded, "from the Harrier tub" what was. */
+const LEFT = [
+  `out of(?!(?:\\s+\\S+){1,3}?\\s+${CONTAINER})`,
+  `(?:switch|swap|chang|mov|went|differ|away)${LETTER}*\\s+from`,
+  'from(?=(?:\\s+\\S+){1,3}?\\s+to\\s)',
+].join('|');
+
+/**
+ * The one name that follows these was loaded elsewhere: "faster than Harrier". Wherever else a name stands, its owner is asked: what
+ * more could be guessed of a sentence, the next one would get wrong.
+ */
+const OF_OTHERS = new RegExp(
+  `(?<!${LETTER})(?:than|as|like|vs|versus|against|compared? (?:with|to)|instead of|${LEFT}|not?|without)(?:\\s+(?:the|any|my))?\\s+\\S+(?:\\s+${LETTER}{0,2}\\s?\\d+)?`,
+  'giu',
+);
+
+const CLAUSE = /[;:()\n]|[.,!?](?!\d)/;
+
+/** Words without the names of what they say wasn't loaded. */
+export const withoutOthers = (text: string): string => text.replace(OF_OTHERS, '\n');
+
+/** What words say of the rounds that they stand at. */
+export const saidOfRounds = (text: string): string[] =>
+  text.split(CLAUSE).flatMap((clause) => withoutOthers(clause).split('\n'));
