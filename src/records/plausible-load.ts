@@ -26,12 +26,16 @@ export interface LoadValues {
   chargeGrains: number;
 }
 
+/** What is asked about itself makes no other value doubtful. */
+const soundOr0 = (measure: Parameters<typeof doubtOf>[0], value: unknown): number =>
+  doubtOf(measure, value) ? 0 : numberOr(value, 0);
+
 export const valuesOfLoad = (load: Stored): LoadValues => ({
   cartridge: textOf(load.cartridge),
-  weightGrains: numberOr(load.bulletWeightGrains, 0),
-  diameterInches: numberOr(load.bulletDiameterInches, 0),
-  velocityFps: numberOr(load.muzzleVelocityFps, 0),
-  chargeGrains: numberOr(load.powderChargeGrains, 0),
+  weightGrains: soundOr0('bulletWeightGrains', load.bulletWeightGrains),
+  diameterInches: soundOr0('bulletDiameterInches', load.bulletDiameterInches),
+  velocityFps: soundOr0('muzzleVelocityFps', load.muzzleVelocityFps),
+  chargeGrains: soundOr0('powderChargeGrains', load.powderChargeGrains),
 });
 
 /**
@@ -125,10 +129,21 @@ export function tooLittleDoubt(
 /** A rimfire has a fortieth of its bullet's weight in powder, and every other rifle more. */
 const LEAST_POWDER = 1 / 45;
 
-/** The most that a bullet can do better than the standard G7 one, and worse. A G1 value looks twice as good. */
-const FORM_FACTOR = { least: 0.78, leastOfLarge: 0.74, most: 4 };
+/** The most that a bullet can do worse than the standard G7 one. */
+const MOST_FORM_FACTOR = 4;
 /** Turned bullets of these calibres fly better than any others. */
 const LARGE_INCHES = 0.35;
+
+/**
+ * The most that a bullet can do better than that one. A G1 value looks twice as good, and a short bullet has no room for a long point:
+ * it is what most people hunt with.
+ */
+function leastFormFactor(weightGrains: number, diameter: number): number {
+  const slenderness = weightGrains / GRAINS_PER_POUND / diameter ** 3;
+  if (diameter >= LARGE_INCHES) return 0.74;
+  if (slenderness < 0.6) return 0.97;
+  return slenderness < 0.95 ? 0.92 : 0.78;
+}
 
 export function g7Doubt(
   bcG7: number,
@@ -140,14 +155,13 @@ export function g7Doubt(
   const diameter = diameterInches || bulletsOfCartridge(cartridge)[0];
   if (doubt || !bcG7 || !weightGrains || !diameter) return doubt;
   const formFactor = weightGrains / GRAINS_PER_POUND / diameter ** 2 / bcG7;
-  if (formFactor > FORM_FACTOR.most) {
+  if (formFactor > MOST_FORM_FACTOR) {
     return {
       message: `${bcG7} is less than any bullet of this weight and diameter has. Is the point in its place?`,
       instead: String(Number((bcG7 * 10).toPrecision(6))),
     };
   }
-  if (formFactor >= (diameter < LARGE_INCHES ? FORM_FACTOR.least : FORM_FACTOR.leastOfLarge))
-    return undefined;
+  if (formFactor >= leastFormFactor(weightGrains, diameter)) return undefined;
   const estimate = roundTo(bcG7 * G7_OF_G1, 3);
   const wayOn = isPublished
     ? 'The maker’s G7 is about half its G1.'

@@ -354,6 +354,9 @@ test.each([
   ['30-06 Springfield', 165, 0.447],
   ['.300 Winchester Magnum', 190, 0.533],
   ['.338 Lapua Magnum', 250, 0.587],
+  // Round noses.
+  ['.308 Winchester', 185, 0.31],
+  ['.22 LR', 40, 0.12],
 ])(
   'the G1 value of a %s bullet of %d gr is no G7 value, also without its diameter',
   (cartridge, weightGrains, g1) => {

@@ -29,6 +29,7 @@ import {
   g7Doubt,
   type LoadValues,
   publishedG7Doubt,
+  valuesOfLoad,
   velocityDoubt,
   weightDoubt,
 } from '../plausible-load';
@@ -116,13 +117,14 @@ const judged = (doubt: (value: number, load: LoadValues) => Doubt | undefined) =
   doubt: (value: number | undefined, form: JudgedTexts) => doubt(value ?? 0, enteredValues(form)),
 });
 
-const enteredValues = ({ cartridge, weight, diameter, velocity, charge }: JudgedTexts): LoadValues => ({
-  cartridge,
-  weightGrains: readTypedNumber(weight) ?? 0,
-  diameterInches: readTypedNumber(diameter) ?? 0,
-  velocityFps: readTypedNumber(velocity) ?? 0,
-  chargeGrains: readTypedNumber(charge) ?? 0,
-});
+const enteredValues = ({ cartridge, weight, diameter, velocity, charge }: JudgedTexts): LoadValues =>
+  valuesOfLoad({
+    cartridge,
+    bulletWeightGrains: readTypedNumber(weight),
+    bulletDiameterInches: readTypedNumber(diameter),
+    muzzleVelocityFps: readTypedNumber(velocity),
+    powderChargeGrains: readTypedNumber(charge),
+  });
 
 interface RecipeTexts extends JudgedTexts {
   rifleId: string;
