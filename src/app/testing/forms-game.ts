@@ -29,7 +29,8 @@ export async function simulate(seed: number, steps = STEPS) {
   const server = createLocalServer({ dataFolder: ':memory:', passwordCost: 1 });
   const person = createPerson(world, server, folder);
   const { ledger, story, tell, phone, inUse, nameOf, follow, toPage, type, save } = person;
-  let count = 0;
+  // No charge and no powder has so many digits: words are read for both.
+  let count = 10_000;
   let developed = '';
   /** The load of which something was said that still has to be entered. */
   let spokenOf = '';
