@@ -177,7 +177,9 @@ function angleNotices(traced: TracedEnvironment, seenClicks: LocalData['seenClic
   if (!isOfEarlierDay && !isAngleOfEarlierDistance(traced, seenClicks)) return [];
   const ofWhat = isOfEarlierDay ? whenText(provenance.fields.shotAngleDeg.updatedAt) : 'another distance';
   const text = `Still the shot angle of ${ofWhat}: ${shotAngleText(environment.shotAngleDeg)}.`;
-  return [{ text, short: text, isOld: true, isOfAngle: true, aloud: { doubt: 'old angle' } }];
+  // Whoever came back to level ground may be right for the rest of the day.
+  const isOld = isOfEarlierDay || numberOrNull(environment.shotAngleDeg) !== 0;
+  return [{ text, short: text, isOld, isOfAngle: true, aloud: { doubt: 'old angle' } }];
 }
 
 function oldWeather(enteredAt: string): SpokenDoubt {

@@ -760,6 +760,8 @@ test('where somebody shoots at slopes, a level angle is of one distance, too; ea
   for (const distance of ['400', '500']) {
     await shootAt(distance);
     expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
+    // It may well be right: a badge that always warns is soon overlooked.
+    screen.getByText('CURRENT');
   }
   await shootAt('100');
   expect(screen.queryByText(leftOver)).toBeNull();
