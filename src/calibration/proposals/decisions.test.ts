@@ -14,6 +14,8 @@ import {
   rejectCalibration,
   revertAppliedCalibration,
 } from './decisions';
+import { fitG7Calibration } from './g7-fit';
+import { freezeFittedCandidate } from './propose-candidate';
 import { decideProposal, type ProposalAction } from './review';
 
 function firedDay() {
@@ -90,6 +92,22 @@ describe('the blind hold-out', () => {
     phone.propose();
     phone.ledger = joinCalibrationLedgers(phone.ledger, server);
     expect(offer(phone)).toEqual([expect.stringMatching(/^This is not the candidate that was frozen/), 0]);
+  });
+
+  test('a blind shot where the present G7 hits the same judges no candidate, old or new', () => {
+    const shooter = createShooter({ trueBcG7: 0.26 });
+    shooter.startDay({ 300: 'calibration_fit', 400: 'calibration_fit', 100: 'blind_holdout' });
+    for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    const silent = /^At 100 m, the present and the new G7 hit about the same\./;
+    expect(() => shooter.propose()).toThrow(silent);
+
+    // Earlier releases froze it.
+    const fit = fitG7Calibration(shooter.ledger, shooter.ledger.rangeDays[0]!);
+    shooter.take(freezeFittedCandidate(shooter.ledger, fit, shooter.actor()));
+    shooter.enterResult(shooter.fire(100));
+    expect(() => evaluate(shooter)).toThrow(silent);
+    expect(shooter.card()).toMatchObject({ buttons: [], isDue: false });
+    expect(shooter.card().lines.at(-1)?.text).toMatch(silent);
   });
 
   test('is judged once', () => {
