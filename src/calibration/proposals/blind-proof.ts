@@ -12,11 +12,20 @@ import { fitDayIdOf } from './workflow';
 
 type Candidate = Pick<CalibrationProposal, 'baseProfile' | 'candidateValues' | 'evidence'>;
 
+/** What is left to do about such a candidate. */
+export const ANOTHER_DAY =
+  'This candidate can’t be applied: end its day, and plan another one with the farthest distance as BLIND HOLDOUT.';
+
+export function requireBlindProof(ledger: CalibrationLedger, candidate: Candidate): void {
+  const silent = silentBlindText(ledger, candidate);
+  if (silent) throw new Error(`${silent} ${ANOTHER_DAY}`);
+}
+
 /**
- * Why no blind shot of its day could speak against a candidate: the profile in use hits the same there, as any does at the zero.
- * Null where one could. It goes by the fitted shots, so that the answer before the freeze still holds after the blind shot.
+ * Why no blind shot of its day could speak against a candidate: the profile before it hits the same there, as any does at the
+ * zero. Null where one could. It goes by the fitted shots, so that the answer before the freeze still holds after the blind shot.
  */
-export function blindProofProblem(ledger: CalibrationLedger, candidate: Candidate): string | null {
+export function silentBlindText(ledger: CalibrationLedger, candidate: Candidate): string | null {
   const { baseProfile, candidateValues, evidence } = candidate;
   const day = findRangeDay(ledger, fitDayIdOf(candidate) ?? '');
   const fitted = evidence.flatMap(({ inclusion, shotEventId, observationId }) => {
@@ -42,5 +51,5 @@ export function blindProofProblem(ledger: CalibrationLedger, candidate: Candidat
     ...fitted.map(({ shot, observation }) => observationSigmaMoa(observation, shot.target.distanceM)),
   );
   if (blindM.some((distanceM) => apartMoa(distanceM) >= exactMoa)) return null;
-  return `At ${listed(blindM.map((distanceM) => `${distanceM} m`))}, the present and the new G7 hit about the same. A blind shot there agrees with both and proves nothing, so this candidate can’t be applied. End this day, and plan the next one with its farthest distance as BLIND HOLDOUT.`;
+  return `At ${listed(blindM.map((distanceM) => `${distanceM} m`))}, the old and the new G7 hit about the same: a blind shot there agrees with both and proves nothing.`;
 }

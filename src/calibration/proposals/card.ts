@@ -24,7 +24,7 @@ import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { airText } from '../shots/shot-texts';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
-import { blindProofProblem } from './blind-proof';
+import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { valueText } from './decision-questions';
 import { noteOf, type ProposalAction } from './review';
 import {
@@ -90,7 +90,8 @@ function proposalCard(
   const offered = buttonsOf(ledger, proposal, status, holdoutStatus);
   const isUnjudged = offered.some(({ action }) => action === 'evaluate');
   const isUndecided = status === 'proposed' || status === 'under_review';
-  const unproven = isUndecided ? blindProofProblem(ledger, proposal) : null;
+  const silent = offered.length > 0 && silentBlindText(ledger, proposal);
+  const unproven = silent && `${silent} ${isUndecided ? ANOTHER_DAY : UNPROVEN_IN_USE}`;
   const lost = (isUnjudged && lostHoldout(ledger, proposal)) || unproven;
   const buttons = lost ? offered.filter(({ action }) => !isUnjudged && action !== 'apply') : offered;
   const texts = [inWords(status), ...proposal.changes.flatMap(changeTexts)];
@@ -215,6 +216,8 @@ function velocityLines(
     },
   ];
 }
+
+const UNPROVEN_IN_USE = 'Revert it, unless hits at long distances have confirmed it since.';
 
 const PAST_REVERTING =
   'Another calibration followed, so this one can’t be reverted any more. Another G7 coefficient in the load takes its place, and so does a new calibration.';

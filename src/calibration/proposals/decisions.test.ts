@@ -98,7 +98,7 @@ describe('the blind hold-out', () => {
     const shooter = createShooter({ trueBcG7: 0.26 });
     shooter.startDay({ 300: 'calibration_fit', 400: 'calibration_fit', 100: 'blind_holdout' });
     for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
-    const silent = /^At 100 m, the present and the new G7 hit about the same\./;
+    const silent = /^At 100 m, the old and the new G7 hit about the same:/;
     expect(() => shooter.propose()).toThrow(silent);
 
     // Earlier releases froze it.

@@ -4,6 +4,7 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { createPlanDoubts } from './plan-doubts';
 
 const weak = /^These fit distances are too short .* the hits at (200|300) m by only [\d.]+ cm/;
+const blindLast = /^Make the farthest/;
 const silent = /^The blind shot at \d+ m would prove nothing/;
 
 test.each<[fitM: number[], blindM: number, doubts: RegExp[]]>([
@@ -11,8 +12,8 @@ test.each<[fitM: number[], blindM: number, doubts: RegExp[]]>([
   [[400, 600, 800], 700, []],
   [[200, 300], 100, [weak, silent]],
   [[100, 200], 300, [weak]],
-  [[300, 400], 100, [silent]],
-  [[400, 600, 800], 300, [silent]],
+  [[300, 400], 100, [silent, blindLast]],
+  [[400, 600, 800], 300, [silent, blindLast]],
 ])('a day that fits %j m and tests at %d m: %j', (fitM, blindM, doubts) => {
   const rows = [
     ...fitM.map((distanceM) => ({ distanceM, evidenceRole: 'calibration_fit' as const })),

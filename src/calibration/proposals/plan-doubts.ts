@@ -44,9 +44,11 @@ export function createPlanDoubts(rifle: RifleProfile, load: LoadProfile, environ
     try {
       const smallestError = (CHANCE * USUAL_SIGMA_MOA) / Math.hypot(...fitM.map(moveMoa));
       const isBlindSilent = blindM.every((distanceM) => smallestError * moveMoa(distanceM) < USUAL_SIGMA_MOA);
+      const isFitWeak = smallestError > LARGEST_ERROR;
       return [
-        ...(smallestError > LARGEST_ERROR ? [weakFit(Math.max(...fitM))] : []),
+        ...(isFitWeak ? [weakFit(Math.max(...fitM))] : []),
         ...(isBlindSilent ? [silentBlind(blindM)] : []),
+        ...(isBlindSilent && !isFitWeak ? ['Make the farthest distance of the day the BLIND HOLDOUT.'] : []),
       ];
     } catch {
       // What can't be calculated is said where it is calculated.
@@ -61,4 +63,4 @@ export function createPlanDoubts(rifle: RifleProfile, load: LoadProfile, environ
 }
 
 const silentBlind = (blindM: readonly number[]): string =>
-  `The blind shot at ${listed(blindM.map((distanceM) => `${distanceM} m`))} would prove nothing: the present G7 and a new one hit about the same there. Make the farthest distance of the day the BLIND HOLDOUT.`;
+  `The blind shot at ${listed(blindM.map((distanceM) => `${distanceM} m`))} would prove nothing: the present G7 and a new one hit about the same there.`;

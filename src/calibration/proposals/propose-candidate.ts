@@ -8,7 +8,7 @@ import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-ty
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import { calibrationRangeDayStatus, freezeCalibrationCandidate, rangeDayInUse } from '../range-day/lifecycle';
 import { selectCalibrationFitterEvidence } from '../range-day/results';
-import { blindProofProblem } from './blind-proof';
+import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { hitLines, velocityFirst } from './fit-help';
 import { type G7FitResult, g7FitSteps } from './g7-fit';
 import { proposeCalibration } from './propose';
@@ -24,8 +24,8 @@ export function* fitRangeDaySteps(
 ): Generator<number, { fit: G7FitResult; refusal?: undefined } | { refusal: Notice }, void> {
   try {
     const fit = yield* g7FitSteps(ledger, requireActiveDay(ledger));
-    const unproven = blindProofProblem(ledger, fit);
-    if (unproven) throw new Error(`${unproven}\n\n${velocityFirst(fit.baseProfile.values)}`);
+    const silent = silentBlindText(ledger, fit);
+    if (silent) throw new Error(`${silent} ${ANOTHER_DAY}\n\n${velocityFirst(fit.baseProfile.values)}`);
     return { fit };
   } catch (error) {
     return { refusal: { title: FAILURE.title, message: errorText(error, FAILURE.message) } };

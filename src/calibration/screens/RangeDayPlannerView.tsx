@@ -105,7 +105,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
           ))}
         </View>
       )}
-      {advice && <Text style={textStyles.cardBody}>{advice}</Text>}
+      {advice && doubts.length === 0 && <Text style={textStyles.cardBody}>{advice}</Text>}
       <Button
         disabled={disabled || !validation.valid}
         label="START + FREEZE RANGE DAY"
