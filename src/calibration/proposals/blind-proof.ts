@@ -14,7 +14,7 @@ type Candidate = Pick<CalibrationProposal, 'baseProfile' | 'candidateValues' | '
 
 /** What is left to do about such a candidate. */
 export const ANOTHER_DAY =
-  'This candidate can’t be applied: end its day, and plan another one with the farthest distance as BLIND HOLDOUT.';
+  'This candidate can’t be applied. Another one takes a new Range Day, with its farthest distance as BLIND HOLDOUT.';
 
 export function requireBlindProof(ledger: CalibrationLedger, candidate: Candidate): void {
   const silent = silentBlindText(ledger, candidate);
@@ -50,6 +50,11 @@ export function silentBlindText(ledger: CalibrationLedger, candidate: Candidate)
   const exactMoa = Math.min(
     ...fitted.map(({ shot, observation }) => observationSigmaMoa(observation, shot.target.distanceM)),
   );
-  if (blindM.some((distanceM) => apartMoa(distanceM) >= exactMoa)) return null;
+  try {
+    if (blindM.some((distanceM) => apartMoa(distanceM) >= exactMoa)) return null;
+  } catch {
+    // Nobody can fire at a distance without a solution, so nothing there is judged either.
+    return null;
+  }
   return `At ${listed(blindM.map((distanceM) => `${distanceM} m`))}, the old and the new G7 hit about the same: a blind shot there agrees with both and proves nothing.`;
 }

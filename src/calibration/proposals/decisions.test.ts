@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
@@ -108,6 +109,15 @@ describe('the blind hold-out', () => {
     expect(() => evaluate(shooter)).toThrow(silent);
     expect(shooter.card()).toMatchObject({ buttons: [], isDue: false });
     expect(shooter.card().lines.at(-1)?.text).toMatch(silent);
+  });
+
+  test('a blind row beyond the reach of the load leaves its card readable', () => {
+    const shooter = createShooter({ trueBcG7: 0.12, load: { ...exampleLoad, bcG7: 0.14 } });
+    shooter.startDay({ 300: 'calibration_fit', 400: 'calibration_fit', 4000: 'blind_holdout' });
+    for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    expect(() => shooter.calculate(4000)).toThrow();
+    shooter.propose();
+    expect(shooter.card().buttons).toEqual([{ action: 'evaluate', isEnabled: false }]);
   });
 
   test('is judged once', () => {
