@@ -23,6 +23,7 @@ import type { ResultEntries } from './shots/result-entries';
 import { createResultRequests } from './shots/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/save-result';
 import { turretTests } from './shots/turret-tests';
+import { velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
 import { withWordOnZero } from './shots/zero-of-load';
 
 const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
@@ -41,6 +42,14 @@ const withWayBack = (saved: Attempt<SavedResult>, onCorrect: () => void): Attemp
           buttons: [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }],
         },
       };
+
+/** The first miss is the time to measure: no later result mends a wrong velocity. */
+function withVelocityDoubt(saved: Attempt<SavedResult>, latest: LocalData, shotId: string) {
+  const doubt = saved.refusal ? null : velocityDoubt({ ...latest, calibration: saved.ledger }, shotId);
+  if (saved.refusal || !saved.notice || !doubt) return saved;
+  const message = `${saved.notice.message}\n\n${velocityDoubtText(doubt)}`;
+  return { ...saved, notice: { ...saved.notice, message } };
+}
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
 export function createCalibration(core: Core) {
@@ -98,10 +107,8 @@ export function createCalibration(core: Core) {
       const saved = steps.takeTapByTap((ledger, { at }) => {
         const latest = documents.latest();
         const tests = turretTests(latest);
-        return withWayBack(
-          saveShotResult(ledger, shotEventId, entries, at, correctedId, tests, latest.zeroings),
-          () => enterResult(shotEventId),
-        );
+        const result = saveShotResult(ledger, shotEventId, entries, at, correctedId, tests, latest.zeroings);
+        return withWayBack(withVelocityDoubt(result, latest, shotEventId), () => enterResult(shotEventId));
       }, withResult);
       const question = saved && overturnedZero(before, documents.latest(), shotEventId);
       if (question) ask(dialogs, question, () => documents.update(question.withYes));

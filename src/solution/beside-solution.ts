@@ -16,6 +16,7 @@ export const besideSolution = <Answer>(
       'activeRifleId',
       'activeLoadId',
       'zeroings',
+      'chronographSessions',
     ],
     work,
   );

@@ -21,6 +21,7 @@ import { effectiveResult, type ShotResult } from '../ledger/shot-results';
 import { applyCalibrationProfileVersion } from '../profiles/apply-profile';
 import { changedValues } from '../profiles/calibrated-values';
 import { selectBlindHoldoutEvidence } from '../range-day/results';
+import { requireBlindProof } from './blind-proof';
 import { predictedElevationMoa } from './predicted-elevation';
 import { appendWorkflowEvent, freezeOf, isAwaitingHoldout } from './workflow';
 
@@ -65,6 +66,7 @@ export function createBlindHoldoutEvaluation(
   const proposal = requireProposal(ledger, proposalId);
   const evaluatedAt = requireIso(input.evaluatedAt, 'Hold-out evaluation time');
   const { links, freeze } = frozenHoldout(ledger, proposal, rangeDayId);
+  requireBlindProof(ledger, proposal);
   const judgement: Judgement = { proposal, freezeAt: freeze.at, evaluatedAt };
   const rows = links.map((link) => judgedRow(ledger, link, judgement));
   const errorBeforeRmsMoa = rootMeanSquare(rows.map(({ errorBeforeMoa }) => errorBeforeMoa));

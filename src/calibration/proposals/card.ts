@@ -24,6 +24,7 @@ import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { airText } from '../shots/shot-texts';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
+import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { valueText } from './decision-questions';
 import { noteOf, type ProposalAction } from './review';
 import {
@@ -88,9 +89,11 @@ function proposalCard(
   const holdoutStatus = evaluation?.status ?? proposal.holdoutReport.status;
   const offered = buttonsOf(ledger, proposal, status, holdoutStatus);
   const isUnjudged = offered.some(({ action }) => action === 'evaluate');
-  const lost = isUnjudged ? lostHoldout(ledger, proposal) : undefined;
-  const buttons = lost ? [] : offered;
   const isUndecided = status === 'proposed' || status === 'under_review';
+  const silent = offered.length > 0 && silentBlindText(ledger, proposal);
+  const unproven = silent && `${silent} ${isUndecided ? ANOTHER_DAY : UNPROVEN_IN_USE}`;
+  const lost = (isUnjudged && lostHoldout(ledger, proposal)) || unproven;
+  const buttons = lost ? offered.filter(({ action }) => !isUnjudged && action !== 'apply') : offered;
   const texts = [inWords(status), ...proposal.changes.flatMap(changeTexts)];
   return {
     proposal,
@@ -102,7 +105,7 @@ function proposalCard(
       ...conditionLines(ledger, proposal, evaluation),
       ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
       ...(isUndecided ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions)] : []),
-      ...(evaluation ? verdictLines(evaluation, isUndecided) : []),
+      ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
       ...(status === 'applied' && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
       ...(status === 'applied' ? endedLines(ledger, proposal, pair) : []),
@@ -213,6 +216,8 @@ function velocityLines(
     },
   ];
 }
+
+const UNPROVEN_IN_USE = 'Revert it, unless hits at long distances have confirmed it since.';
 
 const PAST_REVERTING =
   'Another calibration followed, so this one can’t be reverted any more. Another G7 coefficient in the load takes its place, and so does a new calibration.';

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
@@ -14,6 +15,8 @@ import {
   rejectCalibration,
   revertAppliedCalibration,
 } from './decisions';
+import { fitG7Calibration } from './g7-fit';
+import { freezeFittedCandidate } from './propose-candidate';
 import { decideProposal, type ProposalAction } from './review';
 
 function firedDay() {
@@ -90,6 +93,31 @@ describe('the blind hold-out', () => {
     phone.propose();
     phone.ledger = joinCalibrationLedgers(phone.ledger, server);
     expect(offer(phone)).toEqual([expect.stringMatching(/^This is not the candidate that was frozen/), 0]);
+  });
+
+  test('a blind shot where the present G7 hits the same judges no candidate, old or new', () => {
+    const shooter = createShooter({ trueBcG7: 0.26 });
+    shooter.startDay({ 300: 'calibration_fit', 400: 'calibration_fit', 100: 'blind_holdout' });
+    for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    const silent = /^At 100 m, the old and the new G7 hit about the same:/;
+    expect(() => shooter.propose()).toThrow(silent);
+
+    // Earlier releases froze it.
+    const fit = fitG7Calibration(shooter.ledger, shooter.ledger.rangeDays[0]!);
+    shooter.take(freezeFittedCandidate(shooter.ledger, fit, shooter.actor()));
+    shooter.enterResult(shooter.fire(100));
+    expect(() => evaluate(shooter)).toThrow(silent);
+    expect(shooter.card()).toMatchObject({ buttons: [], isDue: false });
+    expect(shooter.card().lines.at(-1)?.text).toMatch(silent);
+  });
+
+  test('a blind row beyond the reach of the load leaves its card readable', () => {
+    const shooter = createShooter({ trueBcG7: 0.12, load: { ...exampleLoad, bcG7: 0.14 } });
+    shooter.startDay({ 300: 'calibration_fit', 400: 'calibration_fit', 4000: 'blind_holdout' });
+    for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    expect(() => shooter.calculate(4000)).toThrow();
+    shooter.propose();
+    expect(shooter.card().buttons).toEqual([{ action: 'evaluate', isEnabled: false }]);
   });
 
   test('is judged once', () => {

@@ -19,7 +19,7 @@ import { criticalT } from './student-t';
 const CONFIDENCE_LEVEL = 0.95;
 
 /** Whoever enters a hit means to half a click: such results differ from the calculator's by about twice their error. */
-const CHANCE = 2;
+export const CHANCE = 2;
 
 const NO_CHANGE =
   'The multi-distance evidence does not support a material G7 change. The calculator already agrees with it.';

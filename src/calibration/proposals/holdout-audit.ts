@@ -3,6 +3,7 @@ import { check, type Rule } from '../ledger/integrity-rule';
 import type { BlindHoldoutEvaluation, CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { effectiveResult } from '../ledger/shot-results';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
+import { requireBlindProof } from './blind-proof';
 
 /** Lets only a candidate go on that passed its blind test, by a verdict that still holds. */
 export function requirePassedHoldout(ledger: CalibrationLedger, proposal: CalibrationProposal): void {
@@ -13,6 +14,7 @@ export function requirePassedHoldout(ledger: CalibrationLedger, proposal: Calibr
     if (evaluation.status !== 'passed') {
       throw new Error('Required blind hold-out validation failed and blocks APPLY.');
     }
+    requireBlindProof(ledger, proposal);
   } else if (required && status !== 'passed') {
     throw new Error('Required blind hold-out validation must pass before APPLY.');
   } else if (status !== 'passed' && status !== 'not_required') {

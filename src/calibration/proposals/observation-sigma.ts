@@ -2,6 +2,9 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { DopeObservation } from '../ledger/ledger-types';
 
 const SIGMA_MOA_OF_LEVEL = { high: 0.08, medium: 0.15, low: 0.3 } as const;
+/** Of a result that is entered as most are. */
+export const USUAL_SIGMA_MOA = SIGMA_MOA_OF_LEVEL.medium;
+
 const SMALLEST_MOA = 0.03;
 const LARGEST_MOA = 2;
 

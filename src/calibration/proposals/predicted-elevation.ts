@@ -1,4 +1,5 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
+import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -14,3 +15,10 @@ export function predictedElevationMoa(
   const solution = calculateBallistics(rifle, load, shot.snapshot.environment, { profileVersionId });
   return elevationInWindOf(shot, solution) / RADIANS_PER_MOA;
 }
+
+/** The same for a shot that nobody has fired yet. */
+export const calculatedElevationMoa = (
+  rifle: RifleProfile,
+  load: LoadProfile,
+  environment: Environment,
+): number => calculateBallistics(rifle, load, environment).elevationRadSigned / RADIANS_PER_MOA;

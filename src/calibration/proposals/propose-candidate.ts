@@ -8,7 +8,8 @@ import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-ty
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import { calibrationRangeDayStatus, freezeCalibrationCandidate, rangeDayInUse } from '../range-day/lifecycle';
 import { selectCalibrationFitterEvidence } from '../range-day/results';
-import { hitLines } from './fit-help';
+import { ANOTHER_DAY, silentBlindText } from './blind-proof';
+import { hitLines, velocityFirst } from './fit-help';
 import { type G7FitResult, g7FitSteps } from './g7-fit';
 import { proposeCalibration } from './propose';
 
@@ -22,7 +23,10 @@ export function* fitRangeDaySteps(
   ledger: CalibrationLedger,
 ): Generator<number, { fit: G7FitResult; refusal?: undefined } | { refusal: Notice }, void> {
   try {
-    return { fit: yield* g7FitSteps(ledger, requireActiveDay(ledger)) };
+    const fit = yield* g7FitSteps(ledger, requireActiveDay(ledger));
+    const silent = silentBlindText(ledger, fit);
+    if (silent) throw new Error(`${silent} ${ANOTHER_DAY}\n\n${velocityFirst(fit.baseProfile.values)}`);
+    return { fit };
   } catch (error) {
     return { refusal: { title: FAILURE.title, message: errorText(error, FAILURE.message) } };
   }

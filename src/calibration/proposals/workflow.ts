@@ -67,7 +67,7 @@ export function isAwaitingHoldout({ holdoutReport }: CalibrationProposal): boole
 }
 
 /** The Range Day whose results a proposal was fitted to. */
-export function fitDayIdOf({ evidence }: CalibrationProposal): string | undefined {
+export function fitDayIdOf({ evidence }: Pick<CalibrationProposal, 'evidence'>): string | undefined {
   return evidence.find(({ inclusion }) => inclusion === 'fit')?.rangeDayId;
 }
 

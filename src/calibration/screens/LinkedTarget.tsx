@@ -39,7 +39,7 @@ const DISTANCE_NAMES: Readonly<Record<SheetDistance, string>> = {
   solution: 'SET ON SOLUTION',
 };
 
-const USED_UP = 'Printed before. The next paper gets an ID of its own.';
+const USED_UP = 'It belongs to other shots. The next paper gets an ID of its own.';
 
 const labelOf = (choices: readonly { value: string; label: string }[], value: string) =>
   choices.find((choice) => choice.value === value)?.label;

@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
@@ -7,6 +7,8 @@ import { DisclosureSection } from '../../ui/DisclosureSection';
 import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
+import { calibratedPair } from '../profiles/calibrated-values';
+import { createPlanDoubts } from '../proposals/plan-doubts';
 import type { Outing } from '../range-day/start';
 import { zeroText } from '../shots/zero-of-load';
 import { RangeDayPlannerView } from './RangeDayPlannerView';
@@ -34,6 +36,11 @@ export const RangeDayPlan = memo(function RangeDayPlan({
   const { startPlannedRangeDay } = useSubject(createCalibration);
   const [isOpen, toggle] = useFold(isDue);
   const { rifle, load } = outing;
+  const { calibration, environment } = document;
+  const doubtsOf = useMemo(() => {
+    const pair = calibratedPair(calibration, rifle, load);
+    return createPlanDoubts(pair.rifle, pair.load, environment);
+  }, [calibration, rifle, load, environment]);
   const zero = zeroText(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
   return (
     <DisclosureSection
@@ -54,7 +61,8 @@ export const RangeDayPlan = memo(function RangeDayPlan({
         </Text>
       )}
       <RangeDayPlannerView
-        defaultDistanceM={document.environment.targetDistanceM}
+        defaultDistanceM={environment.targetDistanceM}
+        doubtsOf={doubtsOf}
         onStart={(rows, then) =>
           startPlannedRangeDay(rows, outing, () => {
             then();

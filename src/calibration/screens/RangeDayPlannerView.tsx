@@ -38,6 +38,8 @@ interface RangeDayPlannerViewProps {
   /** The paper that the targets will be printed on. */
   paperSize: TargetPaperSize;
   disabled?: boolean;
+  /** Why a day with these rows would hardly lead to a calibration. */
+  doubtsOf?: (rows: readonly RangeDayPlanRow[]) => readonly string[];
   /** `then` follows once the day has started. */
   onStart: (rows: readonly RangeDayPlanRow[], then: () => void) => void;
 }
@@ -46,7 +48,7 @@ const FORM = 'range-day-plan';
 
 /** Plans any distances in any order; nothing counts before the start. */
 export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
-  const { defaultDistanceM, settings, paperSize, disabled = false, onStart } = props;
+  const { defaultDistanceM, settings, paperSize, disabled = false, doubtsOf, onStart } = props;
   const { distanceUnit } = settings;
   const unsavedForms = useSubject(createUnsavedForms);
   const nextRow = () => defaultDraftRow(defaultDistanceM, distanceUnit);
@@ -57,7 +59,9 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
     unsavedForms.keep(FORM, rows);
   }
   const validation = validateRangeDayDraft(draft);
-  const warning = lockedRowWarning(validation);
+  const locked = lockedRowWarning(validation);
+  const doubts = (validation.valid && doubtsOf?.(validation.rows)) || [];
+  const warnings = [...(locked ? [locked] : []), ...doubts];
   const advice = draftAdvice(validation);
   return (
     <View style={own.planner} testID="range-day-planner">
@@ -88,9 +92,9 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
         />
       ))}
       <Button label="+ ADD DISTANCE" onPress={() => setDraft([...draft, nextRow()])} variant="ghost" />
-      {warning ? (
+      {warnings.length > 0 ? (
         <Text aria-live="polite" style={recordStyles.warning}>
-          {withChosenUnits(warning, settings)}
+          {withChosenUnits(warnings.join('\n\n'), settings)}
         </Text>
       ) : (
         <View aria-live="polite" style={validation.valid ? cardStyles.accepted : cardStyles.rejected}>
@@ -101,7 +105,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
           ))}
         </View>
       )}
-      {advice && <Text style={textStyles.cardBody}>{advice}</Text>}
+      {advice && doubts.length === 0 && <Text style={textStyles.cardBody}>{advice}</Text>}
       <Button
         disabled={disabled || !validation.valid}
         label="START + FREEZE RANGE DAY"

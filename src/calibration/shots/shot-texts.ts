@@ -151,8 +151,12 @@ export function resultReadback(
     (missed = 0) => Math.abs(missed) >= 0.5,
   );
   // Whoever saw it hit elsewhere expects other clicks the next time.
-  const learning = isRecordOnly ? ': only a Range Day learns from results' : ' until you press APPLY';
-  const next = isOff ? ` Your next clicks are calculated as before${learning}.` : '';
+  const learning = shot.rangeDayRowId
+    ? ': this row is RECORD ONLY'
+    : ': only a Range Day learns from results';
+  const next = isOff
+    ? ` Your next clicks are calculated as before${isRecordOnly ? learning : ' until you press APPLY'}.`
+    : '';
   return `${fired}: ${result}.${use}${next}`;
 }
 

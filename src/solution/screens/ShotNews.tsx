@@ -3,9 +3,10 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { learnedText } from '../../calibration/shots/shot-texts';
+import { unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { withChosenUnits } from '../../shared/units';
-import { learnedMiss } from '../learned-miss';
+import { doubtOfMiss, learnedMiss } from '../learned-miss';
 import { notedResult, noteText } from '../noted-result';
 import { CautionLine } from './CautionLine';
 
@@ -17,6 +18,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const miss = useDocument((document) => learnedMiss(document, solution));
+  const doubt = useDocument((document) => doubtOfMiss(document, solution));
   const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>
@@ -32,7 +34,10 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           isQuiet={!miss.isLarge}
           onPress={() => showResult(miss.shot.id)}
           onStrong
-          text={withChosenUnits(learnedText(miss), settings)}
+          text={withChosenUnits(
+            [learnedText(miss), doubt && unmeasuredText(doubt)].filter(Boolean).join(' '),
+            settings,
+          )}
         />
       )}
       {noted && (

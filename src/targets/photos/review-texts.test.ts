@@ -41,6 +41,9 @@ test.each([
       actualInitialDial: { ...shot.actualInitialDial, elevationClicks: 5, windClicks: 2 },
     };
     const measured = { target: undefined, marks: {} as never, group: GROUP, shot: photographed };
-    expect(measuredTexts(measured, createDefaultData().settings).lines[3]).toBe(text);
+    const { lines } = measuredTexts(measured, createDefaultData().settings);
+    expect(lines[3]).toBe(text);
+    // Beside clicks of the scale, others would contradict them.
+    expect(lines[2]).toMatch(/1 click RIGHT, from the 5 UP \/ 2 RIGHT it was fired with$/);
   },
 );

@@ -1,3 +1,4 @@
+import { dialText } from '../../ballistics/dial-text';
 import { howToZero, missingAtZero } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
@@ -72,6 +73,13 @@ function trackingTexts({ target, marks, group, shot }: Measured & { target: Targ
 const dialled = (up: number, right: number) =>
   `${clicks(up, 'UP', 'DOWN')} · ${clicks(right, 'RIGHT', 'LEFT')}`;
 
+/** Counted from a turned turret, they are others than those that its scale shows in the end. */
+function beyondText(shot: PhotographedShot | undefined): string {
+  const { elevationClicks = 0, windClicks = 0 } = shot?.actualInitialDial ?? {};
+  const isTurned = elevationClicks !== 0 || windClicks !== 0;
+  return isTurned ? `, from the ${dialText(elevationClicks, windClicks)} it was fired with` : '';
+}
+
 function zeroingLines(
   shot: PhotographedShot | undefined,
   { vertical, horizontal }: CorrectionClicks,
@@ -102,7 +110,7 @@ function groupTexts(
         settings,
         ' / ',
       )}`,
-      `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}`,
+      `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}${beyondText(shot)}`,
       ...zeroingLines(shot, correctionClicks),
     );
   }

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
+import { createShooter } from '../testing/outing';
+import { velocityDoubt } from './velocity-doubt';
+
+const measured = [
+  { id: 's1', loadId: exampleLoad.id, appliedVelocity: { appliedFps: exampleLoad.muzzleVelocityFps } },
+] as unknown as LocalData['chronographSessions'];
+
+test.each<
+  [
+    distanceM: number,
+    impactVertical: string,
+    changes: Partial<LocalData>,
+    side: string | undefined,
+    zeroCm?: string,
+  ]
+>([
+  [300, '-6', {}, 'low'],
+  [300, '+6', {}, 'high'],
+  [300, '-6', { chronographSessions: measured }, undefined],
+  [300, '-2', {}, undefined], // as likely the shooter's
+  [100, '-6', {}, undefined], // tells of the zero
+  [300, '-12', {}, undefined, '-4'], // so does this one
+])('at %d m, %s cm off asks for the velocity: %j, %s', (distanceM, impactVertical, changes, side, zeroCm) => {
+  const shooter = createShooter();
+  if (zeroCm) shooter.enterResult(shooter.fire(100), { impactVertical: zeroCm });
+  const shot = shooter.fire(distanceM);
+  shooter.enterResult(shot, { impactVertical });
+  const { rifle, load, ledger } = shooter;
+  const document = {
+    ...createDefaultData(),
+    rifles: [rifle],
+    loads: [load],
+    calibration: ledger,
+    ...changes,
+  };
+  expect(velocityDoubt(document, shot.id)?.side).toBe(side);
+});
