@@ -66,6 +66,7 @@ export const ENTRY_REFERENCES: ReferenceInputs = {
 export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): BatchInput => ({
   key: placeKey(place, field.key),
   label: labelWithUnit(field),
+  unit: field.unit ?? undefined,
   keyboard: field.kind === 'number' ? 'decimal' : undefined,
   note: field.kind === 'number' ? readingNote : undefined,
   read: (typed) => (field.kind === 'number' ? readNumber(typed) : typed),

@@ -69,7 +69,7 @@ export function reviewValueInputs(
   field: ReloadWorksheetField,
   place: CellPlace,
 ): { raw: BatchInput; value: BatchInput } {
-  const { key: fieldKey, label, kind } = field;
+  const { key: fieldKey, label, kind, unit } = field;
   const round = place ? `, round ${place.rowIndex + 1}` : '';
   const key = placeKey(place, fieldKey);
   return {
@@ -87,7 +87,7 @@ export function reviewValueInputs(
       label: 'VALUE TO USE',
       fullName: place ? `Value to use for ${label}${round}` : `Batch value for ${label}`,
       ...(kind === 'number'
-        ? { ...numberReading(), keyboard: 'decimal', placeholder: 'Numeric value' }
+        ? { ...numberReading(), unit: unit ?? undefined, keyboard: 'decimal', placeholder: 'Numeric value' }
         : { ...asTyped, placeholder: 'Text value' }),
       doubt: (value, batch) => valueDoubt(field, value, batch),
       powderGrains: (value) => powderIn(field, value),
