@@ -2,6 +2,7 @@ import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import type { ReloadCell, ReloadCellPatch, ReloadReview } from '../batch/cell';
+import { UNDATED } from '../batch/create-batch';
 import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { BatchEditorState } from './batch-editor';
@@ -28,7 +29,7 @@ const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: 
 export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(batchReferenceInput('Handwritten batch number')),
   handwritten(textInput('lot', 'Lot / batch name')),
-  handwritten(dateInput('Date loaded')),
+  { ...handwritten(dateInput('Date loaded', UNDATED)), placeholder: 'Not known' },
   {
     ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits' }),
     fullName: 'Number of rounds',
@@ -116,9 +117,7 @@ export const confidenceText = ({ confidence }: ReloadCell): string =>
   confidence === null ? 'Manual' : `${Math.round(confidence * 100)}% confidence`;
 
 /** A typed number that can't be read would be gone after saving, so it is named first. */
-export const reviewProblems = (state: BatchEditorState): string[] => [
-  ...(state.batch.loadedAt.trim() ? [] : ['Enter the date on which you loaded the batch.']),
-  ...[...state.typed.values()].flatMap(({ unreadable }) =>
+export const reviewProblems = ({ typed }: BatchEditorState): string[] =>
+  [...typed.values()].flatMap(({ unreadable }) =>
     unreadable ? `${unreadable} must be a valid number.` : [],
-  ),
-];
+  );
