@@ -63,9 +63,9 @@ test('a photographed form becomes a batch that waits for review', async () => {
 });
 
 test.each([
-  ['TODAY', localDateOnly()],
-  ['ANOTHER DAY', 'Undated'],
-])('a sheet without a date is of the day that its owner says: %s', async (says, loadedAt) => {
+  ['TODAY', localDateOnly(), 41.5],
+  ['ANOTHER DAY', 'Undated', null],
+])('a sheet without a date is of the day that its owner says: %s', async (says, loadedAt, charge) => {
   const { book, documents, server, shown, habit, press } = openWithForm();
   habit.says = '';
   server.read = () => readings('71');
@@ -74,7 +74,9 @@ test.each([
   expect(shown).toMatchObject([{ title: 'Loaded today?' }]);
   expect(documents.latest().reloadBatches).toEqual([]);
   press(says);
-  expect(documents.latest().reloadBatches).toMatchObject([{ loadedAt }]);
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { loadedAt, recordV2: { powderChargeGrains: charge } },
+  ]);
 
   // Left open, it stays so, and is no reason to keep the values from being saved.
   const editor = book.editorOf(book.getState().reviewBatchId!)!;

@@ -72,8 +72,8 @@ export const dateQuestion = (answer: (loadedAt: string) => void): DialogRequest 
     'No date was read from the sheet. If it was another day, you can enter that with the batch, or leave it open.',
   buttons: [
     { label: 'CANCEL', look: 'cancel' },
-    { label: 'ANOTHER DAY', onPress: () => answer(UNDATED) },
     { label: 'TODAY', onPress: () => answer(localDateOnly()) },
+    { label: 'ANOTHER DAY', onPress: () => answer(UNDATED) },
   ],
 });
 

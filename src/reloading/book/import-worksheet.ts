@@ -54,8 +54,10 @@ export function planWorksheetImport(
 
   const now = recipeOf(load);
   const recipe = said ?? draft.recipe ?? now;
+  // What the load has by now says nothing of the charge of another day.
+  const loaded = loadedAt === UNDATED && !said ? { ...recipe, powderChargeGrains: 0 } : recipe;
   const before = withBlankSheetNumbered(
-    stored ?? newWorksheetBatch(load, recipe, worksheetTemplate, loadedAt ?? UNDATED),
+    stored ?? newWorksheetBatch(load, loaded, worksheetTemplate, loadedAt),
     worksheetExtraction.handwrittenPageNumber,
   );
   const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);
