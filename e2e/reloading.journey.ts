@@ -72,6 +72,7 @@ test('from a form of one’s own and a photographed sheet to averages, a report 
   // The sheet was printed from the form before: its code tells.
   await pickFiles(page, 'CHOOSE', join(root, 'samples/reloading-form.jpg'));
   await press(page, 'IMPORT INTO ONE BATCH FOR REVIEW');
+  await press(page, 'TODAY');
   await page.getByText('Verify one complete batch').waitFor();
   const weight = page.getByLabel('Value to use for Finished round weight, round 2');
   await weight.fill('363.1');

@@ -22,7 +22,7 @@ test('a batch whose date was emptied keeps its rounds', () => {
   const [repaired] = repairReloadBatches([
     { ...row, loadedAt: '', recordV2: { ...row.recordV2, loadedAt: '' } },
   ]);
-  expect(repaired!.recordV2).toMatchObject({ loadedAt: row.createdAt, pages: row.recordV2.pages });
+  expect(repaired!.recordV2).toMatchObject({ loadedAt: 'Undated', pages: row.recordV2.pages });
 });
 
 test('a row that makes no batch stays as it is', () => {

@@ -4,6 +4,7 @@ import { firstText } from '../shared/first-text';
 import { isRecord, type Stored, textOf } from '../shared/stored-values';
 import type { ReloadBatchRow } from './batch/batch-row';
 import { RELOAD_RECORD_SCHEMA_VERSION } from './batch/batch-types';
+import { UNDATED } from './batch/create-batch';
 import { FLAT_MEASUREMENT_NAMES } from './batch/flat-values';
 import { normalizeReloadRecordBatch } from './batch/repair-batch';
 import { normalizeReloadPhotoDraft, type ReloadPhotoDraft } from './photo/draft';
@@ -39,9 +40,9 @@ const isWholeBatch = (record: unknown): boolean =>
   [record.id, record.loadId, record.loadedAt].every(readText);
 
 /** Older releases let the date of a batch be emptied, and its rounds must not be lost with it. */
-const dated = ({ recordV2, loadedAt, createdAt }: Stored): unknown =>
+const dated = ({ recordV2, loadedAt }: Stored): unknown =>
   isRecord(recordV2) && Array.isArray(recordV2.pages)
-    ? { ...recordV2, loadedAt: firstText(recordV2.loadedAt, loadedAt, createdAt) }
+    ? { ...recordV2, loadedAt: firstText(recordV2.loadedAt, loadedAt, UNDATED) }
     : null;
 
 interface DraftContext {

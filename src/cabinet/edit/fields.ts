@@ -69,7 +69,9 @@ export function date(key: string, label: string, name: string, extras: Extras = 
   };
   const problem: EditField['problem'] = (value, item) =>
     field.problem?.(value, item) ??
-    (readTypedDate(textOf(value)) ? undefined : `${name} must be a valid date or date-time.`);
+    (readTypedDate(textOf(value)) || AS_DATE.doubt(textOf(value))?.readings
+      ? undefined
+      : `${name} must be a valid date or date-time.`);
   return { ...field, problem: unlessKept({ ...field, problem }) };
 }
 

@@ -32,7 +32,7 @@ test('an approved reload proposal becomes the first batch', () => {
   expect(approved('reload', { rounds: 20 }).reloadBatches).toMatchObject([
     {
       loadId: 'load',
-      loadedAt: '2026-05-01',
+      loadedAt: 'Undated',
       lot: 'Photo import',
       rounds: 20,
       powderChargeGrains: 0,

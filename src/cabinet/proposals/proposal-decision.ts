@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { besideLoadDoubt, nameDoubt, notesDoubt } from '../../records/charge-doubts';
 import { knownCharge } from '../../records/known-charge';
+import { UNDATED } from '../../reloading/batch/create-batch';
 import { loadedWith } from '../../reloading/batch/loaded-with';
 import { makeId } from '../../shared/ids';
 import type { ServerRequest } from '../../shared/server-request';
@@ -30,7 +31,7 @@ function reloadBatch(proposal: ProposalRecord, { activeLoadId, loads }: LocalDat
     id: makeId('reload'),
     loadId,
     ...loadedWith(loadId, { loads }),
-    loadedAt: firstGiven(payload.loadedAt, payload.date, now.slice(0, 10)),
+    loadedAt: firstGiven(payload.loadedAt, payload.date, UNDATED),
     ...wordsOf(proposal),
     ...numbers,
     rounds: numbers.rounds ?? 0,

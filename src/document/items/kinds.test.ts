@@ -9,6 +9,7 @@ test.each<[PersonalItemKind, object, string]>([
   ['reloadBatch', {}, 'Batch x'],
   ['reloadBatch', { lot: 'Lot 7', id: 'x-copy-1A2B3C4', copyOf: 'x' }, 'Lot 7 (copy 3C4)'],
   ['reloadPhotoDraft', { name: 'Photo' }, 'Photo review x'],
+  ['reloadPhotoDraft', { createdAt: '2026-12-29 08:57' }, 'Reloading photo of 2026-12-29 08:57'],
   ['dopeRecord', { distanceM: 0 }, '0 m DOPE'],
   ['dopeRecord', {}, 'Recorded m DOPE'],
   ['chronographSession', { capturedAt: '2026-05-01' }, '2026-05-01'],

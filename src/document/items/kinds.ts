@@ -1,4 +1,5 @@
 import { textOf } from '../../shared/stored-values';
+import { paperTime } from '../../shared/times';
 import { copyMark } from './copies';
 
 /** The kinds of personal record, each with the list of the document that holds it, in processing order. */
@@ -101,7 +102,10 @@ const NAMES: Readonly<Record<PersonalItemKind, readonly [nameOf: (item: Members)
     equipment: [named, 'equipment'],
     equipmentSetting: [({ title }) => title, 'Setting'],
     reloadBatch: [({ lot, loadedAt }) => textOf(lot) || loadedAt, 'Batch'],
-    reloadPhotoDraft: [() => '', 'Photo review'],
+    reloadPhotoDraft: [
+      ({ createdAt }) => createdAt && `Reloading photo of ${paperTime(textOf(createdAt))}`,
+      'Photo review',
+    ],
     dopeRecord: [({ distanceM }) => `${textOf(distanceM) || 'Recorded'} m DOPE`, 'DOPE'],
     chronographSession: [({ fileName, capturedAt }) => textOf(fileName) || capturedAt, 'Chronograph'],
   };

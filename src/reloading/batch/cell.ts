@@ -1,3 +1,4 @@
+import { readNumber } from '../../shared/numbers';
 import { membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { readConfidence, readText, readTextOrNull, readTexts } from '../reading';
 import { reloadFieldKey } from '../worksheet/fields';
@@ -35,6 +36,19 @@ export function isValueGiven(value: ReloadValue): boolean {
 
 /** Whether anything stands there, read or typed. */
 export const isFilled = ({ raw, proposed }: ReloadCell): boolean => raw !== null || isValueGiven(proposed);
+
+/** Whether a reader found anything there, if only a smudge. */
+export const isRead = (cell: ReloadCell): boolean => isFilled(cell) || cell.warnings.length > 0;
+
+/** How far somebody has looked at a value; nothing where there is none. */
+export const toldReview = (cell: ReloadCell | undefined): ReloadReview | undefined =>
+  cell && isRead(cell) ? cell.review : undefined;
+
+/** How finely a number was written: "41.50" was weighed more finely than "41.5". Null where the text says something else. */
+export const writtenDecimals = ({ raw, proposed }: ReloadCell): number | null =>
+  typeof proposed === 'number' && readNumber(raw ?? '') === proposed
+    ? (/[.,](\d+)$/.exec(raw!.trim())?.[1]?.length ?? 0)
+    : null;
 
 /** What a value says to its reader, however it was written: "42,3" and "42.30" are one charge. */
 export function toldValue({ raw, proposed, review }: ReloadCell): string {

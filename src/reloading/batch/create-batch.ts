@@ -60,6 +60,9 @@ export function createReloadRecordBatch(given: NewReloadBatch): ReloadRecordBatc
   };
 }
 
+/** Stands for a date that nobody has said. Were it empty, older releases would take the day of the import for it. */
+export const UNDATED = 'Undated';
+
 const DATE_AT_START = /^(\d{4})[-/]?(\d\d)[-/]?(\d\d)/;
 
 /** The number that the app gives a batch: "20240315-12CD34". A copy has its original's, and a mark of its own. */

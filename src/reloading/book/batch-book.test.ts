@@ -3,9 +3,10 @@ import type { StoredRecord } from '../../document/local-data';
 import { compactTemplatePayload } from '../../paper/qr/worksheet-payload';
 import { withFormer } from '../../records/former-records';
 import { ServerUnreachableError } from '../../shared/server-reply';
+import { localDateOnly } from '../../shared/times';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
-import { patchCellAt } from '../editor/review-form';
+import { patchCellAt, REVIEW_HEADER } from '../editor/review-form';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
 import { cellOfRound, formOf, newBatch } from '../testing/batches';
 import { openBook } from '../testing/open-book';
@@ -59,6 +60,49 @@ test('a photographed form becomes a batch that waits for review', async () => {
     { status: 'committed', targetBatchId: reviewBatchId },
   ]);
   expect(book.photo.currentDraft()).toBeUndefined();
+});
+
+test.each([
+  ['TODAY', localDateOnly(), 41.5],
+  ['ANOTHER DAY', 'Undated', null],
+])('a sheet without a date is of the day that its owner says: %s', async (says, loadedAt, charge) => {
+  const { book, documents, server, shown, habit, press } = openWithForm();
+  habit.says = '';
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(shown).toMatchObject([{ title: 'Loaded today?' }]);
+  expect(documents.latest().reloadBatches).toEqual([]);
+  press(says);
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { loadedAt, recordV2: { powderChargeGrains: charge } },
+  ]);
+
+  // Left open, it stays so, and is no reason to keep the values from being saved.
+  const editor = book.editorOf(book.getState().reviewBatchId!)!;
+  const date = REVIEW_HEADER.find(({ key }) => key === 'loadedAt')!;
+  editor.type(date, '3/14/98');
+  editor.type(date, '');
+  expect(editor.getState().batch.displayNumber).toMatch(/^UNDATED-/);
+  expect(await editor.save()).toBe(true);
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadedAt: 'Undated' }]);
+});
+
+test('a photo that was taken under the wrong load goes to the right one', async () => {
+  const { book, documents, server, shown } = openWithForm();
+  documents.update((document) => ({
+    ...document,
+    loads: [...document.loads, { ...document.loads[0]!, id: 'load-2', name: 'Hunting 120' }],
+  }));
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  book.photo.moveTo(documents.latest().loads[1]!);
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(shown).toEqual([]);
+  expect(documents.latest()).toMatchObject({
+    activeLoadId: 'load-2',
+    reloadBatches: [{ loadId: 'load-2' }],
+  });
 });
 
 test('a code that names no form lets the user choose one; an older revision is asked for again', async () => {

@@ -1,5 +1,7 @@
 import type { DialogRequest } from '../../platform/dialogs';
 import type { LoadProfile } from '../../records/record-types';
+import { localDateOnly } from '../../shared/times';
+import { UNDATED } from '../batch/create-batch';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import type { WorksheetImport } from './import-worksheet';
 import type { LoadOnSheet } from './load-on-sheet';
@@ -14,6 +16,8 @@ export interface ImportAnswers {
   keepValues?: boolean;
   /** What is in the rounds of a new batch. */
   recipe?: SeenRecipe;
+  /** When they were loaded. */
+  loadedAt?: string;
 }
 
 interface Situation extends Pick<LoadAnswers, 'goToLoad'> {
@@ -61,9 +65,21 @@ export const recipeQuestion = (
   ],
 });
 
+/** A sheet may be of today or forty years old. */
+export const dateQuestion = (answer: (loadedAt: string) => void): DialogRequest => ({
+  title: 'Loaded today?',
+  message:
+    'No date was read from the sheet. If it was another day, you can enter that with the batch, or leave it open.',
+  buttons: [
+    { label: 'CANCEL', look: 'cancel' },
+    { label: 'TODAY', onPress: () => answer(localDateOnly()) },
+    { label: 'ANOTHER DAY', onPress: () => answer(UNDATED) },
+  ],
+});
+
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
-  { batch, recipe, otherRecipe, replaced, otherLoad, otherNumber, isUnsure }: WorksheetImport,
+  { batch, recipe, otherRecipe, isUndated, replaced, otherLoad, otherNumber, isUnsure }: WorksheetImport,
   { isEdited, answers, importWith, importIntoNewBatch, load, goToLoad }: Situation,
 ): DialogRequest | null {
   const name = batch.displayNumber;
@@ -97,6 +113,7 @@ export function importQuestion(
       importWith({ ...answers, recipe: loaded }),
     );
   }
+  if (isUndated) return dateQuestion((loadedAt) => importWith({ ...answers, loadedAt }));
   if (isUnsure && !answers.isSameBatch) {
     return {
       title: 'Another sheet of the same batch?',

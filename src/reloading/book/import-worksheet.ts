@@ -3,6 +3,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { photoReference } from '../batch/artifact';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
+import { UNDATED } from '../batch/create-batch';
 import { partsOf } from '../batch/loaded-with';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findActiveBatch, withRecordBatch } from '../batch/stored-batches';
@@ -25,6 +26,8 @@ export interface WorksheetImport {
   recipe: SeenRecipe;
   /** What to ask first, where the load has become another recipe since the photo was taken. */
   otherRecipe: string;
+  /** It is a new one, and nobody has said yet when it was loaded. */
+  isUndated: boolean;
   /** How many of the batch's values give way to the photo's. */
   replaced: number;
   /** The batch's number in handwriting, when another one stands on the sheet. */
@@ -42,7 +45,7 @@ export function planWorksheetImport(
   document: LocalData,
   draft: ReloadPhotoDraft,
   load: LoadProfile,
-  { recipe: said, ...options }: ImportOptions & { recipe?: SeenRecipe } = {},
+  { recipe: said, loadedAt, ...options }: ImportOptions & { recipe?: SeenRecipe; loadedAt?: string } = {},
 ): WorksheetImport | 'other form' | null {
   const { worksheetTemplate, worksheetExtraction } = draft;
   if (!worksheetTemplate || !worksheetExtraction) return null;
@@ -51,8 +54,10 @@ export function planWorksheetImport(
 
   const now = recipeOf(load);
   const recipe = said ?? draft.recipe ?? now;
+  // What the load has by now says nothing of the charge of another day.
+  const loaded = loadedAt === UNDATED && !said ? { ...recipe, powderChargeGrains: 0 } : recipe;
   const before = withBlankSheetNumbered(
-    stored ?? newWorksheetBatch(load, recipe, worksheetTemplate),
+    stored ?? newWorksheetBatch(load, loaded, worksheetTemplate, loadedAt),
     worksheetExtraction.handwrittenPageNumber,
   );
   const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);
@@ -62,6 +67,7 @@ export function planWorksheetImport(
     batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
     recipe,
     otherRecipe: stored || said ? '' : otherRecipeNotice({ recipe, compared: recipe }, now, PHOTO_TAKEN),
+    isUndated: !stored && loadedAt === undefined,
     replaced: countReplacedValues(before, after),
     otherLoad: otherLoadOnSheet(document, draft, load),
     isUnsure: !isContinuedBy(before, worksheetExtraction),

@@ -28,7 +28,7 @@ export function activeBatches(document: LocalData): ReloadBatchRow[] {
 }
 
 /** The others were put away, alone or with their rifle, and can't be made active. */
-function loadsInUse(document: LocalData): LoadProfile[] {
+export function loadsInUse(document: LocalData): LoadProfile[] {
   const rifles = new Set(document.rifles.filter(isPersonalItemVisible).map(({ id }) => id));
   return document.loads.filter((load) => rifles.has(load.rifleId) && isPersonalItemVisible(load));
 }

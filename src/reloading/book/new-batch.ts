@@ -6,16 +6,17 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import type { SeenRecipe } from '../batch/seen-recipe';
 import type { ReloadWorksheetTemplate } from '../worksheet/template';
 
-/** An empty batch of today, to be filled on this form. */
+/** An empty batch, to be filled on this form. */
 export function newWorksheetBatch(
   { id: loadId }: Pick<LoadProfile, 'id'>,
   { powderChargeGrains }: SeenRecipe,
   template: ReloadWorksheetTemplate,
+  loadedAt = localDateOnly(),
 ): ReloadRecordBatch {
   return createReloadRecordBatch({
     id: makeId('reload'),
     loadId,
-    loadedAt: localDateOnly(),
+    loadedAt,
     lot: '',
     intendedRoundCount: null,
     powderChargeGrains: powderChargeGrains || null,

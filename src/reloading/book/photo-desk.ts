@@ -28,7 +28,13 @@ import {
 import { knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
 import type { Desk } from './desk';
-import { type ImportAnswers, importQuestion, otherLoadQuestion, recipeQuestion } from './import-question';
+import {
+  dateQuestion,
+  type ImportAnswers,
+  importQuestion,
+  otherLoadQuestion,
+  recipeQuestion,
+} from './import-question';
 import { PHOTO_TAKEN, planWorksheetImport, withWorksheetImported } from './import-worksheet';
 import { currentReloadPhotoDraft, formOfNextPhoto, photoDestinations, queuedPhotoDrafts } from './lists';
 import { otherLoadOnSheet } from './load-on-sheet';
@@ -148,7 +154,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
   }
 
   /** Makes a batch of the corrected table. */
-  function saveTable({ isActiveLoadRight, recipe: said }: ImportAnswers = {}): void {
+  function saveTable({ isActiveLoadRight, recipe: said, loadedAt }: ImportAnswers = {}): void {
     const draft = currentDraft();
     const load = activeLoad(documents.latest());
     if (!draft || !load) return;
@@ -172,9 +178,14 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       dialogs.show(recipeQuestion(otherRecipe, { recipe, load }, answer));
       return;
     }
+    const day = rows[0]?.loadedAt || loadedAt;
+    if (!day) {
+      dialogs.show(dateQuestion((said) => saveTable({ isActiveLoadRight, recipe, loadedAt: said })));
+      return;
+    }
     const known = knownCharge({ ...load, ...recipe }, documents.latest().publishedCharges);
-    const ids = { id: makeId('reload'), loadId: load.id, at: nowIso() };
-    const row = batchOfPhotoTable(draft, rows, ids, known);
+    const given = { id: makeId('reload'), loadId: load.id, loadedAt: day, at: nowIso() };
+    const row = batchOfPhotoTable(draft, rows, given, known);
     const isStored = documents.commit((document) =>
       withDraftChanged(withNewRow(document, row, partsOf(recipe)), draft.id, () => ({
         status: 'committed',
@@ -201,6 +212,12 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       }));
     },
     chooseBatch,
+
+    /** The photo at hand was taken while another load than its sheet's was in use. */
+    moveTo(load: LoadProfile): void {
+      const draft = currentDraft();
+      if (draft) goToLoadWith(draft)(load);
+    },
     importWorksheetPhotoIntoBatch: () => importWorksheet(),
 
     /** Takes or chooses a photo of the current form and has it read. */

@@ -14,10 +14,37 @@ test('a place that couldn’t be read says so in the report', () => {
 
 test.each<[ReloadCellPatch, string]>([
   [{ raw: '41.5', review: 'corrected' }, 'Corrected. Misread as: 41.5'],
-  [{ raw: '38.0', review: 'corrected' }, 'OCR: 38.0'],
   [{ raw: '38,0 gr', review: 'approved' }, 'OCR: 38,0 gr'],
 ])('beneath a value of 38 stands what became of the reading %j', (reading, told) => {
   const place = { pageIndex: 1, rowIndex: 3, fieldKey: 'coal' };
   const batch = updateReloadRecordCell(newBatch(), place, { ...reading, proposed: 38 });
   expect(createReloadBatchReportHtml(batch)).toContain(`>38</span><sup></sup><small>${told}</small>`);
+});
+
+test('the two pages agree on what was looked at, and tell no doubts that are settled', () => {
+  const doubt = { confidence: 0.58, warnings: ['One digit is unclear.'] };
+  const smudge = { confidence: 0, warnings: ['Nothing could be read here.'], review: 'rejected' } as const;
+  const cells: ReloadCellPatch[] = [
+    { raw: '165.0', proposed: 165, confidence: 0.96, review: 'approved' },
+    { raw: '363.7', proposed: 363.1, ...doubt, review: 'corrected' },
+    { raw: '41.6', proposed: 41.6, ...doubt },
+    smudge,
+    smudge,
+  ];
+  const batch = cells.reduce(
+    (filled, cell, rowIndex) =>
+      updateReloadRecordCell(filled, { pageIndex: 1, rowIndex, fieldKey: 'coal' }, cell),
+    newBatch(),
+  );
+  const told = createReloadBatchReportHtml(batch)
+    .replace(/<[^>]+>/g, ' ')
+    .replace(/\s+/g, ' ');
+  expect(told).toContain(' 1 unreviewed import cell; 1 below 80% confidence; 2 rejected.');
+  expect(told).toContain(' COAL (mm) - - Remark - - ');
+  expect(told).toContain(
+    [
+      ' 1 165.0 - 2 363.1 Corrected. Misread as: 363.7 - 3 41.6 * 58% Warning: One digit is unclear. -',
+      '4 - rejected Warning: Nothing could be read here. - 5 - rejected',
+    ].join(' '),
+  );
 });

@@ -6,6 +6,7 @@ import { paperTime } from '../../shared/times';
 import { spaced } from '../../shared/words';
 import { reportedCell } from '../batch/aggregate';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
+import { toldReview } from '../batch/cell';
 import { greatestCharge, loadedChargeText, unreviewedText } from '../batch/charge';
 import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
 import { labelWithUnit } from '../worksheet/fields';
@@ -186,7 +187,7 @@ const profileCard = (report: Report): string => {
 };
 
 function evidenceCard(batch: ReloadRecordBatch): string {
-  const { populated, unreviewed, lowConfidence, rejected } = reviewSummary(batch);
+  const { populated, unreviewed, doubtful, rejected } = reviewSummary(batch);
   const pageCount = batch.pages.length;
   return card(
     'Evidence status',
@@ -197,7 +198,7 @@ function evidenceCard(batch: ReloadRecordBatch): string {
     paragraph(
       bold(unreviewed),
       ` unreviewed import cell${plural(unreviewed)}; `,
-      bold(lowConfidence),
+      bold(doubtful),
       ' below 80% confidence; ',
       bold(rejected),
       ' rejected.',
@@ -225,7 +226,7 @@ const valuesTable = ({ batch, long }: Report): string =>
       return row(
         cell(long.fit(name, { widthMm: 29, lines: 2 }, 'Field')),
         cell(long.fit(shownValue(value), { widthMm: 29, lines: 2 }, name)),
-        cell(spaced(value?.review ?? '-')),
+        cell(spaced(toldReview(value) ?? '-')),
       );
     }),
   );

@@ -27,7 +27,7 @@ test('what is confirmed stands in the first sheets, everything with its evidence
   expect(summary!.rows.slice(18)).toEqual([
     ['Selected batch measurement', 'Unit', 'Confirmed value', 'Evidence status'],
     ['COAL', 'mm', null, 'rejected'],
-    ['Remark', null, null, 'unreviewed'],
+    ['Remark', null, null, undefined],
   ]);
   expect(rounds!.rows).toHaveLength(1 + 24);
   expect(rounds!.rows.slice(0, 3)).toEqual([

@@ -1,7 +1,7 @@
 import type { WorkbookSheet } from '../../paper/workbook/sheet';
 import { reportedCell } from '../batch/aggregate';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import { isCounted, type ReloadCell } from '../batch/cell';
+import { isCounted, type ReloadCell, toldReview, writtenDecimals } from '../batch/cell';
 import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
 import { readNumberOrNull } from '../reading';
@@ -41,10 +41,11 @@ const cellOf = (cells: readonly ReloadCell[], { key }: ReloadWorksheetField): Re
 const confirmedValue = (cell: ReloadCell | undefined): Row[number] =>
   cell && isCounted(cell) ? asWritten(cell) : null;
 
-/** "41.50" was weighed more finely than "41.5". */
-function asWritten({ raw, proposed }: ReloadCell): Row[number] {
-  if (typeof proposed !== 'number' || readNumberOrNull(raw) !== proposed) return proposed;
-  return { value: proposed, decimals: /[.,](\d+)$/.exec(raw!.trim())?.[1]?.length ?? 0 };
+function asWritten(cell: ReloadCell): Row[number] {
+  const decimals = writtenDecimals(cell);
+  return typeof cell.proposed === 'number' && decimals !== null
+    ? { value: cell.proposed, decimals }
+    : cell.proposed;
 }
 
 function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row[] {
@@ -74,7 +75,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['Selected batch measurement', 'Unit', 'Confirmed value', 'Evidence status'],
     ...template.fields.map((field) => {
       const cell = reportedCell(batch, field.key);
-      return [field.label, field.unit, confirmedValue(cell), cell?.review ?? 'unreviewed'];
+      return [field.label, field.unit, confirmedValue(cell), toldReview(cell)];
     }),
   ];
 }
@@ -110,8 +111,8 @@ function audit({ template: { fields }, cells: batchCells, pages }: ReloadRecordB
   const evidence = (place: Row, cells: readonly ReloadCell[]): Row[] =>
     fields.map((field) => {
       const cell = cellOf(cells, field);
-      const { raw, proposed, confidence, review, warnings } = cell ?? {};
-      return [...place, field.label, raw, proposed, confidence, review, warnings?.join(' ')];
+      const { raw, proposed, confidence, warnings } = cell ?? {};
+      return [...place, field.label, raw, proposed, confidence, toldReview(cell), warnings?.join(' ')];
     });
   return [
     [

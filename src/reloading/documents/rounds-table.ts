@@ -1,11 +1,12 @@
 import { element, escapeHtml } from '../../paper/markup';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import { isLowConfidence, type ReloadCell, type ReloadReview } from '../batch/cell';
+import { isCounted, isRead, type ReloadCell, type ReloadReview, writtenDecimals } from '../batch/cell';
+import { roundNumber } from '../editor/inputs';
 import { readNumberOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { LongTexts } from './long-texts';
-import { isPopulated, proposedText, shownValue } from './report-texts';
+import { isDoubtful, proposedText, shownValue } from './report-texts';
 
 /** The heading of a field's column. */
 export const fieldHeading = ({ label, unit }: ReloadWorksheetField): string =>
@@ -16,7 +17,7 @@ export function roundsTable(batch: ReloadRecordBatch, page: ReloadWorksheetPage,
   const { fields } = batch.template;
   const headings = element('tr', {}, '<th class="round">Round</th>', ...fields.map(fieldHeading));
   const rows = page.rows.map((row) => {
-    const label = row.handwrittenRoundNumber?.trim() || `${row.pageIndex}.${row.rowIndex + 1}`;
+    const label = row.handwrittenRoundNumber?.trim() || String(roundNumber(row));
     const cells = fields.map((field) => roundCell(field, row, label, fields.length, long));
     return element('tr', {}, element('td', { class: 'round' }, escapeHtml(label)), ...cells);
   });
@@ -44,8 +45,7 @@ function roundCell(
   long: LongTexts,
 ): string {
   const cell = cells.find(({ fieldKey }) => fieldKey === key);
-  // A smudge that couldn't be read holds nothing, but it has a warning.
-  if (!cell || !(isPopulated(cell) || cell.warnings.length > 0)) return '<td class="none">-</td>';
+  if (!cell || !isRead(cell)) return '<td class="none">-</td>';
 
   const value = shownValue(cell);
   const remarks = remarksOn(cell);
@@ -72,21 +72,25 @@ function sourceName(review: ReloadReview, isSame: boolean): string {
   return review === 'corrected' && !isSame ? 'Corrected. Misread as' : 'OCR';
 }
 
-/** What was read or typed, where it isn't the value itself, and the warnings. */
-function remarksOn({ raw, proposed, review, warnings }: ReloadCell): string[] {
+/** What was read or typed, where it isn't the value itself, and the warnings that nobody has settled. */
+function remarksOn(cell: ReloadCell): string[] {
+  const { raw, proposed, review, warnings } = cell;
   const source = raw?.trim();
   const value = proposedText(proposed);
-  const isSame = readNumberOrNull(source) === proposed;
+  const isToldByValue = source === value || writtenDecimals(cell) !== null;
+  const isSettled = isCounted(cell) && review !== 'manual';
   return [
-    source && value && source !== value ? `${sourceName(review, isSame)}: ${source}` : '',
-    warnings.length > 0 ? `Warning: ${warnings.join(' ')}` : '',
+    source && value && !isToldByValue
+      ? `${sourceName(review, readNumberOrNull(source) === proposed)}: ${source}`
+      : '',
+    warnings.length > 0 && !isSettled ? `Warning: ${warnings.join(' ')}` : '',
   ].filter(Boolean);
 }
 
 const look = (cell: ReloadCell): string =>
   [
     cell.review === 'unreviewed' || cell.review === 'rejected' ? cell.review : '',
-    isLowConfidence(cell) && 'doubtful',
+    isDoubtful(cell) && 'doubtful',
   ]
     .filter(Boolean)
     .join(' ');
@@ -96,6 +100,6 @@ function markOn(cell: ReloadCell): string {
   return (
     (review === 'unreviewed' ? '*' : '') +
     (review === 'rejected' ? ' rejected' : '') +
-    (isLowConfidence(cell) ? ` ${Math.round(confidence! * 100)}%` : '')
+    (isDoubtful(cell) ? ` ${Math.round(confidence! * 100)}%` : '')
   );
 }

@@ -5,6 +5,7 @@ import { withCompared } from '../../records/charge-doubts';
 import { withFormer } from '../../records/former-records';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
+import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
 import {
@@ -61,6 +62,18 @@ function open(problems: BatchProblems = entryProblems, batch = newBatch()) {
       ),
   };
 }
+
+test.each([
+  ['"', '2.005"', '2.005'],
+  ['F', '70F', '70'],
+  ['lbs', '30 lbs', '30'],
+  ['gr', '42 1/2', '42.5'],
+])('a measurement in %s takes %j for %s', (unit, typed, number) => {
+  const field = { ...coalField, unit };
+  for (const input of [entryValueInput(field, FIRST), reviewValueInputs(field, FIRST).value]) {
+    expect(createSeenTexts().entered(seenAsStored(input), input.key, typed)).toBe(number);
+  }
+});
 
 test('what is typed stays as it is typed, counts at once and is stored when saved', async () => {
   const { editor, stored, text } = open();

@@ -9,7 +9,7 @@ import {
 } from '../batch/manual-entry';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
-import { type BatchEditorState, inputProblem, inputText } from './batch-editor';
+import { type BatchEditorState, inputProblem } from './batch-editor';
 import {
   type BatchInput,
   batchReferenceInput,
@@ -66,6 +66,7 @@ export const ENTRY_REFERENCES: ReferenceInputs = {
 export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): BatchInput => ({
   key: placeKey(place, field.key),
   label: labelWithUnit(field),
+  unit: field.unit ?? undefined,
   keyboard: field.kind === 'number' ? 'decimal' : undefined,
   note: field.kind === 'number' ? readingNote : undefined,
   read: (typed) => (field.kind === 'number' ? readNumber(typed) : typed),
@@ -91,7 +92,7 @@ export function roundsOfPage({ pageIndex }: ReloadWorksheetPage): [first: number
 export function entryProblems(state: BatchEditorState): string[] {
   const unreadable = firstUnreadable(state.batch);
   const checks: [sound: boolean, problem: string][] = [
-    [inputText(state, DATE).trim() !== '', 'Enter the date on which you loaded the batch.'],
+    [state.batch.loadedAt !== '', 'Enter the date on which you loaded the batch.'],
     [
       !inputProblem(state, QUANTITY) && !inputProblem(state, CHARGE),
       'Quantity must be a whole number and powder charge must be a valid non-negative number.',

@@ -7,7 +7,7 @@ import { AS_DATE } from '../../ui/form/typed-date';
 import { readingNote, readTypedCount } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isFilled, type ReloadCell } from '../batch/cell';
-import { withLoadedAt } from '../batch/create-batch';
+import { UNDATED, withLoadedAt } from '../batch/create-batch';
 import { readTextOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
@@ -38,12 +38,13 @@ export const textInput = (key: TextMember, label: string): BatchInput => ({
   enter: (batch, typed) => ({ ...batch, [key]: typed }),
 });
 
-export const dateInput = (label: string): BatchInput<string> => ({
+/** `blank`: what an empty text says. */
+export const dateInput = (label: string, blank = ''): BatchInput<string> => ({
   ...AS_DATE,
   key: 'loadedAt',
   label,
-  load: ({ loadedAt }) => loadedAt,
-  enter: (batch, typed) => withLoadedAt(batch, AS_DATE.read(typed)),
+  load: ({ loadedAt }) => (loadedAt === UNDATED ? '' : loadedAt),
+  enter: (batch, typed) => withLoadedAt(batch, AS_DATE.read(typed) || blank),
 });
 
 /** Strict, as the worksheets are: "41 5" and "4e1" are no charges. An empty text is sound. */

@@ -2,6 +2,7 @@ import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import type { ReloadCell, ReloadCellPatch, ReloadReview } from '../batch/cell';
+import { UNDATED } from '../batch/create-batch';
 import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { BatchEditorState } from './batch-editor';
@@ -28,7 +29,7 @@ const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: 
 export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(batchReferenceInput('Handwritten batch number')),
   handwritten(textInput('lot', 'Lot / batch name')),
-  handwritten(dateInput('Date loaded')),
+  { ...handwritten(dateInput('Date loaded', UNDATED)), placeholder: 'Not known' },
   {
     ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits' }),
     fullName: 'Number of rounds',
@@ -69,7 +70,7 @@ export function reviewValueInputs(
   field: ReloadWorksheetField,
   place: CellPlace,
 ): { raw: BatchInput; value: BatchInput } {
-  const { key: fieldKey, label, kind } = field;
+  const { key: fieldKey, label, kind, unit } = field;
   const round = place ? `, round ${place.rowIndex + 1}` : '';
   const key = placeKey(place, fieldKey);
   return {
@@ -87,7 +88,7 @@ export function reviewValueInputs(
       label: 'VALUE TO USE',
       fullName: place ? `Value to use for ${label}${round}` : `Batch value for ${label}`,
       ...(kind === 'number'
-        ? { ...numberReading(), keyboard: 'decimal', placeholder: 'Numeric value' }
+        ? { ...numberReading(), unit: unit ?? undefined, keyboard: 'decimal', placeholder: 'Numeric value' }
         : { ...asTyped, placeholder: 'Text value' }),
       doubt: (value, batch) => valueDoubt(field, value, batch),
       powderGrains: (value) => powderIn(field, value),
@@ -116,9 +117,7 @@ export const confidenceText = ({ confidence }: ReloadCell): string =>
   confidence === null ? 'Manual' : `${Math.round(confidence * 100)}% confidence`;
 
 /** A typed number that can't be read would be gone after saving, so it is named first. */
-export const reviewProblems = (state: BatchEditorState): string[] => [
-  ...(state.batch.loadedAt.trim() ? [] : ['Enter the date on which you loaded the batch.']),
-  ...[...state.typed.values()].flatMap(({ unreadable }) =>
+export const reviewProblems = ({ typed }: BatchEditorState): string[] =>
+  [...typed.values()].flatMap(({ unreadable }) =>
     unreadable ? `${unreadable} must be a valid number.` : [],
-  ),
-];
+  );

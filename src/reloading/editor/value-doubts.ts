@@ -22,6 +22,7 @@ import { numberOr, textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
+import { readTypedDate } from '../../ui/form/typed-date';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -157,12 +158,14 @@ export function knownForBatch(batch: Batch, document: HeldWithBatches): KnownCha
   return { ...known, lengths: known.lengths ?? lengthsOfOthers(rounds, document) };
 }
 
+const dayOf = ({ loadedAt }: ReloadBatchRow): string => readTypedDate(textOf(loadedAt)) ?? '';
+
 /** A load that was entered by hand has no lengths, and the batches that were loaded for it do. */
 function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: HeldWithBatches): UsualLengths {
   const bullet = bulletText(rounds.bullet ? rounds : loadedWith(loadId, document));
   const others = batchRows(document)
     .filter((other) => other.id !== id && other.loadId === loadId && bulletText(other) === bullet)
-    .sort((one, other) => textOf(other.loadedAt).localeCompare(textOf(one.loadedAt)));
+    .sort((one, other) => dayOf(other).localeCompare(dayOf(one)));
   const latest = (name: 'coalMm' | 'cbtoMm') => {
     const measured = others.find((other) => toldMeasurement(other, name));
     return measured ? toldMeasurement(measured, name)! : Number.NaN;

@@ -1,6 +1,5 @@
 import { besideLoadDoubt } from '../../records/charge-doubts';
 import { type KnownCharge, NOTHING_KNOWN } from '../../records/known-charge';
-import { localDateOnly } from '../../shared/times';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { photoReference } from '../batch/artifact';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../batch/batch-row';
@@ -30,14 +29,14 @@ const VALUES: Readonly<Record<string, CandidateField>> = {
 export function batchOfPhotoTable(
   draft: ReloadPhotoDraft,
   rows: readonly ReloadPhotoTableRow[],
-  { id, loadId, at }: { id: string; loadId: string; at: string },
+  { id, loadId, loadedAt, at }: { id: string; loadId: string; loadedAt: string; at: string },
   known = NOTHING_KNOWN,
 ): ReloadBatchRow {
   const [first] = rows;
   let batch = createReloadRecordBatch({
     id,
     loadId,
-    loadedAt: AS_DATE.read(first?.loadedAt ?? '') || localDateOnly(new Date(at)),
+    loadedAt: AS_DATE.read(loadedAt),
     lot: first?.lot ?? '',
     intendedRoundCount: first?.rounds ?? rows.length,
     powderChargeGrains: first?.powderChargeGrains ?? null,

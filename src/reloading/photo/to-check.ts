@@ -2,7 +2,7 @@ import { NOTHING_KNOWN } from '../../records/known-charge';
 import { remembered } from '../../shared/remembered';
 import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { isFilled, isLowConfidence, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
+import { isLowConfidence, isRead, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
 import { type CellPlace, placeKey } from '../editor/inputs';
 import { besideUsualDoubt, chargeDoubt, powderIn, valueDoubt } from '../editor/value-doubts';
 import type { ReloadWorksheetField } from '../worksheet/fields';
@@ -14,9 +14,6 @@ export interface PlacedValue {
   field: ReloadWorksheetField;
   cell: ReloadCell;
 }
-
-/** Whether a reader found anything there, if only a smudge. */
-export const isRead = (cell: ReloadCell): boolean => isFilled(cell) || cell.warnings.length > 0;
 
 const isUnreviewed = ({ cell }: PlacedValue): boolean => cell.review === 'unreviewed' && isRead(cell);
 

@@ -18,6 +18,8 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
   const phone = printingPhone();
   const { files, sent } = phone;
   const shown: DialogRequest[] = [];
+  /** What the reloader says wherever it is offered, so that only other questions are `shown`. */
+  const habit = { says: 'TODAY' };
   const questions: Record<string, unknown>[] = [];
   const server: { read: Reader } = { read: () => ({}) };
   /** What comes from other phones when the book asks for it. */
@@ -28,7 +30,13 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     timers: systemTimers,
     working: createStore<readonly string[]>(() => []),
     unsavedForms: memoryForms(),
-    dialogs: { show: (request) => shown.push(request) },
+    dialogs: {
+      show(request) {
+        const usual = request.buttons?.find(({ label }) => label === habit.says);
+        if (usual) usual.onPress?.();
+        else shown.push(request);
+      },
+    },
     paper: createWaysOut(phone, 'reloading'),
     hearFirst: () => news.hear(),
     sha256: async (bytes) => sha256Bytes(bytes),
@@ -54,6 +62,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     news,
     sent,
     shown,
+    habit,
     refuseWrites,
     press: (label: string) =>
       shown

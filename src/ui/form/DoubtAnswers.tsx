@@ -41,7 +41,7 @@ const LONGEST_NAMED = 12;
 /** The ways on from what is said of a text, if there are any. */
 export function DoubtAnswers(props: DoubtAnswersProps) {
   const { problem, name, sides, onStrong, onConfirm, onChange } = props;
-  const { answer, instead, mayStand } = problem;
+  const { answer, readings = [], instead, mayStand } = problem;
   if (!mayStand && !instead) return null;
   const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
   const kept = told(asItCounts(props.text));
@@ -58,15 +58,16 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
           variant="secondary"
         />
       )}
-      {answer && (
+      {[...readings, ...(answer ? [answer] : [])].map(({ label, enters }) => (
         <Button
-          label={answer.label}
-          onPress={() => onChange(answer.enters)}
+          key={label}
+          label={label}
+          onPress={() => onChange(enters)}
           onStrong={onStrong}
           style={styles.answer}
           variant="secondary"
         />
-      )}
+      ))}
       {mayStand && (
         <Button
           accessibilityLabel={`Keep ${kept} as ${name}`}

@@ -4,7 +4,7 @@ import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits }
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
 import { readingNote, readTypedNumber } from './typed-number';
-import { inUnit, isUnit, unitNote } from './typed-unit';
+import { inUnit, unitCalled, unitNote } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -26,7 +26,8 @@ const IN_LABEL = /\(([^()]+)\)$/;
 function ownUnitOf({ keyboard, unit, suffix, label }: FormField): string | undefined {
   if (!keyboard) return undefined;
   const [, named = ''] = IN_LABEL.exec(label) ?? [];
-  return unit ?? suffix ?? (isUnit(named) ? named : undefined);
+  const own = unit ?? suffix;
+  return unitCalled(own ?? named) ?? own;
 }
 
 /** A field as its table describes it. */

@@ -16,6 +16,12 @@ export interface FormOption {
   hint?: string;
 }
 
+/** A button beneath a doubt, and what it enters. */
+export interface DoubtAnswer {
+  label: string;
+  enters: string;
+}
+
 /** What makes a value that may stand look like a slip. */
 export interface Doubt {
   /** Ends with the question whether something else was meant. */
@@ -25,7 +31,9 @@ export interface Doubt {
   /** It doesn't fit what stands beside it: that says nothing of its unit. */
   isBeside?: boolean;
   /** The answer where no other text of this field alone is right: its button, and what that enters here. */
-  answer?: { label: string; enters: string };
+  answer?: DoubtAnswer;
+  /** The text can be read in each of these ways. */
+  readings?: readonly DoubtAnswer[];
 }
 
 /**

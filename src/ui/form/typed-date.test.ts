@@ -20,7 +20,10 @@ test.each([
   ['2026-13-01', null],
   ['2026-12-255', null],
   ['2026-12-25 25:00', null],
-  ['25.12.26', null],
+  ['25.12.26', null], // Some put the year first.
+  ['3/14/98', '1998-03-14'],
+  ['14.3.98', '1998-03-14'],
+  ['98-03-14', '1998-03-14'],
   ['last summer', null],
   ['Lot 2026', null],
   ['', null],
@@ -45,4 +48,18 @@ test.each([
   if (told) expect(doubt?.message).toContain(told);
   else expect(doubt).toBeUndefined();
   expect(doubt?.instead).toBe(instead);
+});
+
+test.each([
+  ['11/2/2019', ['2019-02-11', '2019-11-02']],
+  ['1/2/03', ['2003-02-01', '2003-01-02']],
+  ['1/12/2026 08:30', ['2026-12-01 08:30', '2026-01-12 08:30']],
+  ['12/11/2027', undefined],
+])('offers the days that %j can be', (typed, days) => {
+  expect(dateDoubt(typed, NOON)?.readings?.map(({ enters }) => enters)).toEqual(days);
+});
+
+test('a day is offered in words', () => {
+  const labels = dateDoubt('11/2/2019', NOON)?.readings?.map(({ label }) => label);
+  expect(labels).toEqual(['11 February 2019', '2 November 2019']);
 });

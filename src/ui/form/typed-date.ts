@@ -1,9 +1,9 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
-import { localDateOnly, twoDigits } from '../../shared/times';
+import { dayText, localDateOnly, twoDigits } from '../../shared/times';
 import type { Doubt } from './fields';
 
 const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?=\D|$)/;
-const YEAR_LAST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4})(?=\D|$)/;
+const YEAR_LAST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})(?=\D|$)/;
 const TIME = /^[T\s,]+([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?\s*(Z|[+-]\d\d:?\d\d)?$/;
 const DAY_AND_WORD = /^(\d{1,2})\.?\s+([a-z]{3,9})\.?,?\s+(?=\d{4})/i;
 const WORD_AND_DAY = /^([a-z]{3,9})\.?\s+(\d{1,2}),?\s+(?=\d{4})/i;
@@ -21,20 +21,41 @@ const dayOf = (year: string, month: string | number, day: string | number): stri
   return isoTimeOrNull(`${date}T00:00Z`) && date;
 };
 
-/** Points stand between day and month everywhere; with "7/3" nobody knows which of them is the month. */
-function dayFromYearLast([, first = '', between, second = '', year = '']: RegExpExecArray): string | null {
-  const [dayFirst, monthFirst] = [dayOf(year, second, first), dayOf(year, first, second)];
-  return between === '.' || !monthFirst || dayFirst === monthFirst ? dayFirst : dayFirst ? null : monthFirst;
+/** "98" is 1998: what is dated has been. */
+function fullYear(year: string): string {
+  if (year.length !== 2) return year;
+  const ofThisCentury = 2000 + Number(year);
+  return String(ofThisCentury > new Date().getFullYear() ? ofThisCentury - 100 : ofThisCentury);
 }
 
-/** The date that somebody typed, as records hold it: "2026-12-25", and the time where one stands behind it. Null for none. */
-export function readTypedDate(typed: string): string | null {
+/**
+ * Points stand between day and month everywhere; with "7/3" nobody knows which of them is the month, and a year of two
+ * digits may stand at either end.
+ */
+function daysFromYearLast([, first = '', between, second = '', last = '']: RegExpExecArray) {
+  const year = fullYear(last);
+  return [
+    dayOf(year, second, first),
+    between === '.' ? null : dayOf(year, first, second),
+    first.length === 2 && last.length === 2 ? dayOf(fullYear(first), second, last) : null,
+  ];
+}
+
+/** Each date that a text can mean, as records hold it: "2026-12-25", and the time where one stands behind it. */
+function datesMeant(typed: string): string[] {
   const text = inNumbers(typed.trim());
   const [yearFirst, yearLast] = [YEAR_FIRST.exec(text), YEAR_LAST.exec(text)];
   const [written = '', year = '', month = '', date = ''] = yearFirst ?? yearLast ?? [];
-  const day = yearFirst ? dayOf(year, month, date) : yearLast && dayFromYearLast(yearLast);
   const time = text.slice(written.length);
-  return day && (time === '' || TIME.test(time)) ? day + time : null;
+  if (time !== '' && !TIME.test(time)) return [];
+  const days = yearFirst ? [dayOf(year, month, date)] : yearLast ? daysFromYearLast(yearLast) : [];
+  return [...new Set(days)].flatMap((day) => (day ? day + time : []));
+}
+
+/** The date that somebody typed; null for none, and for what can be several. */
+export function readTypedDate(typed: string): string | null {
+  const [date = null, ...others] = datesMeant(typed);
+  return others.length > 0 ? null : date;
 }
 
 /** What a record keeps of a typed date. What can't be read stays as it is: somebody may only know the summer. */
@@ -46,13 +67,18 @@ const EARLIEST = '1950';
 /** Why a date looks like a slip: there is none such, it is still to come, or its year is a century off. */
 export function dateDoubt(typed: string, now = new Date()): Doubt | undefined {
   if (!typed.trim()) return undefined;
-  const read = readTypedDate(typed);
-  if (!read)
-    return {
-      message: `“${typed.trim()}” is no date that can be read, such as ${localDateOnly(now)}. Is it right?`,
-    };
   const isToCome = (date: string) =>
     date.length > 10 ? Date.parse(date) > now.getTime() : date > localDateOnly(now);
+  const read = readTypedDate(typed);
+  if (!read) {
+    const written = `“${typed.trim()}”`;
+    const readings = datesMeant(typed)
+      .filter((date) => !isToCome(date))
+      .map((date) => ({ label: dayText(`${date.slice(0, 10)}T00:00`), enters: date }));
+    return readings.length > 0
+      ? { message: `${written} can be more than one day. Which one is it?`, readings }
+      : { message: `${written} is no date that can be read, such as ${localDateOnly(now)}. Is it right?` };
+  }
   const isFuture = isToCome(read);
   if (!isFuture && read >= EARLIEST) return undefined;
   const thisYear = now.getFullYear();

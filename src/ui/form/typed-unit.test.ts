@@ -26,6 +26,12 @@ test.each([
   ['29.92 inHg', 'hPa', '1013.21'],
   ['10 mph', 'km/h', '16.09'],
   ['1 mil', 'MOA', '3.438'],
+  // Scales and rulers are read in fractions.
+  ['42 1/2', 'gr', '42.5'],
+  ['42½ gr', 'gr', '42.5'],
+  ['-2 3/8', 'in', '-2.375'],
+  ['2 1/2 in', 'mm', '63.5'],
+  ['42 3/2', 'gr', '42 3/2'],
   // A unit by itself is no number, and one of something else says nothing here.
   ['fps', 'fps', 'fps'],
   ['200 yd', 'fps', '200 yd'],
@@ -39,6 +45,7 @@ test.each([
 
 test('whoever typed another unit sees what it counts as', () => {
   expect(unitNote('24 in', 'mm')).toBe('Counts as 609.6 mm.');
+  expect(unitNote('42 1/2', 'gr')).toBe('Counts as 42.5 gr.');
   for (const typed of ['609.6 mm', '609.6', '24 mil']) expect(unitNote(typed, 'mm')).toBeUndefined();
 });
 

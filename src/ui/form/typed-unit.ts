@@ -66,14 +66,29 @@ const DECIMALS: Readonly<Record<string, number>> = { fps: 1, mm: 3, in: 4, inHg:
 /** All up to the last digit, and what follows it. */
 const WITH_UNIT = /^(.*\d[.,]?)\s*([^\d\s.,+-].*)$/;
 
-export const isUnit = (name: string): boolean => Object.hasOwn(WRITTEN, name);
+const isWritten = (unit: string, written: string): boolean =>
+  [unit, ...(WRITTEN[unit] ?? [])].some((name) => name.toLowerCase() === written.toLowerCase());
+
+/** The unit that somebody has written: "in" for an inch sign. */
+export const unitCalled = (written: string): string | undefined =>
+  Object.keys(WRITTEN).find((unit) => isWritten(unit, written));
+
+const SIGNS: Readonly<Record<string, string>> = { '¼': ' 1/4', '½': ' 1/2', '¾': ' 3/4' };
+const FRACTION = /^(\s*[+-]?\d+)\s+(\d+)\/(\d+)(?!\d)/;
+
+/** "42 1/2" as "42.5": so scales and rulers are read. */
+const inDecimals = (typed: string): string =>
+  typed
+    .replace(/\s*[¼½¾]/, (sign) => SIGNS[sign.trim()]!)
+    .replace(FRACTION, (written, whole: string, part: string, parts: string) => {
+      const share = Number(part) / Number(parts);
+      return share > 0 && share < 1 ? whole + String(roundTo(share, 4)).slice(1) : written;
+    });
 
 function split(typed: string) {
-  const [, number = '', rest = ''] = WITH_UNIT.exec(typed.trim()) ?? [];
-  const written = rest.replace(/\s|\.$/g, '').toLowerCase();
-  const isIn = (unit: string) =>
-    [unit, ...(WRITTEN[unit] ?? [])].some((name) => name.toLowerCase() === written);
-  return { number, isIn };
+  const [, number = '', rest = ''] = WITH_UNIT.exec(inDecimals(typed).trim()) ?? [];
+  const written = rest.replace(/\s|\.$/g, '');
+  return { number, isIn: (unit: string) => isWritten(unit, written) };
 }
 
 /** A number that was typed with another unit of the same measure; without a value where a comma may mean thousands. */
@@ -92,13 +107,15 @@ function inOther(typed: string, unit: string): { number: string; name: string; v
 
 /** "2650" of "2650 fps" in a field that shows this unit, and of "807.72 m/s"; any other text stays as it was typed. */
 export function inUnit(typed: string, unit = ''): string {
+  if (!unit) return typed;
   const { number, isIn } = split(typed);
-  return number && isIn(unit) ? number : (inOther(typed, unit)?.value ?? typed);
+  return number && isIn(unit) ? number : (inOther(typed, unit)?.value ?? inDecimals(typed));
 }
 
-/** Whoever typed another unit sees what they have entered. */
+/** Whoever typed another unit or a fraction sees what they have entered. */
 export function unitNote(typed: string, unit = ''): string | undefined {
-  const value = inOther(typed, unit)?.value;
+  const value =
+    inOther(typed, unit)?.value ?? (inDecimals(typed) === typed ? undefined : inUnit(typed, unit));
   return value && `Counts as ${value} ${unit}.`;
 }
 

@@ -3,16 +3,21 @@ import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { activeLoad } from '../../../records/active-pair';
+import { nameAmong } from '../../../records/load-words';
+import type { LoadProfile } from '../../../records/record-types';
 import { Button, buttonStyles } from '../../../ui/Button';
+import { DropdownField } from '../../../ui/DropdownField';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { batchName, formLine } from '../../book/card-texts';
-import { photoDestinations } from '../../book/lists';
+import { loadsInUse, photoDestinations } from '../../book/lists';
+import { otherLoadOnSheet } from '../../book/load-on-sheet';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../../photo/draft';
 import { isFormUnmatched } from '../../photo/extraction-outcome';
 import { createReloading } from '../../reloading';
 import { knownWorksheets } from '../../worksheet/settings';
 import type { ItemActions } from '../item-actions';
+import { reloadingStyles as styles } from '../styles';
 import { ReloadPhotoReview } from './ReloadPhotoReview';
 import { ReloadPhotoTableEditor } from './ReloadPhotoTableEditor';
 
@@ -48,18 +53,18 @@ export function PhotoDraft({ draft, document, onLifecycle }: PhotoDraftProps) {
           rowCount={draft.worksheetExtraction.rows.length}
         />
       )}
-      {showsTable && <PhotoTable draft={draft} isBusy={isBusy} />}
+      {showsTable && <PhotoTable document={document} draft={draft} isBusy={isBusy} />}
     </>
   );
 }
 
 interface DraftPartProps {
+  document: LocalData;
   draft: ReloadPhotoDraft;
   isBusy: boolean;
 }
 
 interface WorksheetProposalProps extends DraftPartProps {
-  document: LocalData;
   rowCount: number;
 }
 
@@ -80,6 +85,7 @@ function WorksheetProposal({ document, draft, isBusy, rowCount }: WorksheetPropo
           ? `They go into ${batchName(chosen)}, beside what it holds. For a batch of their own press NEW BATCH under “Photo destination”.`
           : `They make a new batch of ${activeLoad(document)?.name ?? 'the active load'}.`}
       </Text>
+      <LoadOfPhoto document={document} draft={draft} />
       <Button
         disabled={isBusy || draft.status !== 'review'}
         label="IMPORT INTO ONE BATCH FOR REVIEW"
@@ -89,7 +95,35 @@ function WorksheetProposal({ document, draft, isBusy, rowCount }: WorksheetPropo
   );
 }
 
-function PhotoTable({ draft, isBusy }: DraftPartProps) {
+/** Whose rounds they are: the photo may have been taken while another load was in use. */
+function LoadOfPhoto({ document, draft }: Omit<DraftPartProps, 'isBusy'>) {
+  const { photo } = useSubject(createReloading);
+  const active = activeLoad(document);
+  const loads = loadsInUse(document);
+  const other = active && otherLoadOnSheet(document, draft, active);
+  if (!active || loads.length < 2) return null;
+  const rifleOf = ({ rifleId }: LoadProfile) => document.rifles.find(({ id }) => id === rifleId)?.name;
+  return (
+    <>
+      {other && (
+        <Text style={styles.notice}>
+          {`The sheet says ${other.sign}, but its rounds would go to ${active.name}. Choose their load here.`}
+        </Text>
+      )}
+      <DropdownField
+        choices={loads.map((load) => ({
+          value: load.id,
+          label: `${nameAmong(loads, load)} · ${rifleOf(load)}`,
+        }))}
+        label="Load of these rounds"
+        onChange={(chosen) => photo.moveTo(loads.find(({ id }) => id === chosen)!)}
+        value={active.id}
+      />
+    </>
+  );
+}
+
+function PhotoTable({ document, draft, isBusy }: DraftPartProps) {
   const { photo, exportPhotoTable } = useSubject(createReloading);
   const isInert = isBusy || draft.status !== 'review';
   const cannotExport = isBusy || rowsForReloadPhotoDraft(draft).length === 0;
@@ -102,6 +136,7 @@ function PhotoTable({ draft, isBusy }: DraftPartProps) {
         onCellChange={photo.editCell}
         onDeleteRow={photo.removeRow}
       />
+      <LoadOfPhoto document={document} draft={draft} />
       <View style={buttonStyles.buttonRow}>
         <Button
           disabled={isInert}
@@ -127,7 +162,6 @@ function PhotoTable({ draft, isBusy }: DraftPartProps) {
 }
 
 interface FormFallbackProps extends DraftPartProps {
-  document: LocalData;
   onDiscard: () => void;
 }
 

@@ -19,7 +19,8 @@ const MOST_NOTICES = 4;
 export function ReloadPhotoReview({ draft, busy = false, onRetry, onDiscard }: ReloadPhotoReviewProps) {
   const { status, warnings, unresolvedText, localImageUri } = draft;
   const photo = useShownPhoto(localImageUri);
-  const notices = [...warnings, unresolvedText].filter(Boolean).slice(0, MOST_NOTICES);
+  const beside = unresolvedText && `The sheet also says “${unresolvedText}”.`;
+  const notices = [...warnings, beside].filter(Boolean).slice(0, MOST_NOTICES);
   return (
     <View style={cardStyles.recordCard}>
       <View style={styles.photoRow}>
