@@ -1,5 +1,6 @@
-import { useCore, useDocument } from '../../core/core-context';
-import { withoutOverruled } from '../../document/join/overruled-edits';
+import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { type UnsentEdit, withoutOverruled } from '../../document/join/overruled-edits';
+import { createFormRequests, hasForm } from '../../records/form-requests';
 import { overruledText } from '../../records/replaced-values';
 import { Button } from '../../ui/Button';
 import { TopNotice } from '../../ui/TopNotice';
@@ -12,6 +13,7 @@ export function OverruledEdits() {
   if (edit === undefined) return null;
   return (
     <TopNotice text={sentence}>
+      {typeof edit === 'object' && 'unsent' in edit && <LookAt edits={edit.unsent} />}
       <Button
         label="I HAVE READ THIS"
         onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}
@@ -19,4 +21,17 @@ export function OverruledEdits() {
       />
     </TopNotice>
   );
+}
+
+/** A single record opens itself; several, or one that was put away, are all found in the cabinet. */
+function LookAt({ edits }: { edits: readonly UnsentEdit[] }) {
+  const { navigation } = useCore();
+  const { open } = useSubject(createFormRequests);
+  function look() {
+    const [{ kind, id, did } = edits[0]!, ...others] = edits;
+    const isInUse = did !== 'archived' && did !== 'trashed';
+    if (others.length === 0 && isInUse && hasForm(kind)) open({ kind, id });
+    else navigation.goTo({ tab: 'records', recordTab: 'cabinet' });
+  }
+  return <Button label="LOOK AT IT" onPress={look} />;
 }
