@@ -485,7 +485,7 @@ test('a session that the server has ended leaves its record open until somebody 
     });
   };
   isStillOpen();
-  expect(again.account.signInForm.getState().email).toBe(OWNER.email);
+  expect(again.account.signInForm.getState()).toMatchObject({ email: OWNER.email, serverAddress: SERVER });
   await again.signIn({ password: 'not the right phrase' });
   isStillOpen();
   phone.online = false;

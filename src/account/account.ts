@@ -58,7 +58,8 @@ export function createAccount(core: Core) {
     invitationCode: '',
   }));
   session.subscribe(({ authPhase }, before) => {
-    if (authPhase === 'signedOut' && before.authPhase !== 'signedOut') {
+    // Whoever is signed in may have to sign in again.
+    if (authPhase !== before.authPhase) {
       signInForm.setState({ serverAddress: documents.latest().settings.serverAddress });
     }
   });

@@ -1,4 +1,5 @@
 import type { Core } from '../core/core';
+import { awaitsReader } from '../document/join/overruled-edits';
 import { latestRun } from '../shared/latest-run';
 import { createDevelopmentSyncState } from './development-session/sync-state';
 import type { createFormerAccounts } from './former-accounts';
@@ -48,7 +49,8 @@ export function createLeaving(core: Core, ports: LeavingPorts) {
     // What was heard last may be minutes old, and reception ends on the way to the range.
     if (session.token() !== null) await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
     if (session.token() !== null && !session.getState().transportOnline) return 'unreachable';
-    if (documents.latest().pendingSync && documents.latest().settings.autoSync)
+    const document = documents.latest();
+    if (document.pendingSync && document.settings.autoSync && !awaitsReader(document))
       await briefly(ports.sync.upload);
     return isUnsent() ? 'unsent' : null;
   }

@@ -198,16 +198,16 @@ const DONE: Readonly<Record<UnsentEdit['did'], string>> = {
   restored: 'was restored.',
   archived: 'was archived.',
   trashed: 'was moved to Trash.',
+  deleted: 'was deleted for good.',
 };
 
 /** Somebody else may have had the phone meanwhile. */
 function unsentText(document: LocalData, { unsent }: UnsentEdits): string {
-  const told = unsent.map((edit) => {
-    const name = personalItemLabel(edit.kind, { ...findItem(document, edit) });
-    return [`“${name}” ${DONE[edit.did]}`, ...toldValues(document, edit)].join(' ');
-  });
+  const told = unsent.map((edit) =>
+    [`“${edit.name}” ${DONE[edit.did]}`, ...toldValues(document, edit)].join(' '),
+  );
   return [
-    'This was changed on this phone before you signed in, and goes to your other phones, too. If it wasn’t you, put it right.',
+    'This was changed on this phone before you signed in. If it wasn’t you, put it right: it goes to your other phones once you have read this.',
     ...told,
   ].join('\n');
 }

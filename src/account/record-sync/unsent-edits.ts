@@ -28,27 +28,24 @@ function whatWasDone(item: PersonalRecord, known: PersonalRecord | undefined): U
 export function withUnsentTold(document: LocalData, server: LocalData): LocalData {
   const unsent = CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
     const items: readonly PersonalRecord[] = document[COLLECTION_OF_KIND[kind]];
-    const known = itemsById(server[COLLECTION_OF_KIND[kind]]);
-    return items.flatMap((item): UnsentEdit[] => {
-      const before = known.get(item.id);
-      const did = whatWasDone(item, before);
-      const values = before ? valuesBefore(membersOf(before), membersOf(item)) : {};
-      return did ? [{ kind, id: item.id, did, values }] : [];
+    const others: readonly PersonalRecord[] = server[COLLECTION_OF_KIND[kind]];
+    const told = (item: PersonalRecord, did: UnsentEdit['did'], values = {}): UnsentEdit => ({
+      kind,
+      id: item.id,
+      did,
+      name: personalItemLabel(kind, { ...item }),
+      values,
     });
+    const left = itemsById(items);
+    const known = itemsById(others);
+    return [
+      ...items.flatMap((item) => {
+        const before = known.get(item.id);
+        const did = whatWasDone(item, before);
+        return did ? told(item, did, before && valuesBefore(membersOf(before), membersOf(item))) : [];
+      }),
+      ...others.filter(({ id }) => !left.has(id)).map((item) => told(item, 'deleted')),
+    ];
   });
-  const told = unsent.length > 0 ? [{ unsent }] : [];
-  return withOverruled(document, [...told, ...deletedHere(document, server)]);
+  return unsent.length > 0 ? withOverruled(document, [{ unsent }]) : document;
 }
-
-/** Of these nothing is left that a notice could look up. */
-const deletedHere = (document: LocalData, server: LocalData): string[] =>
-  CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
-    const left = itemsById(document[COLLECTION_OF_KIND[kind]]);
-    const known: readonly PersonalRecord[] = server[COLLECTION_OF_KIND[kind]];
-    return known
-      .filter(({ id }) => !left.has(id))
-      .map(
-        (item) =>
-          `“${personalItemLabel(kind, { ...item })}” was deleted for good on this phone before you signed in.`,
-      );
-  });

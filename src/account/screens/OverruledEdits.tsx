@@ -29,7 +29,7 @@ function LookAt({ edits }: { edits: readonly UnsentEdit[] }) {
   const { open } = useSubject(createFormRequests);
   function look() {
     const [{ kind, id, did } = edits[0]!, ...others] = edits;
-    const isInUse = did !== 'archived' && did !== 'trashed';
+    const isInUse = did === 'added' || did === 'changed' || did === 'restored';
     if (others.length === 0 && isInUse && hasForm(kind)) open({ kind, id });
     else navigation.goTo({ tab: 'records', recordTab: 'cabinet' });
   }

@@ -37,7 +37,9 @@ export interface KeptCopy {
 
 /** A record that was changed on this phone before somebody signed in, with what another phone knows of it. */
 export interface UnsentEdit extends ReplacedValues {
-  did: 'added' | 'changed' | 'restored' | PutAwayPlace;
+  did: 'added' | 'changed' | 'restored' | 'deleted' | PutAwayPlace;
+  /** What it was called. */
+  name: string;
 }
 
 /** All of them together: whoever was away from home for days reads it once. */
@@ -88,14 +90,18 @@ function stillReplaced(replaced: ReplacedValues['values'], item: object): Replac
 
 /** Whoever has put the values right has read of them. */
 function stillUnsent(edit: UnsentEdit, document: LocalData): UnsentEdit[] {
-  const { kind, id, did } = edit;
+  const { kind, id, did, name } = edit;
   const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
-  if (!item) return [];
+  if (!item) return did === 'deleted' ? [edit] : [];
   const values = stillReplaced(membersOf(edit.values), item);
   const isPutRight = Object.keys(membersOf(edit.values)).length > 0 && Object.keys(values).length === 0;
   const isMovedOn = (did === 'archived' || did === 'trashed') && lifecycleOf(item).state !== did;
-  return isPutRight || isMovedOn ? [] : [{ kind, id, did, values }];
+  return isPutRight || isMovedOn ? [] : [{ kind, id, did, name, values }];
 }
+
+/** What somebody else may have entered reaches no other phone before its owner knows of it. */
+export const awaitsReader = ({ overruledEdits }: LocalData): boolean =>
+  overruledEdits.some((edit) => typeof edit === 'object' && 'unsent' in edit);
 
 export function withOverruled(document: LocalData, edits: readonly OverruledEdit[]): LocalData {
   const news = edits.filter((edit) => !document.overruledEdits.some((known) => isSameContent(known, edit)));
