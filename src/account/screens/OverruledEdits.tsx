@@ -1,8 +1,9 @@
+import { View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { type UnsentEdit, withoutOverruled } from '../../document/join/overruled-edits';
 import { createFormRequests, hasForm } from '../../records/form-requests';
 import { overruledText } from '../../records/replaced-values';
-import { Button } from '../../ui/Button';
+import { Button, buttonStyles } from '../../ui/Button';
 import { TopNotice } from '../../ui/TopNotice';
 
 /** Which value gave way to another phone's: over every page, one record at a time, until it has been read. */
@@ -13,12 +14,15 @@ export function OverruledEdits() {
   if (edit === undefined) return null;
   return (
     <TopNotice text={sentence}>
-      {typeof edit === 'object' && 'unsent' in edit && <LookAt edits={edit.unsent} />}
-      <Button
-        label="I HAVE READ THIS"
-        onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}
-        variant="secondary"
-      />
+      <View style={buttonStyles.buttonRow}>
+        {typeof edit === 'object' && 'unsent' in edit && <LookAt edits={edit.unsent} />}
+        <Button
+          label="I HAVE READ THIS"
+          onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}
+          style={buttonStyles.buttonGrow}
+          variant="secondary"
+        />
+      </View>
     </TopNotice>
   );
 }
@@ -33,5 +37,5 @@ function LookAt({ edits }: { edits: readonly UnsentEdit[] }) {
     if (others.length === 0 && isInUse && hasForm(kind)) open({ kind, id });
     else navigation.goTo({ tab: 'records', recordTab: 'cabinet' });
   }
-  return <Button label="LOOK AT IT" onPress={look} />;
+  return <Button label="LOOK AT IT" onPress={look} style={buttonStyles.buttonGrow} />;
 }
