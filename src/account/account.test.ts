@@ -682,6 +682,7 @@ test('changed sign-in details hold for the next sign-in, whose page knows the ne
   expect(app.shown[0]).toMatchObject({ message: expect.stringContaining(CHANGED.email) });
   app.answer('YES, CHANGE IT');
   expect(await updating).toBe(true);
+  expect(app.shown.at(-1)?.message).toContain('All your other phones are signed out');
   expect(app.core.documents.latest().settings.ownerUserId).toBe('new@example.com');
   await app.account.signOut();
   expect(app.account.signInForm.getState()).toMatchObject({ email: 'new@example.com', password: '' });

@@ -15,6 +15,7 @@ test('what was entered goes up a little later, and is there on the next phone', 
   const first = buy('first');
   await world.pass(1000);
   first.put('reloadBatch', 'batch', { rounds: 50 });
+  first.put('rifle', 'sold', { name: 'Sold', trashedAt: '2026-05-01T06:00:00.000Z' });
   const enteredMs = world.nowMs();
   await world.pass(1500);
   const [upload] = network.requests.filter(({ method }) => method === 'PUT');
