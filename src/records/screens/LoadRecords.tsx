@@ -44,7 +44,6 @@ import { recordNotice } from '../record-words';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
 import { ChargeNotice } from './ChargeNotice';
-import { ChoosePair } from './ChoosePair';
 import { FormIntro } from './FormIntro';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
@@ -107,7 +106,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       document={document}
     />
   ) : (
-    <ChoosePair
+    <Empty
       text={[putAwayFromUse(document)?.text, 'Create or select a rifle before adding a load profile.']
         .filter(Boolean)
         .join(' ')}
