@@ -121,7 +121,7 @@ test.each<[string, (trouble: Trouble) => void, string, string[]]>([
     OFFLINE,
     STORED,
   ],
-  ['a session that was ended', ({ phone }) => phone.stored.set('quenlark.auth.token', 'old'), '', STORED],
+  ['a session that was ended', ({ phone }) => phone.stored.set('quenlark.auth.token', 'old'), SIGNED_OUT, []],
   [
     'an account that was barred',
     ({ faults }) =>
@@ -462,7 +462,21 @@ test('whoever signs out and in again meanwhile waits for the proof of what was o
   app.close();
 });
 
-test('a session that the server has ended leaves its record open until somebody has signed in, who may be another one', async () => {
+test('a session that the server has ended leaves no record open when the app is opened again', async () => {
+  const { phone } = await phoneWithRifle();
+  const app = await phone.startApp();
+  await app.signIn();
+  app.close();
+  phone.stored.set('quenlark.auth.token', 'old');
+
+  const again = await phone.startApp();
+  expect(again.core.session.getState().authPhase).toBe('signedOut');
+  expect(again.core.documents.latest().rifles).toEqual([]);
+  expect(again.core.documents.recordKey()).toBeNull();
+  again.close();
+});
+
+test('while the app is open, such a record stays so until somebody has signed in, who may be another one', async () => {
   const { server, addMember } = await startServerWithOwner();
   const tandi = { email: 'tandi@example.com' };
   await addMember(tandi.email);
@@ -471,12 +485,8 @@ test('a session that the server has ended leaves its record open until somebody 
   await app.signIn();
   app.core.documents.update((current) => ({ ...current, rifles: [RIFLE] }));
   await app.account.syncNow();
-  app.core.documents.saveNow();
-  app.close();
-  phone.stored.set('quenlark.auth.token', 'old');
-
-  const again = await phone.startApp();
-  const { session, documents } = again.core;
+  const { session, documents } = app.core;
+  session.tokenProven(false);
   const isStillOpen = () => {
     expect(session.getState()).toMatchObject({ authPhase: 'signedIn', signInEnded: true });
     expect(documents.latest()).toMatchObject({
@@ -485,20 +495,20 @@ test('a session that the server has ended leaves its record open until somebody 
     });
   };
   isStillOpen();
-  expect(again.account.signInForm.getState()).toMatchObject({ email: OWNER.email, serverAddress: SERVER });
-  await again.signIn({ password: 'not the right phrase' });
+  expect(app.account.signInForm.getState()).toMatchObject({ email: OWNER.email, serverAddress: SERVER });
+  await app.signIn({ password: 'not the right phrase' });
   isStillOpen();
   phone.online = false;
-  await again.signIn({ serverAddress: 'https://nobody.example' });
+  await app.signIn({ serverAddress: 'https://nobody.example' });
   isStillOpen();
   phone.online = true;
 
-  await again.signIn(tandi);
+  await app.signIn(tandi);
   expect(session.getState()).toMatchObject({ authPhase: 'signedIn', signInEnded: false });
   expect(documents.latest().rifles).toEqual([]);
-  await again.signIn();
+  await app.signIn();
   expect(documents.latest().rifles).toMatchObject([{ id: RIFLE.id }]);
-  again.close();
+  app.close();
 });
 
 test('whoever signs in hears what was changed on the phone meanwhile, and whoever has put it right does no more', async () => {

@@ -1,7 +1,7 @@
 import { RECORD_CONNECTED, type Session } from '../core/session';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { migrateKnownLegacyApiUrl, normalizeConfiguredApiUrl } from '../shared/server-address';
-import { asksForSignIn, parseReply, serverSentence } from '../shared/server-reply';
+import { parseReply, serverSentence } from '../shared/server-reply';
 import { membersOf } from '../shared/stored-values';
 import type { AccountSession, Credentials, StoredCredentials } from './credentials';
 import { identifiedAccount } from './sign-in';
@@ -59,26 +59,22 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
     session.happened({ type: 'signedIn', accountId: answer.accountId, news: RECORD_CONNECTED });
     return;
   }
-  // A new password on another phone must leave nobody at the range without clicks: the main screen asks to sign in again.
-  const hasEnded = answer === 'ended';
-  const opensAnyway = answer === 'unreachable' || (hasEnded && !admit);
-  if (known?.accountEmail && opensAnyway) {
+  if (answer === 'unreachable' && known?.accountEmail) {
     const issuer = session.signedInServer();
     if (admit && stored.token && issuer) {
       return admit({ ...known, token: stored.token, serverAddress: issuer });
     }
-    session.happened({ type: hasEnded ? 'serverHeard' : 'serverLost' });
-    session.happened({ type: 'tokenProven', holds: !hasEnded });
+    session.happened({ type: 'serverLost' });
     session.happened({
       type: 'signedIn',
       accountId: known.accountId,
-      news: hasEnded ? '' : 'Offline account record opened.',
+      news: 'Offline account record opened.',
     });
     return;
   }
   if (stored.token) {
     session.dropToken();
-    await attempt(answer === 'unreachable' ? credentials.forgetToken() : credentials.forgetAccount());
+    await attempt(answer === 'refused' ? credentials.forgetAccount() : credentials.forgetToken());
   }
   document.openNone(serverAddress);
   await learnEntry(ports, serverAddress);
@@ -101,7 +97,7 @@ async function askWhoIsSignedIn(
   ports: LaunchPorts,
   stored: StoredCredentials,
   serverAddress: string,
-): Promise<AccountSession | 'ended' | 'refused' | 'unreachable'> {
+): Promise<AccountSession | 'refused' | 'unreachable'> {
   const token = ports.session.token();
   if (!token) return 'unreachable';
   try {
@@ -109,8 +105,8 @@ async function askWhoIsSignedIn(
       Authorization: `Bearer ${token}`,
     });
     const reply = parseReply(text);
-    if (asksForSignIn(response.status, reply)) return 'ended';
-    if (response.status === 403 && serverSentence(reply) !== undefined) return 'refused';
+    const isRefused = response.status === 401 || response.status === 403;
+    if (isRefused && serverSentence(reply) !== undefined) return 'refused';
     if (!response.ok || reply === undefined) return 'unreachable';
     const { user } = membersOf(reply);
     return { ...identifiedAccount(membersOf(user), stored), token, serverAddress };

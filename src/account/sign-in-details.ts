@@ -55,7 +55,7 @@ export interface AccountUpdatePorts {
 
 /** What whoever has lost a phone wants to know. */
 const OTHERS_SIGNED_OUT =
-  'All your other phones are signed out by the new password: until somebody enters it there, they neither send nor get anything. What such a phone holds already can still be read on it.';
+  'All your other phones are signed out by the new password: until somebody enters it there, they neither send nor get anything. A lost phone closes your record the next time the app is opened there with reception. Until then, what it holds can be read.';
 
 /** Changes the e-mail, the password or both for whoever knows the present password. */
 export async function updateAccount(
