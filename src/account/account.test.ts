@@ -5,11 +5,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { openBarePhone } from '../../local-server/load-development/testing';
 import { OWNER, startServer, startServerWithOwner } from '../../local-server/testing';
 import { watchSubjects } from '../app/subjects';
+import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { ledgerOfYears } from '../calibration/testing/ledger-of-years';
 import { createCore } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import { nodeDatabases } from '../platform/database.node';
 import type { Http } from '../platform/http';
+import { overruledText } from '../records/replaced-values';
 import { storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { fullBatch } from '../reloading/testing/full-batch';
 import { PRODUCTION_API_URL, RETIRED_BETA_API_HOST } from '../shared/build-settings';
@@ -460,7 +462,7 @@ test('whoever signs out and in again meanwhile waits for the proof of what was o
   app.close();
 });
 
-test('a session that the server has ended leaves no record open behind the sign-in screen', async () => {
+test('a session that the server has ended leaves no record open when the app is opened again', async () => {
   const { phone } = await phoneWithRifle();
   const app = await phone.startApp();
   await app.signIn();
@@ -472,6 +474,70 @@ test('a session that the server has ended leaves no record open behind the sign-
   expect(again.core.documents.latest().rifles).toEqual([]);
   expect(again.core.documents.recordKey()).toBeNull();
   again.close();
+});
+
+test('while the app is open, such a record stays so until somebody has signed in, who may be another one', async () => {
+  const { server, addMember } = await startServerWithOwner();
+  const tandi = { email: 'tandi@example.com' };
+  await addMember(tandi.email);
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.core.documents.update((current) => ({ ...current, rifles: [RIFLE] }));
+  await app.account.syncNow();
+  const { session, documents } = app.core;
+  session.tokenProven(false);
+  const isStillOpen = () => {
+    expect(session.getState()).toMatchObject({ authPhase: 'signedIn', signInEnded: true });
+    expect(documents.latest()).toMatchObject({
+      rifles: [{ id: RIFLE.id }],
+      settings: { serverAddress: SERVER },
+    });
+  };
+  isStillOpen();
+  expect(app.account.signInForm.getState()).toMatchObject({ email: OWNER.email, serverAddress: SERVER });
+  await app.signIn({ password: 'not the right phrase' });
+  isStillOpen();
+  phone.online = false;
+  await app.signIn({ serverAddress: 'https://nobody.example' });
+  isStillOpen();
+  phone.online = true;
+
+  await app.signIn(tandi);
+  expect(session.getState()).toMatchObject({ authPhase: 'signedIn', signInEnded: false });
+  expect(documents.latest().rifles).toEqual([]);
+  await app.signIn();
+  expect(documents.latest().rifles).toMatchObject([{ id: RIFLE.id }]);
+  app.close();
+});
+
+test('whoever signs in hears what was changed on the phone meanwhile, and whoever has put it right does no more', async () => {
+  const { server, ask } = await startServerWithOwner();
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  const { session, documents } = app.core;
+  await app.signIn();
+  const load = { ...exampleLoad, rifleId: RIFLE.id, name: 'Elk 139', powderChargeGrains: 39.5 };
+  const keep = (powderChargeGrains: number) =>
+    documents.update((current) => ({
+      ...current,
+      rifles: [RIFLE],
+      loads: [{ ...load, powderChargeGrains, updatedAt: new Date().toISOString() }],
+    }));
+  const told = () => documents.latest().overruledEdits.map((edit) => overruledText(documents.latest(), edit));
+  keep(39.5);
+  await app.account.syncNow();
+  await app.signIn();
+  expect(told()).toEqual([]);
+
+  await ask('POST /auth/logout', undefined, { Authorization: `Bearer ${session.token()}` });
+  keep(49);
+  await app.signIn();
+  expect(told()).toEqual([expect.stringMatching(/“Elk 139” was changed.*Charge: 49.gr now .* 39\.5.gr\.$/s)]);
+  expect(documents.latest().loads).toMatchObject([{ powderChargeGrains: 49 }]);
+  keep(39.5);
+  await vi.waitFor(() => expect(told()).toEqual([]));
+  app.close();
 });
 
 test('a wrong password says so and keeps what was typed, and no server passes for out of reach', async () => {
@@ -532,8 +598,6 @@ test('who signs out before all is sent is asked, and finds it there again; a new
   await app.account.signOut();
   expect(session.getState()).toMatchObject({ authPhase: 'signedIn', signInEnded: true });
   expect(app.shown.at(-1)?.title).toBe('Sign out before all is sent?');
-  await app.account.signInAgain();
-  expect(session.getState()).toMatchObject({ authPhase: 'signedOut', signInEnded: false });
   await app.signIn();
   expect(documents.latest()).toMatchObject({ chatMessages: [{ id: 'never sent' }], pendingSync: true });
   expect(app.shown).toHaveLength(1);
@@ -628,6 +692,7 @@ test('changed sign-in details hold for the next sign-in, whose page knows the ne
   expect(app.shown[0]).toMatchObject({ message: expect.stringContaining(CHANGED.email) });
   app.answer('YES, CHANGE IT');
   expect(await updating).toBe(true);
+  expect(app.shown.at(-1)?.message).toContain('All your other phones are signed out');
   expect(app.core.documents.latest().settings.ownerUserId).toBe('new@example.com');
   await app.account.signOut();
   expect(app.account.signInForm.getState()).toMatchObject({ email: 'new@example.com', password: '' });

@@ -1,4 +1,5 @@
 import type { Core } from '../core/core';
+import { awaitsReader } from '../document/join/overruled-edits';
 import { latestRun } from '../shared/latest-run';
 import { createDevelopmentSyncState } from './development-session/sync-state';
 import type { createFormerAccounts } from './former-accounts';
@@ -12,6 +13,10 @@ const ANSWER_WITHIN_MS = 3000;
 /** Somebody else's, so nothing is said of what they are or whose. */
 export const OTHERS_WAIT =
   'Another account’s changes still wait on this phone. Their owner has to sign in here before you give it away.';
+
+/** The server lets nobody in with the one that this phone signed in with. */
+const NEW_PASSWORD_NEEDED =
+  'The server has ended this phone’s sign-in, as it does after a new password. Without that one, your record stays closed here once you sign out.';
 
 interface LeavingPorts {
   sync: Pick<RecordSync, 'upload'>;
@@ -44,27 +49,31 @@ export function createLeaving(core: Core, ports: LeavingPorts) {
     // What was heard last may be minutes old, and reception ends on the way to the range.
     if (session.token() !== null) await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
     if (session.token() !== null && !session.getState().transportOnline) return 'unreachable';
-    if (documents.latest().pendingSync && documents.latest().settings.autoSync)
+    const document = documents.latest();
+    if (document.pendingSync && document.settings.autoSync && !awaitsReader(document))
       await briefly(ports.sync.upload);
     return isUnsent() ? 'unsent' : null;
   }
 
   const leftBehind = async () =>
-    [await onlyHere(core), ports.formerAccounts.doOthersWait() ? OTHERS_WAIT : ''].filter(Boolean);
+    [
+      session.getState().signInEnded ? NEW_PASSWORD_NEEDED : '',
+      await onlyHere(core),
+      ports.formerAccounts.doOthersWait() ? OTHERS_WAIT : '',
+    ].filter(Boolean);
 
-  /** `known` is what the user was told before, who signs in here again. */
-  return async function leaveAccount(known?: SignOutDoubt): Promise<void> {
+  return async function leaveAccount(): Promise<void> {
     const { isLatest } = signOuts.begin();
     // Before the notice is accepted the record is closed anyway: there is nothing to warn of.
     const isClosed = session.getState().authPhase === 'legalGate';
     const asking = isClosed ? Promise.resolve(null) : doubtOfSigningOut();
-    const looking = asking.then(() => (isClosed || known ? [] : leftBehind()));
+    const looking = asking.then(() => (isClosed ? [] : leftBehind()));
     // Shown like any other action, but no other one holds it up.
     ports.whileWorking(looking);
     const doubt = await asking;
     const left = await looking;
     if (!isLatest()) return;
-    if ((doubt && doubt !== known) || left.length > 0) askToSignOut(dialogs, doubt, left, ports.signOut);
+    if (doubt || left.length > 0) askToSignOut(dialogs, doubt, left, ports.signOut);
     else await ports.signOut();
   };
 }

@@ -53,6 +53,10 @@ export interface AccountUpdatePorts {
   emailChanged(email: string): Promise<void>;
 }
 
+/** What whoever has lost a phone wants to know. */
+const OTHERS_SIGNED_OUT =
+  'All your other phones are signed out by the new password: until somebody enters it there, they neither send nor get anything. A lost phone closes your record the next time the app is opened there with reception. Until then, what it holds can be read.';
+
 /** Changes the e-mail, the password or both for whoever knows the present password. */
 export async function updateAccount(
   { request, signInWith, emailChanged }: AccountUpdatePorts,
@@ -79,7 +83,8 @@ export async function updateAccount(
       .trim()
       .toLowerCase();
     if (current) await emailChanged(current);
-    return { done: true, title: 'Account updated', message: 'Your sign-in details were changed.' };
+    const message = ['Your sign-in details were changed.', password && OTHERS_SIGNED_OUT].filter(Boolean);
+    return { done: true, title: 'Account updated', message: message.join(' ') };
   } catch (error) {
     return {
       done: false,

@@ -89,6 +89,7 @@ function CurrentScreen() {
   const { restoreStatus, serverRevision } = useSubject(createAccount);
   const phase = useStore(session, (state) => state.authPhase);
   const accountId = useStore(session, (state) => state.verifiedAccountId);
+  const hasEnded = useStore(session, (state) => state.signInEnded);
   // A later check of the server's record takes no screen away, with what was typed there.
   const restored = useStore(restoreStatus, ({ phase }) => phase === 'ready' || serverRevision() > 0);
   const empty = useDocument((document) => !document.pendingSync && !holdsItems(document));
@@ -103,7 +104,8 @@ function CurrentScreen() {
   if (phase === 'loading') return <BootScreen />;
   if (phase === 'signedOut') return <SignInScreen />;
   if (phase === 'legalGate') return <LegalAccessGate />;
-  if (!restored && empty) return <RestoreRequired />;
+  // Nothing can be restored for whom the server no longer knows.
+  if (!restored && empty) return hasEnded ? <SignInScreen /> : <RestoreRequired />;
   // Another account gets fresh screens: nothing that was typed or chosen before stays.
   return <MainScreen key={accountId} />;
 }

@@ -27,17 +27,23 @@ function withoutPrivate({ load, ...others }: PersonalProfileExport) {
 
 /** What its sender has to know before the file leaves. */
 export interface ToldOfFile {
+  title: string;
+  confirm: string;
   /** Empty while nothing in it was written for its owner alone. */
   message: string;
   /** The same profile without what may stay; null where nothing may. */
   withoutNotes: PersonalProfileExport | null;
 }
 
+const OWN_NOTES = { title: 'Give your own notes away?', confirm: 'EXPORT ALL' };
+/** There is nothing to leave out. */
+const LOAD_NOTES = { title: 'Export with your notes on the load?', confirm: 'EXPORT' };
+
 export function toldOfFile(profile: PersonalProfileExport): ToldOfFile {
   const { rifle, load, components, equipment, dope } = profile;
   const { bare, words } = withoutPrivate(profile);
   const isLoadNoted = isOwnNote(load.notes);
-  if (words.length === 0 && !isLoadNoted) return { message: '', withoutNotes: null };
+  if (words.length === 0 && !isLoadNoted) return { ...LOAD_NOTES, message: '', withoutNotes: null };
   const counts = [
     [equipment.length, 'tool'],
     [components.length, 'part'],
@@ -50,10 +56,11 @@ export function toldOfFile(profile: PersonalProfileExport): ToldOfFile {
   ];
   const sentences = [
     `The file holds ${listed(contents)}.`,
-    words.length > 0 && `${listed(words)} of yours go along.`,
-    isLoadNoted && 'Your notes on the load always do: they may warn whoever loads by it.',
+    words.length > 0 && `${listed(words)} of yours can go along or stay.`,
+    isLoadNoted && 'Your notes on the load always go along: they may warn whoever loads by it.',
   ];
   return {
+    ...(words.length > 0 ? OWN_NOTES : LOAD_NOTES),
     message: sentences.filter(Boolean).join(' '),
     // In the order that the file has.
     withoutNotes: words.length > 0 ? { ...profile, ...bare } : null,

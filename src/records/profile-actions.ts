@@ -28,8 +28,6 @@ const TOO_MUCH = {
   isCancelFirst: true,
 };
 
-const NOTES_GO_ALONG = { title: 'Give your notes away, too?', confirm: 'EXPORT ALL' };
-
 /** The profile as its sender gives it away, who is asked once, for all reasons together; null for not at all. */
 function agreedProfile(
   profile: PersonalProfileExport,
@@ -37,12 +35,12 @@ function agreedProfile(
 ): Promise<PersonalProfileExport | null> {
   const { rifle, load, equipment: reloadingEquipment } = profile;
   const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment });
-  const { message, withoutNotes } = toldOfFile(profile);
+  const { title, confirm, message, withoutNotes } = toldOfFile(profile);
   const told = [...notices, message].filter(Boolean);
   if (told.length === 0) return Promise.resolve(profile);
   return new Promise((answer) => {
     const question: Question = {
-      ...(notices.length > 0 ? TOO_MUCH : NOTES_GO_ALONG),
+      ...(notices.length > 0 ? TOO_MUCH : { title, confirm }),
       message: told.join('\n\n'),
       another: withoutNotes
         ? { label: 'LEAVE NOTES AND SERIALS OUT', onPress: () => answer(withoutNotes) }

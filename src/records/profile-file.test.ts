@@ -268,6 +268,10 @@ describe('on the way out and in', () => {
     await exportPersonalProfile({ ...ports, documents: sender });
     expect(shown).toEqual([]);
 
+    sender.update((now) => ({ ...now, loads: note(now.loads, { notes: 'Sticky bolt in the heat' }) }));
+    // Nothing could be left out, so there is no “all” to choose.
+    expect((await exported('EXPORT')).file).toContain('Sticky bolt');
+
     sender.update((now) => ({
       ...now,
       rifles: note(now.rifles, {
@@ -275,7 +279,6 @@ describe('on the way out and in', () => {
         fieldTimes: { editedAt: '', others: '', fields: { notes: '2026-05-01T08:00:00.000Z' } },
       }),
       reloadingEquipment: note(now.reloadingEquipment, written.reloadingEquipment),
-      loads: note(now.loads, { notes: 'Sticky bolt in the heat' }),
     }));
     const before = textOf(ports);
     expect((await exported('CANCEL')).file).toBe(before);

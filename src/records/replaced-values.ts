@@ -6,10 +6,17 @@ import {
   type PersonalRecord,
   personalItemLabel,
 } from '../document/items/kinds';
-import { type OverruledEdit, type PutAwayPlace, withOverruled } from '../document/join/overruled-edits';
+import {
+  type OverruledEdit,
+  type PutAwayPlace,
+  type ReplacedValues,
+  type UnsentEdit,
+  type UnsentEdits,
+  withOverruled,
+} from '../document/join/overruled-edits';
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { roundTo } from '../shared/numbers';
-import { listOf, membersOf, textOf } from '../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import {
   angleText,
   distanceText,
@@ -102,6 +109,18 @@ function specification(stored: unknown): string {
   return [specificationName({ label, fieldKey, unit }), value, unit].map(textOf).filter(Boolean).join(' ');
 }
 
+/** What a record said of all that has a name for people, where it says something else now. */
+export const valuesBefore = (
+  before: Stored,
+  now: Stored,
+  isMeant = (_member: string) => true,
+): ReplacedValues['values'] =>
+  Object.fromEntries(
+    Object.keys(WORDS)
+      .filter((member) => isMeant(member) && !isSaidAlike(before[member], now[member]))
+      .map((member) => [member, before[member] ?? null]),
+  );
+
 /** What two phones changed in the same fields, and so gave way in one of them. */
 export function replacedValues(
   kind: PersonalItemKind,
@@ -114,12 +133,9 @@ export function replacedValues(
   const isSame = [...changedFields(fields, replaced, kept)].every((field) => !contested.has(field));
   if (isSame) return [];
   const [before, now] = [membersOf(replaced), membersOf(kept)];
-  const values = Object.keys(WORDS)
-    .filter((member) => contested.has(textOf(fields[member] ?? member)))
-    .filter((member) => !isSaidAlike(before[member], now[member]))
-    .map((member) => [member, before[member] ?? null]);
-  return values.length > 0
-    ? [{ kind, id: kept.id, values: Object.fromEntries(values) }]
+  const values = valuesBefore(before, now, (member) => contested.has(textOf(fields[member] ?? member)));
+  return Object.keys(values).length > 0
+    ? [{ kind, id: kept.id, values }]
     : [`${changedOnTwo(kind, now)} The later change counts. Look through it in MY WORKSPACE.`];
 }
 
@@ -152,6 +168,7 @@ const isMade = (kind: PersonalItemKind) => kind === 'rifle' || kind === 'load';
 /** The same in a sentence, with the values that count by now. */
 export function overruledText(document: LocalData, edit: OverruledEdit): string {
   if (typeof edit === 'string') return edit;
+  if ('unsent' in edit) return unsentText(document, edit);
   const now = membersOf(findItem(document, edit));
   if ('place' in edit) {
     return `“${personalItemLabel(edit.kind, now)}” was changed on one phone while another one ${PUT_AWAY[edit.place]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
@@ -161,14 +178,38 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
     const [name, copyName] = [original, now].map((item) => personalItemLabel(edit.kind, item));
     return `“${name}” was changed on two phones, and both versions are kept. Compare it with “${copyName}” in MY WORKSPACE, then move the one that is wrong to Trash.`;
   }
-  const told = Object.entries(edit.values).map(([member, before]) => {
+  const why = reason(edit.values, now);
+  return [changedOnTwo(edit.kind, now), ...toldValues(document, edit), ...why].join(' ');
+}
+
+function toldValues(document: LocalData, { kind, id, values }: ReplacedValues): string[] {
+  const now = membersOf(findItem(document, { kind, id }));
+  return Object.entries(values).map(([member, before]) => {
     const [name, say = plain] = WORDS[member] ?? [member];
-    const isBlank = (value: unknown) => textOf(value) === '' || (value === 0 && isMade(edit.kind));
+    const isBlank = (value: unknown) => textOf(value) === '' || (value === 0 && isMade(kind));
     const said = (value: unknown) => (isBlank(value) ? 'nothing' : say(value as number, document.settings));
     return `${name}: ${said(now[member])} now stands in place of ${said(before)}.`;
   });
-  const why = reason(edit.values, now);
-  return [changedOnTwo(edit.kind, now), ...told, ...why].join(' ');
+}
+
+const DONE: Readonly<Record<UnsentEdit['did'], string>> = {
+  added: 'was added.',
+  changed: 'was changed.',
+  restored: 'was restored.',
+  archived: 'was archived.',
+  trashed: 'was moved to Trash.',
+  deleted: 'was deleted for good.',
+};
+
+/** Somebody else may have had the phone meanwhile. */
+function unsentText(document: LocalData, { unsent }: UnsentEdits): string {
+  const told = unsent.map((edit) =>
+    [`“${edit.name}” ${DONE[edit.did]}`, ...toldValues(document, edit)].join(' '),
+  );
+  return [
+    'This was changed on this phone before you signed in. If it wasn’t you, put it right: it goes to your other phones once you have read this.',
+    ...told,
+  ].join('\n');
 }
 
 /** Whoever changed something else wonders why a charge gave way. */

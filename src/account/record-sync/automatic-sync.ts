@@ -3,6 +3,7 @@ import { onOtherPage } from '../../core/navigation';
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
 import { hasUnsentSettings } from '../../document/join/lineage';
+import { awaitsReader } from '../../document/join/overruled-edits';
 import type { DocumentSettings } from '../../document/local-data';
 import type { AppState } from '../../platform/app-state';
 import { reached } from '../../shared/reached';
@@ -54,6 +55,7 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
 
   function news(): 'upload' | 'settings' | null {
     const document = documents.latest();
+    if (awaitsReader(document)) return null;
     if (document.pendingSync) return 'upload';
     const isSent = document.settings.changedAt === sentSettings;
     return !isSent && hasUnsentSettings(document) ? 'settings' : null;

@@ -1,6 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
+import type { PersonalRecord } from '../../document/items/kinds';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { asUpload, hasUnsentSettings, lineageAfterMeeting, withMarks } from '../../document/join/lineage';
 import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
@@ -24,6 +26,7 @@ import { assertCabinetSnapshotRetainsRecords } from './retention';
 import { openServerRecord, type ServerRecord } from './server-record';
 import { type StateAccountContext, withOwnerAccount } from './state-owner';
 import { unreadableNote } from './unreadable-note';
+import { goesOnHere, withUnsentTold } from './unsent-edits';
 
 export interface RestoreStatus {
   phase: 'pending' | 'restoring' | 'ready' | 'error';
@@ -66,6 +69,9 @@ const NOT_RESTORED: RestoreStatus = {
   detail: 'Server record has not been restored yet.',
 };
 
+/** Nobody looks for what lies in Trash or the archive among what is there. */
+const inUse = (items: readonly PersonalRecord[]) => items.filter(isPersonalItemVisible).length;
+
 /** Keeps the phone's record and the server's in step. */
 export function createRecordSync(ports: RecordSyncPorts) {
   const { documents, session } = ports;
@@ -77,6 +83,8 @@ export function createRecordSync(ports: RecordSyncPorts) {
   /** Why what waits is still waiting. */
   const uploadProblem = createStore<{ sentence: string }>(() => ({ sentence: '' }));
   let period: Period | null = null;
+  /** Somebody has signed in, and may not know what was done on this phone before. */
+  let isUnsentToTell = false;
 
   function currentPeriod(): Period | null {
     const accountId = session.getState().verifiedAccountId;
@@ -160,24 +168,30 @@ export function createRecordSync(ports: RecordSyncPorts) {
   async function receive(own: Period, sentenceWithoutRecord: string): Promise<void> {
     const { server } = own;
     const known = server.baseline() ?? recalled(own);
-    const received = await server.read(known);
+    // What is recalled is the phone's own record, which can't tell what was changed in it.
+    const isFetched = isUnsentToTell && documents.latest().pendingSync;
+    const received = await server.read(isFetched ? null : known);
     if (!received) throw new Error(sentenceWithoutRecord);
-    if (received === known) server.setBaseline(known);
+    const isKnown = known !== null && recordTag(received) === recordTag(known);
+    const isToTell = isFetched && goesOnHere(received.state, documents.latest());
+    if (received === known || (isFetched && isKnown)) server.setBaseline(received);
     else await takeIn(own, received);
+    if (isToTell) documents.keep(withUnsentTold(documents.latest(), received.state));
+    isUnsentToTell = false;
     own.isUnsure = false;
     lastHeard.hear();
     // An older server sends the whole record again, whether it has changed or not.
-    const isRepeated = known && received !== known && recordTag(received) === recordTag(known);
+    const isRepeated = isKnown && !isFetched && received !== known;
     own.nextLookMs = isRepeated ? ports.monotonicMs() + REST_FROM_LOOKS_MS : 0;
     reportReady(received);
   }
 
   function reportReady({ revision }: BetaStateEnvelope): void {
-    const { rifles, loads, pendingSync } = documents.latest();
-    const queued = pendingSync ? ' Local edits remain queued.' : '';
+    const document = documents.latest();
+    const queued = document.pendingSync ? ' Local edits remain queued.' : '';
     report(
       'ready',
-      `Server revision ${revision} restored: ${rifles.length} rifle(s), ${loads.length} load(s).${queued}`,
+      `Server revision ${revision} restored: ${inUse(document.rifles)} rifle(s), ${inUse(document.loads)} load(s).${queued}`,
     );
   }
 
@@ -277,11 +291,10 @@ export function createRecordSync(ports: RecordSyncPorts) {
       }
       const document = documents.latest();
       if (!document.pendingSync && !hasUnsentSettings(document)) {
-        const { rifles, loads } = document;
         return {
           done: true,
           title: 'Server record restored',
-          message: `${rifles.length} rifle(s) and ${loads.length} load(s) are available locally. No local changes needed uploading.`,
+          message: `${inUse(document.rifles)} rifle(s) and ${inUse(document.loads)} load(s) are available locally. No local changes needed uploading.`,
         };
       }
       await uploadOpenly(own);
@@ -319,6 +332,11 @@ export function createRecordSync(ports: RecordSyncPorts) {
     uploadProblem,
 
     begin,
+
+    /** With the server's record comes word of what this phone has changed and never sent. */
+    tellUnsent(): void {
+      isUnsentToTell = true;
+    },
 
     /** Brings the server's record to the phone. False: it didn't come, and nothing has changed. */
     async restore(): Promise<boolean> {

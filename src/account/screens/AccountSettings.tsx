@@ -1,15 +1,19 @@
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useDocument, useDraft, useSubject } from '../../core/core-context';
+import { useCore, useDocument, useDraft, useSubject } from '../../core/core-context';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createAccount } from '../account';
+import { SignInAgain } from './SignInAgain';
 
 /** The e-mail and password of the account, and the way out of it. */
 export function AccountSettings() {
   const { updateAccount, signOut, working } = useSubject(createAccount);
+  const hasEnded = useStore(useCore().session, ({ signInEnded }) => signInEnded);
+  const [isSigningIn, setSigningIn] = useState(false);
   const busy = useStore(working) !== null;
   const presentEmail = useDocument(({ settings }) => settings.ownerUserId);
   const [email, setEmail] = useDraft('new email');
@@ -60,6 +64,8 @@ export function AccountSettings() {
         />
       )}
       <Button disabled={busy} label="UPDATE ACCOUNT" onPress={update} variant="secondary" />
+      {hasEnded && <Button label="SIGN IN AGAIN ON THIS PHONE" onPress={() => setSigningIn(true)} />}
+      {hasEnded && isSigningIn && <SignInAgain onBack={() => setSigningIn(false)} />}
       <Button label="SIGN OUT" onPress={signOut} variant="danger" />
     </Section>
   );

@@ -1,7 +1,9 @@
-import { useCore, useDocument } from '../../core/core-context';
-import { withoutOverruled } from '../../document/join/overruled-edits';
+import { View } from 'react-native';
+import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { type UnsentEdit, withoutOverruled } from '../../document/join/overruled-edits';
+import { createFormRequests, hasForm } from '../../records/form-requests';
 import { overruledText } from '../../records/replaced-values';
-import { Button } from '../../ui/Button';
+import { Button, buttonStyles } from '../../ui/Button';
 import { TopNotice } from '../../ui/TopNotice';
 
 /** Which value gave way to another phone's: over every page, one record at a time, until it has been read. */
@@ -12,11 +14,28 @@ export function OverruledEdits() {
   if (edit === undefined) return null;
   return (
     <TopNotice text={sentence}>
-      <Button
-        label="I HAVE READ THIS"
-        onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}
-        variant="secondary"
-      />
+      <View style={buttonStyles.buttonRow}>
+        {typeof edit === 'object' && 'unsent' in edit && <LookAt edits={edit.unsent} />}
+        <Button
+          label="I HAVE READ THIS"
+          onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}
+          style={buttonStyles.buttonGrow}
+          variant="secondary"
+        />
+      </View>
     </TopNotice>
   );
+}
+
+/** A single record opens itself; several, or one that was put away, are all found in the cabinet. */
+function LookAt({ edits }: { edits: readonly UnsentEdit[] }) {
+  const { navigation } = useCore();
+  const { open } = useSubject(createFormRequests);
+  function look() {
+    const [{ kind, id, did } = edits[0]!, ...others] = edits;
+    const isInUse = did === 'added' || did === 'changed' || did === 'restored';
+    if (others.length === 0 && isInUse && hasForm(kind)) open({ kind, id });
+    else navigation.goTo({ tab: 'records', recordTab: 'cabinet' });
+  }
+  return <Button label="LOOK AT IT" onPress={look} style={buttonStyles.buttonGrow} />;
 }

@@ -2,6 +2,7 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
+import { createAccount } from '../account';
 import { SignInEnded } from './SignInEnded';
 
 test('says that the server has ended the sign-in until it is put away, however often that is heard', () => {
@@ -20,4 +21,17 @@ test('says that the server has ended the sign-in until it is put away, however o
   act(() => tokenProven(true));
   act(() => tokenProven(false));
   expect(isShown()).toBe(false);
+});
+
+test('leads to the sign-in form and back, and keeps no password that was typed there', () => {
+  const { core } = signedInApp();
+  const { signInForm } = core.subject(createAccount);
+  renderIn(core, <SignInEnded />);
+  act(() => core.session.tokenProven(false));
+  fireEvent.click(screen.getByRole('button', { name: 'SIGN IN AGAIN' }));
+  fireEvent.change(screen.getByLabelText('Password'), { target: { value: 'half of it' } });
+  fireEvent.click(screen.getByRole('button', { name: 'BACK TO MY RECORD' }));
+  expect(screen.queryByLabelText('Password')).toBeNull();
+  expect(signInForm.getState().password).toBe('');
+  expect(core.session.getState().authPhase).toBe('signedIn');
 });

@@ -1,21 +1,24 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { useCore, useSubject } from '../../core/core-context';
+import { useCore } from '../../core/core-context';
 import { PostponableNotice } from '../../ui/TopNotice';
-import { createAccount } from '../account';
+import { SignInAgain } from './SignInAgain';
 
-/** Who only wants clicks now puts it away for as long as the account stays open. */
+/** Who only wants clicks now puts it away for as long as the account stays open; the settings still lead to the form. */
 export function SignInEnded() {
   const hasEnded = useStore(useCore().session, ({ signInEnded }) => signInEnded);
-  const { signInAgain } = useSubject(createAccount);
   const [isPutAway, setPutAway] = useState(false);
+  const [isSigningIn, setSigningIn] = useState(false);
   if (!hasEnded || isPutAway) return null;
   return (
-    <PostponableNotice
-      label="SIGN IN AGAIN"
-      onLater={() => setPutAway(true)}
-      onPress={signInAgain}
-      text="The server has ended this phone’s sign-in, as it does after a new password. Clicks and records are still here, but what you change stays on this phone until you sign in again."
-    />
+    <>
+      <PostponableNotice
+        label="SIGN IN AGAIN"
+        onLater={() => setPutAway(true)}
+        onPress={() => setSigningIn(true)}
+        text="The server has ended this phone’s sign-in, as it does after a new password. Clicks and records are still here, but what you change stays on this phone until you sign in again."
+      />
+      {isSigningIn && <SignInAgain onBack={() => setSigningIn(false)} />}
+    </>
   );
 }

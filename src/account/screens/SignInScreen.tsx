@@ -1,7 +1,6 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { createBusy } from '../../core/busy';
 import { useCore, useSubject } from '../../core/core-context';
 import type { SignInMode } from '../../core/session';
 import { opensOffline } from '../../platform/offline-page';
@@ -50,12 +49,12 @@ const FIELDS: readonly SignInField[] = [
 /** Where the browser asks the server for a page that was closed. */
 const HOW_LONG = opensOffline ? '' : ', as long as this page stays open';
 
-export function SignInScreen() {
+/** `onBack` leads to the record that is still open behind it. */
+export function SignInScreen({ onBack }: { onBack?: () => void }) {
   const { session } = useCore();
-  const { signInForm, signIn } = useSubject(createAccount);
+  const { signInForm, signIn, connecting } = useSubject(createAccount);
   const { signInMode: mode, bootstrapRequired, transportOnline: online } = useStore(session);
   const form = useStore(signInForm);
-  const [connecting] = useState(() => createBusy());
   const busy = useStore(connecting) !== null;
   const choose = (chosen: SignInMode) => session.happened({ type: 'entryChosen', mode: chosen });
 
@@ -96,6 +95,9 @@ export function SignInScreen() {
         />
       ))}
       <Button disabled={busy} label={busy ? 'CONNECTING...' : WORDS[mode].submit} onPress={submit} onStrong />
+      {onBack && (
+        <Button disabled={busy} label="BACK TO MY RECORD" onPress={onBack} onStrong variant="secondary" />
+      )}
       {!bootstrapRequired && (
         <>
           <Button

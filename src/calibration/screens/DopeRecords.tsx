@@ -1,5 +1,5 @@
 import { memo, type Ref, useEffect, useMemo, useRef, useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
@@ -7,6 +7,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { RifleProfile } from '../../records/record-types';
+import { ChoosePair } from '../../records/screens/ChoosePair';
 import { recordStyles } from '../../records/screens/styles';
 import { TargetPhotoWorkflow } from '../../targets/photos/screens/TargetPhotoWorkflow';
 import { createTargets } from '../../targets/targets';
@@ -15,7 +16,6 @@ import { DisclosureSection } from '../../ui/DisclosureSection';
 import { Empty } from '../../ui/Empty';
 import { useFormPage } from '../../ui/form/FormPage';
 import { onceDrawn } from '../../ui/once-drawn';
-import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { useFold } from '../../ui/use-fold';
 import { proposalCards } from '../proposals/card';
@@ -90,10 +90,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
         {result.correctedId && <ResultEntry onDone={leadToTop} place={results} result={result} />}
         <LinkedTarget isDue />
         {photos}
-        <Text style={textStyles.cardBody}>
-          The printable targets above remain available. Create or select a rifle and load profile before
-          confirming field DOPE.
-        </Text>
+        <ChoosePair text="Range days and results belong to a rifle and its load." />
       </View>
     );
   }

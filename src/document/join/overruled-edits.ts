@@ -35,8 +35,20 @@ export interface KeptCopy {
   isCopy: true;
 }
 
+/** A record that was changed on this phone before somebody signed in, with what another phone knows of it. */
+export interface UnsentEdit extends ReplacedValues {
+  did: 'added' | 'changed' | 'restored' | 'deleted' | PutAwayPlace;
+  /** What it was called. */
+  name: string;
+}
+
+/** All of them together: whoever was away from home for days reads it once. */
+export interface UnsentEdits {
+  unsent: readonly UnsentEdit[];
+}
+
 /** Something that met another phone's change and couldn't stand beside it, maybe in a sentence already. */
-export type OverruledEdit = string | ReplacedValues | PutAwayRecord | KeptCopy;
+export type OverruledEdit = string | ReplacedValues | PutAwayRecord | KeptCopy | UnsentEdits;
 
 /** Each stays until somebody has read it, the record says the same again, or has left the place to which it was put. */
 export const overruledEdits: PhonePart<OverruledEdit[]> = {
@@ -52,7 +64,11 @@ export const overruledEdits: PhonePart<OverruledEdit[]> = {
 };
 
 function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
-  const { kind: name, id: known, place, values: replaced, isCopy } = membersOf(stored);
+  const { kind: name, id: known, place, values: replaced, isCopy, unsent } = membersOf(stored);
+  if (unsent) {
+    const edits = listOf(unsent).flatMap((edit) => stillUnsent(edit as UnsentEdit, document));
+    return edits.length > 0 ? [{ unsent: edits }] : [];
+  }
   const [kind, id] = [textOf(name) as PersonalItemKind, textOf(known)];
   const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
   if (!item) return [];
@@ -61,12 +77,31 @@ function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
   const { state } = lifecycleOf(item);
   if (state !== 'active' && state === place) return [{ kind, id, place: state }];
   if (!isRecord(replaced)) return [];
-  const now = membersOf(item);
-  const values = Object.entries(replaced).filter(
-    ([member, value]) => !isSaidAlike(now[member] ?? null, value),
-  );
-  return values.length > 0 ? [{ kind, id, values: Object.fromEntries(values) }] : [];
+  const values = stillReplaced(replaced, item);
+  return Object.keys(values).length > 0 ? [{ kind, id, values }] : [];
 }
+
+function stillReplaced(replaced: ReplacedValues['values'], item: object): ReplacedValues['values'] {
+  const now = membersOf(item);
+  return Object.fromEntries(
+    Object.entries(replaced).filter(([member, value]) => !isSaidAlike(now[member] ?? null, value)),
+  );
+}
+
+/** Whoever has put the values right has read of them. */
+function stillUnsent(edit: UnsentEdit, document: LocalData): UnsentEdit[] {
+  const { kind, id, did, name } = edit;
+  const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
+  if (!item) return did === 'deleted' ? [edit] : [];
+  const values = stillReplaced(membersOf(edit.values), item);
+  const isPutRight = Object.keys(membersOf(edit.values)).length > 0 && Object.keys(values).length === 0;
+  const isMovedOn = (did === 'archived' || did === 'trashed') && lifecycleOf(item).state !== did;
+  return isPutRight || isMovedOn ? [] : [{ kind, id, did, name, values }];
+}
+
+/** What somebody else may have entered reaches no other phone before its owner knows of it. */
+export const awaitsReader = ({ overruledEdits }: LocalData): boolean =>
+  overruledEdits.some((edit) => typeof edit === 'object' && 'unsent' in edit);
 
 export function withOverruled(document: LocalData, edits: readonly OverruledEdit[]): LocalData {
   const news = edits.filter((edit) => !document.overruledEdits.some((known) => isSameContent(known, edit)));

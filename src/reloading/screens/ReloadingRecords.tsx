@@ -5,6 +5,7 @@ import { useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
 import { activeLoad } from '../../records/active-pair';
 import { linkedName } from '../../records/former-records';
+import { ChoosePair } from '../../records/screens/ChoosePair';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
@@ -64,7 +65,9 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
   return (
     <View ref={top} style={styles.page}>
       {shown && <Review editor={ofPage(reviewBatchId)} key={reviewBatchId} />}
-      {!load && <Empty text="Create or select a load profile before recording a reloading batch." />}
+      {!load && (
+        <ChoosePair text="Batches belong to a load. Choose one to see its batches or log a new one." />
+      )}
       {load && (
         <>
           <Heading

@@ -6,6 +6,7 @@ import { chargeAndVelocity } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recordNotice } from '../../records/record-words';
 import { recordStyles } from '../../records/screens/styles';
+import { UnfitLoad } from '../../records/screens/UnfitLoad';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
 import { FormPage, useFormPage } from '../../ui/form/FormPage';
@@ -17,7 +18,6 @@ import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';
 import { Title } from '../../ui/Title';
 import { solutionTabStyles as styles } from './styles';
-import { UnfitLoad } from './UnfitLoad';
 
 export interface ProfileChoice {
   rifles: readonly RifleProfile[];

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { useDocument, useSubject } from '../../core/core-context';
-import { misfitOfRifle } from '../../records/active-pair';
-import { createFormRequests } from '../../records/form-requests';
-import { recordStyles } from '../../records/screens/styles';
 import { Button } from '../../ui/Button';
+import { misfitOfRifle } from '../active-pair';
+import { createFormRequests } from '../form-requests';
+import { recordStyles } from './styles';
 
 interface UnfitLoadProps {
   rifleId: string;

@@ -1,0 +1,51 @@
+import { itemsById } from '../../document/items/items';
+import {
+  CABINET_PERSONAL_ITEM_KINDS,
+  COLLECTION_OF_KIND,
+  type PersonalRecord,
+  personalItemLabel,
+} from '../../document/items/kinds';
+import { lifecycleOf } from '../../document/items/lifecycle';
+import { goesOnFrom, hasMetServer } from '../../document/join/lineage';
+import { type UnsentEdit, withOverruled } from '../../document/join/overruled-edits';
+import { saysTheSame } from '../../document/join/record-copies';
+import type { LocalData } from '../../document/local-data';
+import { valuesBefore } from '../../records/replaced-values';
+import { membersOf } from '../../shared/stored-values';
+
+/** To a new phone or server everything is new, and nobody has changed it. */
+export const goesOnHere = (server: LocalData, local: LocalData): boolean =>
+  hasMetServer(local) && goesOnFrom(server, local);
+
+function whatWasDone(item: PersonalRecord, known: PersonalRecord | undefined): UnsentEdit['did'] | null {
+  if (!known) return 'added';
+  const [now, before] = [item, known].map((each) => lifecycleOf(each).state);
+  if (now && now !== before) return now === 'active' ? 'restored' : now;
+  return saysTheSame(item, known) ? null : 'changed';
+}
+
+/** The document that tells its owner what the server's record, which it has taken in already, doesn't say yet. */
+export function withUnsentTold(document: LocalData, server: LocalData): LocalData {
+  const unsent = CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
+    const items: readonly PersonalRecord[] = document[COLLECTION_OF_KIND[kind]];
+    const others: readonly PersonalRecord[] = server[COLLECTION_OF_KIND[kind]];
+    const told = (item: PersonalRecord, did: UnsentEdit['did'], values = {}): UnsentEdit => ({
+      kind,
+      id: item.id,
+      did,
+      name: personalItemLabel(kind, { ...item }),
+      values,
+    });
+    const left = itemsById(items);
+    const known = itemsById(others);
+    return [
+      ...items.flatMap((item) => {
+        const before = known.get(item.id);
+        const did = whatWasDone(item, before);
+        return did ? told(item, did, before && valuesBefore(membersOf(before), membersOf(item))) : [];
+      }),
+      ...others.filter(({ id }) => !left.has(id)).map((item) => told(item, 'deleted')),
+    ];
+  });
+  return unsent.length > 0 ? withOverruled(document, [{ unsent }]) : document;
+}
