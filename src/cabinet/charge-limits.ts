@@ -1,6 +1,6 @@
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import { type KnownCharge, knownWhileEdited } from '../records/known-charge';
+import { type KnownCharge, knownWhileEdited } from '../records/charges/known-charge';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';

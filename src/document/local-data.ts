@@ -5,9 +5,9 @@ import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { Zeroing } from '../calibration/shots/zeroing';
 import type { PairInUse } from '../records/active-pair';
+import type { PublishedCharge, ToldMaximum } from '../records/charges/published-charges';
 import type { ChronographSession } from '../records/chronograph-session';
 import type { FormerRecord } from '../records/former-records';
-import type { PublishedCharge, ToldMaximum } from '../records/published-charges';
 import type {
   ComponentRecord,
   EquipmentRecord,

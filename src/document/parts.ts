@@ -2,6 +2,7 @@ import { environment, environmentProvenance, lastSolution } from '../ballistics/
 import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
+import { publishedCharges, toldMaxima } from '../records/charges/published-charges';
 import {
   activeLoadId,
   activeRifleId,
@@ -13,7 +14,6 @@ import {
   rifles,
 } from '../records/document-parts';
 import { formerRecords } from '../records/former-records';
-import { publishedCharges, toldMaxima } from '../records/published-charges';
 import {
   reloadBatches,
   reloadPhotoDrafts,

@@ -1,6 +1,6 @@
 import { textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
-import { isSlip, isTelling, phrasesIn } from './powder-names';
+import { isSlip, isTelling, phrasesIn } from './charges/powder-names';
 
 export interface Bullet {
   bullet: string;

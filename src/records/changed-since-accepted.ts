@@ -1,8 +1,8 @@
 import { membersOf, textOf } from '../shared/stored-values';
 import { inGrains } from '../shared/units';
 import { bareName, listed } from '../shared/words';
+import { powderKinship } from './charges/powder-names';
 import { isOnePart } from './part-names';
-import { powderKinship } from './powder-names';
 import type { LoadProfile } from './record-types';
 
 /** Whoever reads "accepted" must not take an edited recipe for the one that was tested. */

@@ -9,9 +9,9 @@ import { losesThousands } from '../ui/form/typed-number';
 import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
+import { isSlip } from './charges/powder-names';
 import { formerRecord } from './former-records';
 import { isAmong, namesOf } from './part-names';
-import { isSlip } from './powder-names';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
   CatalogReference,

@@ -7,9 +7,9 @@ import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../
 import { nowIso } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
-import { aboveSomeMaximum } from './charge-doubts';
-import { knownCharge } from './known-charge';
-import { broughtByLoads, type PublishedCharge } from './published-charges';
+import { aboveSomeMaximum } from './charges/charge-doubts';
+import { knownCharge } from './charges/known-charge';
+import { broughtByLoads, type PublishedCharge } from './charges/published-charges';
 import { RECORD_FIELDS } from './record-fields';
 import type {
   ComponentAttachment,

@@ -1,5 +1,5 @@
 import type { PersonalRecord } from '../document/items/kinds';
-import type { PublishedCharge } from './published-charges';
+import type { PublishedCharge } from './charges/published-charges';
 
 export type ClickUnit = 'moa' | 'mil';
 

@@ -3,10 +3,10 @@ import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
-import { comparisonOf, loadNotice } from './charge-doubts';
-import { bulletMisfit, valuesOfLoad } from './plausible-load';
+import { comparisonOf, loadNotice } from './charges/charge-doubts';
+import { type Subject, withUnit, writtenNotice } from './charges/written-charges';
+import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import type { LoadProfile } from './record-types';
-import { type Subject, withUnit, writtenNotice } from './written-charges';
 
 // What is written in records that have no charge of their own, and what it is about.
 

@@ -7,6 +7,8 @@ import { bareName, counted, listed } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
+import { isSlip, mayBeSamePowder } from './charges/powder-names';
+import { toldByPlans } from './charges/published-charges';
 import {
   attachComponents,
   bulletWeight,
@@ -15,8 +17,6 @@ import {
   type KnownParts,
 } from './components';
 import { calledAnew, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
-import { isSlip, mayBeSamePowder } from './powder-names';
-import { toldByPlans } from './published-charges';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.

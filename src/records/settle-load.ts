@@ -1,8 +1,8 @@
 import type { SettleChoices } from '../document/join/join-fields';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
+import { mayBeSamePowder } from './charges/powder-names';
 import { isOnePart } from './part-names';
-import { mayBeSamePowder } from './powder-names';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from './record-fields';
 import type { LoadProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';

@@ -5,7 +5,7 @@ import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
 import { counted } from '../shared/words';
 import { mayBeSameCartridge } from './case-capacities';
-import { bulletMisfit } from './plausible-load';
+import { bulletMisfit } from './plausible/plausible-load';
 import type { LoadProfile } from './record-types';
 import {
   isNamedBy,

@@ -7,7 +7,7 @@ import type { KeptDocument, WaysOut } from '../paper/ways-out';
 import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
 import type { Files } from '../platform/files';
-import { chargeBeside } from '../records/charge-words';
+import { chargeBeside } from '../records/charges/charge-words';
 import { linkedName, rifleOfLoad } from '../records/former-records';
 import { errorText } from '../shared/error-text';
 import { safeFileName } from '../shared/file-name';

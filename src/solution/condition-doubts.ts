@@ -3,7 +3,7 @@ import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/env
 import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
 import type { Notice } from '../core/asking';
 import type { DocumentSettings } from '../document/local-data';
-import { doubtOf, type Measure } from '../records/plausible';
+import { doubtOf, type Measure } from '../records/plausible/plausible';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 import { dayText } from '../shared/times';
 import { distanceText, pressureText, temperatureText, windText } from '../shared/units';

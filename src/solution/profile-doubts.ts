@@ -3,10 +3,10 @@ import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { answerTo } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
-import { doubtOf, sightHeightDoubt } from '../records/plausible';
-import { clickDoubt, scopeUnitDoubt, turretDoubt } from '../records/plausible-click';
-import { g7Doubt, publishedG7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible-load';
-import { tumblingDoubt, twistFor } from '../records/plausible-spin';
+import { doubtOf, sightHeightDoubt } from '../records/plausible/plausible';
+import { clickDoubt, scopeUnitDoubt, turretDoubt } from '../records/plausible/plausible-click';
+import { g7Doubt, publishedG7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible/plausible-load';
+import { tumblingDoubt, twistFor } from '../records/plausible/plausible-spin';
 import { scopeAdjustmentSource } from '../records/scope-click';
 import { firingContext } from './firing-context';
 

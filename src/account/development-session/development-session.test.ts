@@ -135,7 +135,9 @@ test('tells the whole app that the server has ended the sign-in', async () => {
   await ask('POST /auth/logout', undefined, owner);
   time.pass(15 * 60_000);
   const { session } = core;
-  const sentence = expect.stringMatching(/^The server has ended this phone’s sign-in\. Sign in again in SETTINGS:/);
+  const sentence = expect.stringMatching(
+    /^The server has ended this phone’s sign-in\. Sign in again in SETTINGS:/,
+  );
   await vi.waitFor(() => expect(development.getState().connectedDevelopmentReason).toEqual(sentence));
   expect(session.getState().signInEnded).toBe(true);
 });

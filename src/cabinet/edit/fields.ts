@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible';
+import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible/plausible';
 import { listOf, type Stored, textOf } from '../../shared/stored-values';
 import {
   type Doubt,

@@ -10,13 +10,13 @@ import {
   nameDoubt,
   notesDoubt,
   roundsNoteDoubt,
-} from '../../records/charge-doubts';
+} from '../../records/charges/charge-doubts';
 import { linkedName } from '../../records/former-records';
 import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../../records/former-values';
 import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
-import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../records/plausible';
-import { scopeUnitDoubt } from '../../records/plausible-click';
+import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../records/plausible/plausible';
+import { scopeUnitDoubt } from '../../records/plausible/plausible-click';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -28,8 +28,8 @@ import {
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
-} from '../../records/plausible-load';
-import { stringDoubt } from '../../records/plausible-string';
+} from '../../records/plausible/plausible-load';
+import { stringDoubt } from '../../records/plausible/plausible-string';
 import { ABOUT } from '../../records/record-words';
 import { formerNameDoubt } from '../../records/renamed-part';
 import { parseTwist, twistNote } from '../../records/twist';

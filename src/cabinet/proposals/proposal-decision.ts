@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { besideLoadDoubt, nameDoubt, notesDoubt } from '../../records/charge-doubts';
-import { knownCharge } from '../../records/known-charge';
+import { besideLoadDoubt, nameDoubt, notesDoubt } from '../../records/charges/charge-doubts';
+import { knownCharge } from '../../records/charges/known-charge';
 import { UNDATED } from '../../reloading/batch/create-batch';
 import { loadedWith } from '../../reloading/batch/loaded-with';
 import { makeId } from '../../shared/ids';

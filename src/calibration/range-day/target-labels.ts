@@ -1,6 +1,6 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
-import { comparisonOf, loadNotice } from '../../records/charge-doubts';
+import { comparisonOf, loadNotice } from '../../records/charges/charge-doubts';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceBeside } from '../../shared/units';
 import {

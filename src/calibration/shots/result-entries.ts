@@ -1,8 +1,8 @@
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
-import { doubtOf } from '../../records/plausible';
-import { groupDoubt, radiusDoubt } from '../../records/plausible-group';
-import { heldToPublished, type SeenWords } from '../../records/written-charges';
+import { heldToPublished, type SeenWords } from '../../records/charges/written-charges';
+import { doubtOf } from '../../records/plausible/plausible';
+import { groupDoubt, radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import { MM_PER_INCH } from '../../shared/units';
 import {

@@ -1,8 +1,8 @@
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
-import { HOT, isAbove } from '../../records/charge-words';
-import { knownCharge } from '../../records/known-charge';
+import { HOT, isAbove } from '../../records/charges/charge-words';
+import { knownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';

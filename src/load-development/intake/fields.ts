@@ -1,7 +1,7 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
-import { notesDoubt } from '../../records/charge-doubts';
-import { groupDoubt } from '../../records/plausible-group';
-import { stringDoubt } from '../../records/plausible-string';
+import { notesDoubt } from '../../records/charges/charge-doubts';
+import { groupDoubt } from '../../records/plausible/plausible-group';
+import { stringDoubt } from '../../records/plausible/plausible-string';
 import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { METRES_PER_FOOT } from '../../shared/units';

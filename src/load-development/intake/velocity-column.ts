@@ -1,6 +1,6 @@
 import { toFps, type VelocityUnit } from '../../chronograph/export-units';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
-import { doubtOf } from '../../records/plausible';
+import { doubtOf } from '../../records/plausible/plausible';
 import { roundTo } from '../../shared/numbers';
 import type { Doubt } from '../../ui/form/fields';
 import { numericCell } from './point-matching';

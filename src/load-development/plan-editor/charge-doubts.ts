@@ -1,6 +1,6 @@
-import { farLessDoubt, notesDoubt } from '../../records/charge-doubts';
-import { isAboveMaximum } from '../../records/known-charge';
-import { powderKinship, powdersNamedIn } from '../../records/powder-names';
+import { farLessDoubt, notesDoubt } from '../../records/charges/charge-doubts';
+import { isAboveMaximum } from '../../records/charges/known-charge';
+import { powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM } from '../../shared/units';

@@ -1,6 +1,6 @@
-import { partDoubt, powderDoubt } from '../../records/charge-doubts';
-import { doubtOf } from '../../records/plausible';
-import { type MeasuredLength, roundLengthDoubt } from '../../records/plausible-lengths';
+import { partDoubt, powderDoubt } from '../../records/charges/charge-doubts';
+import { doubtOf } from '../../records/plausible/plausible';
+import { type MeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
 import { recipeMm } from '../../records/round-lengths';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';

@@ -4,8 +4,8 @@ import { placesLeftOut } from '../../chronograph/left-out';
 import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { weightsIn } from '../../records/charges/weights-in-words';
 import type { ChronographSession } from '../../records/chronograph-session';
-import { weightsIn } from '../../records/weights-in-words';
 import { textOf } from '../../shared/stored-values';
 
 export type MeasuredRound = Pick<

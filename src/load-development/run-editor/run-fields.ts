@@ -1,6 +1,6 @@
 import { toFps } from '../../chronograph/export-units';
-import { plausible } from '../../records/plausible';
-import { groupDoubt, radiusDoubt } from '../../records/plausible-group';
+import { plausible } from '../../records/plausible/plausible';
+import { groupDoubt, radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';

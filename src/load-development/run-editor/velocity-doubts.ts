@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { stringDoubt } from '../../records/plausible-string';
+import { stringDoubt } from '../../records/plausible/plausible-string';
 import type { RunContent } from './draft';
 import { velocitiesKey } from './run-fields';
 import { typedVelocities, velocityListProblem, withOtherUnit } from './velocities';

@@ -1,6 +1,6 @@
 import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
-import { type PublishedCharge, toldByPlans } from '../../records/published-charges';
+import { type PublishedCharge, toldByPlans } from '../../records/charges/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { maximaToTell, publishedChargesIn } from '../workflow/published-by-plans';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { knownCharge } from '../../records/known-charge';
+import { knownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { publishedChargesIn } from './published-by-plans';

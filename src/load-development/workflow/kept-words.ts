@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
-import { notesDoubt } from '../../records/charge-doubts';
-import { chargeBeside } from '../../records/charge-words';
-import { keepQuestion } from '../../records/written-charges';
+import { notesDoubt } from '../../records/charges/charge-doubts';
+import { chargeBeside } from '../../records/charges/charge-words';
+import { keepQuestion } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { mostPublished, type RoundCharge } from '../model/plans/round-charge';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { knownCharge, saidBelow } from '../../records/known-charge';
+import { knownCharge, saidBelow } from '../../records/charges/known-charge';
 import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';

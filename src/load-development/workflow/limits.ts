@@ -1,6 +1,6 @@
 import { bulletWithWeight } from '../../records/bullet-names';
-import { otherMeaning } from '../../records/charge-doubts';
-import { sayerOf } from '../../records/known-charge';
+import { otherMeaning } from '../../records/charges/charge-doubts';
+import { sayerOf } from '../../records/charges/known-charge';
 import { errorText } from '../../shared/error-text';
 import { capitalized } from '../../shared/words';
 import { heavierAt, limitsAt, namesBullet } from '../model/plans/other-bullets';

@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
-import { chargeBeside } from '../../records/charge-words';
-import { isAboveMaximum } from '../../records/known-charge';
+import { chargeBeside } from '../../records/charges/charge-words';
+import { isAboveMaximum } from '../../records/charges/known-charge';
 import { notedOfRounds } from '../model/evidence/remarks';
 import {
   boxText,

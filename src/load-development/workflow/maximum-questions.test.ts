@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { broughtByLoads, type PublishedCharge } from '../../records/published-charges';
+import { broughtByLoads, type PublishedCharge } from '../../records/charges/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { maximumQuestions } from './maximum-questions';

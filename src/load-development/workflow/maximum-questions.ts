@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
-import { knownCharge, type Said, saidBelow, saidWords } from '../../records/known-charge';
-import { areTwoPowders, powderKinship } from '../../records/powder-names';
-import type { PublishedCharge } from '../../records/published-charges';
+import { knownCharge, type Said, saidBelow, saidWords } from '../../records/charges/known-charge';
+import { areTwoPowders, powderKinship } from '../../records/charges/powder-names';
+import type { PublishedCharge } from '../../records/charges/published-charges';
 import { grouped } from '../../shared/grouped';
 import { listed } from '../../shared/words';
 import type { PowderPlan } from '../model/plans/plan-powders';

@@ -1,5 +1,5 @@
+import type { PublishedCharge } from '../../records/charges/published-charges';
 import { isAmong, namesOf } from '../../records/part-names';
-import type { PublishedCharge } from '../../records/published-charges';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';

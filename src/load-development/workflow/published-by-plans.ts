@@ -1,6 +1,6 @@
 import { isOneBullet } from '../../records/bullet-names';
-import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/known-charge';
-import type { PublishedCharge, ToldMaximum } from '../../records/published-charges';
+import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/charges/known-charge';
+import type { PublishedCharge, ToldMaximum } from '../../records/charges/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';

@@ -1,9 +1,9 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { isAboveMaximum } from '../../records/charges/known-charge';
+import type { PublishedCharge } from '../../records/charges/published-charges';
+import { withOtherNames } from '../../records/charges/published-names';
 import { formerRecord } from '../../records/former-records';
-import { isAboveMaximum } from '../../records/known-charge';
-import type { PublishedCharge } from '../../records/published-charges';
-import { withOtherNames } from '../../records/published-names';
 import { greatestCharge } from '../../reloading/batch/charge';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
 import { batchName } from '../../reloading/book/card-texts';

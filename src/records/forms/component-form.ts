@@ -6,6 +6,7 @@ import { APP_NOTES } from '../app-notes';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
+import { heldToPublished, type SeenWords, withUnit } from '../charges/written-charges';
 import {
   type ComponentValueTexts,
   catalogComponentTexts,
@@ -14,13 +15,12 @@ import {
   mergeComponentEditorValues,
   publishedComponentValues,
 } from '../components';
-import { clickDoubt } from '../plausible-click';
+import { clickDoubt } from '../plausible/plausible-click';
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
 import { renamedPart, withNameFollowed } from '../renamed-part';
 import { readClickUnit } from '../scope-click';
-import { heldToPublished, type SeenWords, withUnit } from '../written-charges';
 import type { RecordSaving } from './record-form';
 import { linesOf, membersOfTexts, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { withRecord } from './save-record';

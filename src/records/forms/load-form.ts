@@ -17,9 +17,10 @@ import {
   notesDoubt,
   partDoubt,
   powderDoubt,
-} from '../charge-doubts';
+} from '../charges/charge-doubts';
+import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
+import type { PublishedCharge } from '../charges/published-charges';
 import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../former-values';
-import { type KnownCharge, knownWhileEdited, type Recipe } from '../known-charge';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -32,10 +33,9 @@ import {
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
-} from '../plausible-load';
-import { bulletLengthDoubt } from '../plausible-spin';
+} from '../plausible/plausible-load';
+import { bulletLengthDoubt } from '../plausible/plausible-spin';
 import type { ValuedLoad } from '../provenance';
-import type { PublishedCharge } from '../published-charges';
 import type {
   CatalogReferences,
   ComponentRecord,

@@ -8,7 +8,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeLoad, activeRifle } from '../active-pair';
 import { APP_NOTES } from '../app-notes';
 import { normalizeChambering } from '../chambering';
-import { asCompared } from '../charge-doubts';
+import { asCompared } from '../charges/charge-doubts';
 import {
   type ComponentSpec,
   catalogComponentTexts,
@@ -16,7 +16,7 @@ import {
   type Equipped,
   type KnownParts,
 } from '../components';
-import { twistFor } from '../plausible-spin';
+import { twistFor } from '../plausible/plausible-spin';
 import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';

@@ -2,10 +2,11 @@ import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { mayBeSameCartridge } from '../case-capacities';
 import { catalogFactText } from '../catalog/facts';
+import { heldToPublished, type SeenWords } from '../charges/written-charges';
 import { formerBarrelDoubt, formerClickDoubt } from '../former-values';
-import { doubtOf, plausible, SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../plausible';
-import { clickDoubt, scopeUnitDoubt } from '../plausible-click';
-import { twistDoubt } from '../plausible-spin';
+import { doubtOf, plausible, SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../plausible/plausible';
+import { clickDoubt, scopeUnitDoubt } from '../plausible/plausible-click';
+import { twistDoubt } from '../plausible/plausible-spin';
 import type {
   CatalogReferences,
   ClickUnit,
@@ -23,7 +24,6 @@ import {
   validClickValue,
 } from '../scope-click';
 import { parseTwist, twistNote } from '../twist';
-import { heldToPublished, type SeenWords } from '../written-charges';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import type { Replaced } from './replaced-texts';
 

@@ -1,4 +1,4 @@
-import { clickWithUnit } from '../plausible-click';
+import { clickWithUnit } from '../plausible/plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment, clickText, matchingManualClickChoice } from '../scope-click';
 import type { FormChange } from './record-form';

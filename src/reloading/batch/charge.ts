@@ -1,4 +1,4 @@
-import { chargeNear } from '../../records/charge-words';
+import { chargeNear } from '../../records/charges/charge-words';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { summaryOf } from '../../shared/summary';

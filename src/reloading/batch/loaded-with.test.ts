@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
-import { maximumNotice } from '../../records/charge-doubts';
+import { maximumNotice } from '../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../records/record-types';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { knownForBatch, otherBulletDoubt } from '../editor/value-doubts';

@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { weighedBullet } from '../../records/bullet-names';
-import type { Recipe } from '../../records/known-charge';
+import type { Recipe } from '../../records/charges/known-charge';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { numberOr, textOf } from '../../shared/stored-values';

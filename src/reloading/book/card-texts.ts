@@ -1,5 +1,5 @@
 import { personalItemLabel } from '../../document/items/kinds';
-import { isAboutLoading, notedText } from '../../records/noted-rounds';
+import { isAboutLoading, notedText } from '../../records/charges/noted-rounds';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';

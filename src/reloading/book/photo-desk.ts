@@ -4,7 +4,7 @@ import type { Dialogs } from '../../platform/dialogs';
 import type { Files } from '../../platform/files';
 import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
-import { knownCharge } from '../../records/known-charge';
+import { knownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';

@@ -1,8 +1,8 @@
 import type { Notice } from '../../core/asking';
-import { nameDoubt, powderDoubt, roundsNoteDoubt } from '../../records/charge-doubts';
-import type { KnownCharge } from '../../records/known-charge';
-import { doubtOf } from '../../records/plausible';
-import type { RoundBeside } from '../../records/plausible-lengths';
+import { nameDoubt, powderDoubt, roundsNoteDoubt } from '../../records/charges/charge-doubts';
+import type { KnownCharge } from '../../records/charges/known-charge';
+import { doubtOf } from '../../records/plausible/plausible';
+import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';

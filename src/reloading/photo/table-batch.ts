@@ -1,5 +1,5 @@
-import { besideLoadDoubt } from '../../records/charge-doubts';
-import { type KnownCharge, NOTHING_KNOWN } from '../../records/known-charge';
+import { besideLoadDoubt } from '../../records/charges/charge-doubts';
+import { type KnownCharge, NOTHING_KNOWN } from '../../records/charges/known-charge';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { photoReference } from '../batch/artifact';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../batch/batch-row';

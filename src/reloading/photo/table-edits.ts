@@ -1,8 +1,8 @@
 import type { Notice } from '../../core/asking';
-import { besideLoadDoubt, nameDoubt, roundsNoteDoubt } from '../../records/charge-doubts';
-import { NOTHING_KNOWN } from '../../records/known-charge';
-import { doubtOf, type Measure } from '../../records/plausible';
-import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible-lengths';
+import { besideLoadDoubt, nameDoubt, roundsNoteDoubt } from '../../records/charges/charge-doubts';
+import { NOTHING_KNOWN } from '../../records/charges/known-charge';
+import { doubtOf, type Measure } from '../../records/plausible/plausible';
+import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
 import { textOf } from '../../shared/stored-values';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { isLowConfidence } from '../batch/cell';

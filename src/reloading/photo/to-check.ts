@@ -1,4 +1,4 @@
-import { NOTHING_KNOWN } from '../../records/known-charge';
+import { NOTHING_KNOWN } from '../../records/charges/known-charge';
 import { remembered } from '../../shared/remembered';
 import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';

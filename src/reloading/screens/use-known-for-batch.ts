@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { useDocument } from '../../core/core-context';
-import type { KnownCharge } from '../../records/known-charge';
+import type { KnownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { knownForBatch } from '../editor/value-doubts';

@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { comparisonOf, maximumNotice } from '../../records/charge-doubts';
+import { comparisonOf, maximumNotice } from '../../records/charges/charge-doubts';
+import { knownCharge } from '../../records/charges/known-charge';
 import { createFormRequests } from '../../records/form-requests';
-import { knownCharge } from '../../records/known-charge';
 import { misfitNotice } from '../../records/record-words';
 import { createRetoldVelocities, retoldText } from '../../records/retold-velocities';
 import { withChosenUnits } from '../../shared/units';

@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { radiusDoubt } from '../../records/plausible-group';
+import { radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { inUnit } from '../../ui/form/typed-unit';

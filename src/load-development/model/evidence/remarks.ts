@@ -1,5 +1,5 @@
-import { isSameCharge } from '../../../records/charge-words';
-import { isAboutLoading, notedText } from '../../../records/noted-rounds';
+import { isSameCharge } from '../../../records/charges/charge-words';
+import { isAboutLoading, notedText } from '../../../records/charges/noted-rounds';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';

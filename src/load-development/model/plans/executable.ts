@@ -1,4 +1,4 @@
-import { otherMeaning } from '../../../records/charge-doubts';
+import { otherMeaning } from '../../../records/charges/charge-doubts';
 import { counted, listed } from '../../../shared/words';
 import type {
   ChargeLimits,

@@ -1,5 +1,5 @@
 import { type Bullet, isNamedIn, isPartlyNamedIn } from '../../../records/bullet-names';
-import { weightsIn } from '../../../records/weights-in-words';
+import { weightsIn } from '../../../records/charges/weights-in-words';
 import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';

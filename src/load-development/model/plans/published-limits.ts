@@ -1,5 +1,5 @@
-import { sayerOf } from '../../../records/known-charge';
-import type { PublishedCharge } from '../../../records/published-charges';
+import { sayerOf } from '../../../records/charges/known-charge';
+import type { PublishedCharge } from '../../../records/charges/published-charges';
 import { roundTo } from '../../../shared/numbers';
 import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';

@@ -1,4 +1,4 @@
-import { powdersNamedIn } from '../../../records/powder-names';
+import { powdersNamedIn } from '../../../records/charges/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';

@@ -1,5 +1,11 @@
-import { chargeAbove, chargeBeside, isAbove, JUST_ABOVE, numbersAbove } from '../../../records/charge-words';
-import { weightsIn } from '../../../records/weights-in-words';
+import {
+  chargeAbove,
+  chargeBeside,
+  isAbove,
+  JUST_ABOVE,
+  numbersAbove,
+} from '../../../records/charges/charge-words';
+import { weightsIn } from '../../../records/charges/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';

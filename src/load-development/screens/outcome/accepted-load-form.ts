@@ -1,6 +1,6 @@
 import type { Question } from '../../../core/asking';
-import { nameDoubt, notesDoubt } from '../../../records/charge-doubts';
-import { chargeNear } from '../../../records/charge-words';
+import { nameDoubt, notesDoubt } from '../../../records/charges/charge-doubts';
+import { chargeNear } from '../../../records/charges/charge-words';
 import { isSameContent } from '../../../shared/same-content';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
 import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';

@@ -1,8 +1,8 @@
 import type { Core } from '../../../core/core';
 import { misfitNotice } from '../../../records/active-pair';
+import { knownCharge } from '../../../records/charges/known-charge';
 import { createFormRequests } from '../../../records/form-requests';
 import { knownOfBullet } from '../../../records/forms/load-form';
-import { knownCharge } from '../../../records/known-charge';
 import type { LoadProfile } from '../../../records/record-types';
 import { errorText } from '../../../shared/error-text';
 import { isSound } from '../../kinds/record-members';

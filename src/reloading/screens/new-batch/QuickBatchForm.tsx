@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
-import { aboveSomeMaximum } from '../../../records/charge-doubts';
+import { aboveSomeMaximum } from '../../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../../records/record-types';
 import { membersOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';

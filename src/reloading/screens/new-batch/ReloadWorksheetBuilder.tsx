@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { isConfirmed } from '../../../core/asking';
 import { useCore, useDocument } from '../../../core/core-context';
-import { keepQuestion, writtenDoubt } from '../../../records/written-charges';
+import { keepQuestion, writtenDoubt } from '../../../records/charges/written-charges';
 import { Field } from '../../../ui/Field';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';

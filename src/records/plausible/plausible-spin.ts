@@ -1,11 +1,11 @@
-import { isPersonalItemVisible } from '../document/items/lifecycle';
-import { MM_PER_INCH } from '../shared/units';
-import type { Doubt } from '../ui/form/fields';
-import { bulletsOfCartridge } from './bullet-sizes';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { MM_PER_INCH } from '../../shared/units';
+import type { Doubt } from '../../ui/form/fields';
+import { bulletsOfCartridge } from '../bullet-sizes';
+import type { LoadProfile, RifleProfile } from '../record-types';
+import { isSameCartridge } from '../same-cartridge';
 import { doubtOf } from './plausible';
 import { type LoadValues, valuesOfLoad } from './plausible-load';
-import type { LoadProfile, RifleProfile } from './record-types';
-import { isSameCartridge } from './same-cartridge';
 
 /** Where only the cartridge tells it, the thickest that it takes: that one needs the least spin. */
 const thickestInches = ({ cartridge, diameterInches }: LoadValues): number =>

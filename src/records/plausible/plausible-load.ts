@@ -1,21 +1,21 @@
-import { isPersonalItemVisible } from '../document/items/lifecycle';
-import { roundDown, roundTo } from '../shared/numbers';
-import { numberOr, type Stored, textOf } from '../shared/stored-values';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { roundDown, roundTo } from '../../shared/numbers';
+import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import {
   GRAINS_PER_GRAM,
   GRAINS_PER_POUND,
   KG_PER_GRAIN,
   METRES_PER_FOOT,
   storedText,
-} from '../shared/units';
-import type { Doubt } from '../ui/form/fields';
-import { isOneBullet } from './bullet-names';
-import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from './bullet-sizes';
-import { caseCapacityOf } from './case-capacities';
-import { normalizeChambering } from './chambering';
+} from '../../shared/units';
+import type { Doubt } from '../../ui/form/fields';
+import { isOneBullet } from '../bullet-names';
+import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from '../bullet-sizes';
+import { caseCapacityOf } from '../case-capacities';
+import { normalizeChambering } from '../chambering';
+import { weightsIn } from '../charges/weights-in-words';
+import type { LoadProfile } from '../record-types';
 import { doubtOf } from './plausible';
-import type { LoadProfile } from './record-types';
-import { weightsIn } from './weights-in-words';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
 export interface LoadValues {

@@ -1,4 +1,4 @@
-import { LETTER } from '../shared/words';
+import { LETTER } from '../../shared/words';
 import { areTwoPowders, isWordOfAny, mayBeSamePowder } from './powder-names';
 import { POWDER, withoutOtherNumbers, word } from './powder-numbers';
 import { withoutOthers } from './said-of-rounds';

@@ -1,6 +1,6 @@
-import { numberOrNull } from '../shared/stored-values';
-import { GRAINS_PER_GRAM, HPA_PER_INHG, METRES_PER_FOOT, MM_PER_INCH } from '../shared/units';
-import type { Doubt } from '../ui/form/fields';
+import { numberOrNull } from '../../shared/stored-values';
+import { GRAINS_PER_GRAM, HPA_PER_INHG, METRES_PER_FOOT, MM_PER_INCH } from '../../shared/units';
+import type { Doubt } from '../../ui/form/fields';
 
 /** Another way to write a value: the question for it, and what it would then be here. */
 type Meant = readonly [question: string, here: (value: number) => number];

@@ -1,8 +1,8 @@
-import { readNumber, roundTo } from '../shared/numbers';
-import type { Doubt } from '../ui/form/fields';
+import { readNumber, roundTo } from '../../shared/numbers';
+import type { Doubt } from '../../ui/form/fields';
+import type { ClickUnit } from '../record-types';
+import { clickText, isCommonClick, readClickUnit } from '../scope-click';
 import { doubtOf } from './plausible';
-import type { ClickUnit } from './record-types';
-import { clickText, isCommonClick, readClickUnit } from './scope-click';
 
 /** At 100 m. */
 const MIL_PER_CM = 0.1;

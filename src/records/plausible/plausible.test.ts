@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { barrels, cartridges, rifles } from '../../local-server/catalog/firearms';
-import { projectiles } from '../../local-server/catalog/projectiles';
-import type { SampleSpec } from '../../local-server/catalog/sample-item';
-import { numberOr } from '../shared/stored-values';
+import { barrels, cartridges, rifles } from '../../../local-server/catalog/firearms';
+import { projectiles } from '../../../local-server/catalog/projectiles';
+import type { SampleSpec } from '../../../local-server/catalog/sample-item';
+import { numberOr } from '../../shared/stored-values';
+import type { LoadProfile } from '../record-types';
 import { doubtOf, type Measure, sightHeightDoubt } from './plausible';
 import { clickDoubt, clickWithUnit, scopeUnitDoubt } from './plausible-click';
 import {
@@ -16,7 +17,6 @@ import {
   weightDoubt,
 } from './plausible-load';
 import { stringDoubt } from './plausible-string';
-import type { LoadProfile } from './record-types';
 
 test.each<[Measure, number, string, string | undefined]>([
   ['muzzleVelocityFps', 835, '835 fps is slower than any rifle load. Metres per second?', '2740'],

@@ -1,4 +1,4 @@
-import { LETTER } from '../shared/words';
+import { LETTER } from '../../shared/words';
 import { isNumberOfOther } from './charge-names';
 import { isWordOfAny } from './powder-names';
 import { UNIT } from './weights-in-words';

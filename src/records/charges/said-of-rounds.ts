@@ -1,4 +1,4 @@
-import { LETTER } from '../shared/words';
+import { LETTER } from '../../shared/words';
 import { CONTAINER } from './powder-numbers';
 
 /** "Switched from Harrier" and "out of Harrier" tell what wasn't loaded, "from the Harrier tub" what was. */

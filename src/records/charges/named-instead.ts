@@ -1,6 +1,7 @@
-import { remembered } from '../shared/remembered';
-import { LETTER } from '../shared/words';
-import { bulletWithWeight, isOtherWeight, otherBulletIn } from './bullet-names';
+import { remembered } from '../../shared/remembered';
+import { LETTER } from '../../shared/words';
+import { bulletWithWeight, isOtherWeight, otherBulletIn } from '../bullet-names';
+import { isAmong } from '../part-names';
 import { chargeNear } from './charge-words';
 import {
   isAboveMaximum,
@@ -12,7 +13,6 @@ import {
   type Recipe,
 } from './known-charge';
 import { unknownLoadedIn } from './loaded-instead';
-import { isAmong } from './part-names';
 import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';

@@ -1,7 +1,7 @@
-import { median, roundTo } from '../shared/numbers';
-import { numberOrNull } from '../shared/stored-values';
-import { MM_PER_INCH } from '../shared/units';
-import type { Doubt } from '../ui/form/fields';
+import { median, roundTo } from '../../shared/numbers';
+import { numberOrNull } from '../../shared/stored-values';
+import { MM_PER_INCH } from '../../shared/units';
+import type { Doubt } from '../../ui/form/fields';
 
 /** What hardly any rifle shoots: a tenth of a minute of angle, and five. A mean radius is up to a third of it, or half. */
 const RAD = { spread: [0.00003, 0.0015], radius: [0.00001, 0.00075] } as const;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { LoadProfile } from '../record-types';
 import {
   besideLoadDoubt,
   comparisonOf,
@@ -12,7 +13,6 @@ import {
 } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { broughtByLoads, type PublishedCharge } from './published-charges';
-import type { LoadProfile } from './record-types';
 
 const load = (members: Partial<Recipe> = {}): Recipe => ({
   rifleId: 'rifle-1',

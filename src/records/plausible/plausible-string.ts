@@ -1,5 +1,5 @@
-import { median } from '../shared/numbers';
-import type { Doubt } from '../ui/form/fields';
+import { median } from '../../shared/numbers';
+import type { Doubt } from '../../ui/form/fields';
 import { doubtOf } from './plausible';
 
 /** Shots of one load differ by a few per cent, and a whole ladder of charges hardly so much from its middle. */

@@ -1,5 +1,5 @@
-import { listOf, membersOf, numberOrNull, textOf } from '../shared/stored-values';
-import { bareName, capitalized } from '../shared/words';
+import { listOf, membersOf, numberOrNull, textOf } from '../../shared/stored-values';
+import { bareName, capitalized } from '../../shared/words';
 import {
   bulletWithWeight,
   isOneBullet,
@@ -7,14 +7,14 @@ import {
   isOtherWeight,
   isWeightInDoubt,
   weighedBullet,
-} from './bullet-names';
-import { mayBeSameCartridge } from './case-capacities';
-import { isAmong } from './part-names';
+} from '../bullet-names';
+import { mayBeSameCartridge } from '../case-capacities';
+import { isAmong } from '../part-names';
+import type { LoadProfile } from '../record-types';
+import { testedMm, type UsualLengths } from '../round-lengths';
+import { isSameCartridge } from '../same-cartridge';
 import { powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
-import type { LoadProfile } from './record-types';
-import { testedMm, type UsualLengths } from './round-lengths';
-import { isSameCartridge } from './same-cartridge';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {

@@ -1,4 +1,4 @@
-import { LETTER } from '../shared/words';
+import { LETTER } from '../../shared/words';
 import { isNumberOfOther, numberNamed } from './charge-names';
 import {
   DIGITS,

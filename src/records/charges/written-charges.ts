@@ -1,16 +1,16 @@
-import type { Question } from '../core/asking';
-import { membersOf, textOf } from '../shared/stored-values';
-import { bareName } from '../shared/words';
-import type { Doubt, FormField } from '../ui/form/fields';
-import { isOneBullet } from './bullet-names';
-import { normalizeChambering } from './chambering';
+import type { Question } from '../../core/asking';
+import { membersOf, textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
+import type { Doubt, FormField } from '../../ui/form/fields';
+import { isOneBullet } from '../bullet-names';
+import { normalizeChambering } from '../chambering';
+import type { RifleProfile } from '../record-types';
 import { maximumNotice, moreWrittenDoubt, notesDoubt } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
 import { isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
-import type { RifleProfile } from './record-types';
 import { weightsIn } from './weights-in-words';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.

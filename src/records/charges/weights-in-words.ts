@@ -1,7 +1,7 @@
-import { roundTo } from '../shared/numbers';
-import { rememberedText } from '../shared/remembered';
-import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../shared/units';
-import { LETTER } from '../shared/words';
+import { roundTo } from '../../shared/numbers';
+import { rememberedText } from '../../shared/remembered';
+import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../shared/units';
+import { LETTER } from '../../shared/words';
 
 // How people write a weight, in words, fractions and the units of any scale. What it may mean for a charge is judged elsewhere.
 

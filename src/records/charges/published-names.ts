@@ -1,13 +1,13 @@
-import { itemsById } from '../document/items/items';
-import { remembered } from '../shared/remembered';
-import { bareName } from '../shared/words';
-import { isOneBullet } from './bullet-names';
-import { partKind } from './catalog/categories';
-import { bulletWeight } from './components';
-import { isAmong, namesOf, renamedParts } from './part-names';
+import { itemsById } from '../../document/items/items';
+import { remembered } from '../../shared/remembered';
+import { bareName } from '../../shared/words';
+import { isOneBullet } from '../bullet-names';
+import { partKind } from '../catalog/categories';
+import { bulletWeight } from '../components';
+import { isAmong, namesOf, renamedParts } from '../part-names';
+import type { ComponentRecord, LoadProfile } from '../record-types';
 import { mayBeSamePowder } from './powder-names';
 import type { PublishedCharge } from './published-charges';
-import type { ComponentRecord, LoadProfile } from './record-types';
 
 // Maxima are found by the names of powder and bullet, and each of those may have several.
 

@@ -1,6 +1,6 @@
-import { rememberedText } from '../shared/remembered';
-import { textOf } from '../shared/stored-values';
-import { bareName } from '../shared/words';
+import { rememberedText } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';

@@ -1,8 +1,10 @@
-import type { DocumentChange } from '../document/document-store';
-import { roundTo } from '../shared/numbers';
-import { textOf } from '../shared/stored-values';
-import { nowAfter } from '../shared/times';
-import type { Doubt } from '../ui/form/fields';
+import type { DocumentChange } from '../../document/document-store';
+import { roundTo } from '../../shared/numbers';
+import { textOf } from '../../shared/stored-values';
+import { nowAfter } from '../../shared/times';
+import type { Doubt } from '../../ui/form/fields';
+import { tooLittleDoubt } from '../plausible/plausible-load';
+import type { LoadProfile } from '../record-types';
 import { chargeAbove, chargeBeside, isAbove, roomFor } from './charge-words';
 import {
   comparisonKey,
@@ -18,10 +20,8 @@ import {
   weighed,
 } from './known-charge';
 import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { tooLittleDoubt } from './plausible-load';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
-import type { LoadProfile } from './record-types';
 import { decimal, weightsIn } from './weights-in-words';
 
 // What there is to say, or to ask, of charges and of words about them, beside what is known of their load.

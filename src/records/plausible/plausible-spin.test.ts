@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import type { LoadProfile } from '../record-types';
 import type { LoadValues } from './plausible-load';
 import { bulletLengthDoubt, twistDoubt } from './plausible-spin';
-import type { LoadProfile } from './record-types';
 
 const load = (cartridge: string, weightGrains: number, velocityFps = 0, diameterInches = 0): LoadValues => ({
   ...{ cartridge, weightGrains, velocityFps, diameterInches },

@@ -1,11 +1,11 @@
-import type { PhonePart } from '../document/document-part';
-import { listPart } from '../document/items/item-part';
-import { preferStored } from '../shared/prefer-stored';
-import { isSameContent } from '../shared/same-content';
-import { listOf, membersOf, textOf } from '../shared/stored-values';
+import type { PhonePart } from '../../document/document-part';
+import { listPart } from '../../document/items/item-part';
+import { preferStored } from '../../shared/prefer-stored';
+import { isSameContent } from '../../shared/same-content';
+import { listOf, membersOf, textOf } from '../../shared/stored-values';
+import type { LoadProfile } from '../record-types';
+import { type OtherNames, otherNamesOf } from '../same-cartridge';
 import { perhapsOf, withOtherNames } from './published-names';
-import type { LoadProfile } from './record-types';
-import { type OtherNames, otherNamesOf } from './same-cartridge';
 
 /** The most of a powder that a development plan says is published for a bullet. */
 export interface PublishedCharge extends OtherNames {

@@ -1,4 +1,4 @@
-import { LETTER } from '../shared/words';
+import { LETTER } from '../../shared/words';
 import { OTHER_WEIGHED } from './weights-in-words';
 
 // What stands beside a number says whether it is a powder charge: the name of a tool's setting, the head of a column, the word before it.
