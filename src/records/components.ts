@@ -38,6 +38,8 @@ export interface ComponentSpec {
    * without a slip.
    */
   correctedId?: string;
+  /** The part that the record has in this role already: of namesakes, that one is meant. */
+  attachedId?: string;
   /** It only has the former name of one that is called otherwise by now. */
   isAnother?: boolean;
 }
@@ -99,7 +101,9 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
       ),
   );
   // A former name is that of another part, once one has it.
-  namesakes.sort((a, b) => Number(isNamed(b, name)) - Number(isNamed(a, name)));
+  const fitOf = (part: ComponentRecord) =>
+    2 * Number(isNamed(part, name)) + Number(part.id === spec.attachedId);
+  namesakes.sort((a, b) => fitOf(b) - fitOf(a));
   const weight = bulletWeight(spec.values);
   const mistyped = components.find((part) => part.id === spec.correctedId && isMistyped(part, name));
   const known =
@@ -172,7 +176,8 @@ export function attachComponents<Item extends { componentAttachments: ComponentA
   let ensured: EnsuredComponent = { components };
   let componentAttachments = [...record.componentAttachments];
   for (const { role, ...spec } of parts) {
-    ensured = ensureManualComponent({ ...ensured, formerRecords }, spec);
+    const attachedId = componentAttachments.find((attachment) => attachment.role === role)?.componentId;
+    ensured = ensureManualComponent({ ...ensured, formerRecords }, { ...spec, attachedId });
     componentAttachments = replaceAttachment(componentAttachments, role, ensured.component?.id);
   }
   return { components: ensured.components, record: { ...record, componentAttachments } };

@@ -398,6 +398,23 @@ describe('what was chosen by mistake', () => {
     expect(told([feld, other])).toBe('');
   });
 
+  test('of two scopes with one name, the rifle has the one that was chosen', () => {
+    const fine = { ...delta, id: 'c2', values: [{ ...deltaClick, value: 0.25, unit: 'moa' }] };
+    const documents = memoryDocuments();
+    documents.update((now) => ({ ...now, components: [delta, fine] }));
+    const first = selectPersonalPart(named, 'scope', delta).form;
+    saveDraft(draftOf(first), rifleSaving, documents);
+    const chosen = selectPersonalPart(named, 'scope', fine, documents.latest().rifles).form;
+    saveDraft(draftOf({ ...chosen, name: 'Second' }), rifleSaving, documents);
+    const { rifles, components } = documents.latest();
+    expect(rifles.map(({ componentAttachments }) => componentAttachments[0]?.componentId)).toEqual([
+      'c1',
+      'c2',
+    ]);
+    expect(components.map(({ values }) => values[0]?.value)).toEqual([0.1, 0.25]);
+    expect(rifleSaving.doubtElsewhere?.(rifles[1]!, documents.latest())).toBe('');
+  });
+
   test('asks whether another scope has the click of the former one', () => {
     const [stored] = normalizeRifles([
       { id: 'r1', name: 'Feld', scope: 'Delta 5-25', clickUnit: 'moa', clickValue: 0.25 },

@@ -206,20 +206,28 @@ function rifleParts(
 }
 
 /** The rifles that count the clicks of this one's scope otherwise. */
-const countedOtherwise = (
-  { id, scope, clickValue, clickUnit }: RifleProfile,
-  rifles: readonly RifleProfile[],
-): RifleProfile[] =>
-  rifles.filter(
+const countedOtherwise = (rifle: RifleProfile, rifles: readonly RifleProfile[]): RifleProfile[] => {
+  const { id, scope, clickValue, clickUnit } = rifle;
+  return rifles.filter(
     (other) =>
       scope !== '' &&
       other.id !== id &&
       isPersonalItemVisible(other) &&
       other.scope === scope &&
+      !areNamesakes(other, rifle) &&
       clickValue > 0 &&
       other.clickValue > 0 &&
       (other.clickValue !== clickValue || other.clickUnit !== clickUnit),
   );
+};
+
+/** Two scopes of one name, as their parts tell. */
+function areNamesakes(...rifles: [RifleProfile, RifleProfile]): boolean {
+  const [one, other] = rifles.map(
+    ({ componentAttachments }) => componentAttachments.find(({ role }) => role === 'scope')?.componentId,
+  );
+  return one !== undefined && other !== undefined && one !== other;
+}
 
 /** A click that was corrected on one rifle is as wrong on the next. */
 function otherClickNotice(rifle: RifleProfile, { rifles }: LocalData): string {
