@@ -172,9 +172,11 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       message: `This form belongs to “${owner}”. CHANGE IT if you chose what that really is; ADD A NEW ONE leaves it as it is.`,
       cancel: 'CANCEL',
       add() {
-        const entered = enteredFields(draft, saving.fields);
-        const next = withFieldsOf(saving.fields, emptyForm(entries), entries, entered);
-        toNew.beginWith(next, () => takePublished(next, select, named));
+        const addWith = (next: Form) => toNew.beginWith(next, () => takePublished(next, select, named));
+        const blank = emptyForm(entries);
+        // Whoever finds a record still there after its save types the next one over it; in one that was opened, they write of that.
+        if (!draft.hasStayed) leave(() => addWith(blank));
+        else addWith(withFieldsOf(saving.fields, blank, entries, enteredFields(draft, saving.fields)));
       },
       change: () => takePublished(entries, select, named, keepMeant),
     });
