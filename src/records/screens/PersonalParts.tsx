@@ -12,6 +12,7 @@ import {
   type PersonalPartRole,
   selectPersonalPart,
 } from '../forms/rifle-parts';
+import { partAmong } from '../tool-words';
 import { ChargeNotice } from './ChargeNotice';
 
 const ROLE_CHOICES = PERSONAL_PART_ROLES.map((role) => ({ value: role, label: role }));
@@ -42,7 +43,7 @@ export function PersonalParts({ form, document, role, onChooseRole, onChange }: 
         <ChoiceRow
           choices={[
             { value: '', label: 'None' },
-            ...parts.map(({ id, name }) => ({ value: id, label: name })),
+            ...parts.map((part) => ({ value: part.id, label: partAmong(parts, part) })),
           ]}
           label="My matching parts"
           onChange={(partId) =>
