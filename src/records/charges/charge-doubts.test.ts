@@ -246,7 +246,7 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['44 гр', 42.5, '44 гр', '44 гр'],
   ['44 granos', 42.5, '44 granos', '44 granos'],
   ['forty-four and a half grains', 42.5, 'forty-four and a half grains', 'forty-four and a half grains'],
-  ['Vijfenveertig grein', 42.5, 'Vijfenveertig grein', 'Vijfenveertig grein'],
+  ['Vierenveertig grein', 42.5, 'Vierenveertig grein', 'Vierenveertig grein'],
   ['0.1 oz', 42.5, '0.1 oz', '0.1 oz'],
   ['14,75 karaat', 42.5, '14,75 karaat', '14,75 karaat'],
   ['45 komma 5 gr', 42.5, '45.5 gr', '45.5 gr'],

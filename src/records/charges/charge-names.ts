@@ -68,13 +68,19 @@ const NUMBERED = [
   `cci|fed(?:eral)?|rem(?:ington)?|r|usd|${MONTHS}`,
 ].join('|');
 
-/** What else is measured, or set: "trimmed to 43.2". */
-const MEASURED = `trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*|jump|bump|wind|${OTHER_NUMBER}`;
+const CASES = '(?:the\\s+)?(?:cases|brass|hülsen|hul[sz]en|doppies|hyls[eo]r|douilles|vainas)';
+
+/** What else is measured, or set: "trimmed to 43.2", "trim cases to 63.5". */
+const MEASURED = `(?:trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*)(?:\\s+${CASES})?|jump|bump|wind|${OTHER_NUMBER}`;
 
 const NUMBER_OF = new RegExp(
   `(?:[#€$£]|(?<!${LETTER})(?:(?:${NUMBERED})(?:\\s+(?:of|de|von|van))?|(?:${MEASURED})(?:\\s+(?:to|at|is|was|of|auf|bei|war|op|na|a|à|de|von|van|til|till))?))[\\s.:=]*$`,
   'iu',
 );
+
+/** "Gruppe 48,5 på 200" is a group's size. "Best group 43,5" may be the charge. */
+const GROUP = /(?<!\p{L})(?:group|grupp[eo]?n?|groep|grupo|groupe)[\s:=]*$/iu;
+const AT_DISTANCE = /^\s*(?:mm\s*)?(?:@|at|auf|op|på|a|à)\s*\d{3}/iu;
 
 /** Long notes hold many numbers, and only the words next to each tell of it. */
 const NEXT_LETTERS = 40;
@@ -82,5 +88,10 @@ const NEXT_LETTERS = 40;
 /** Whether what stands beside a number says that it is of something else than powder. */
 export function isNumberOfOther(before: string, after: string): boolean {
   const next = before.slice(-NEXT_LETTERS);
-  return COUNT.test(after) || NUMBER_OF.test(next) || /(?<!\p{L}\s)(?:ES|SD|AVG)[\s:=]*$/u.test(next);
+  return (
+    COUNT.test(after) ||
+    NUMBER_OF.test(next) ||
+    /(?<!\p{L}\s)(?:ES|SD|AVG)[\s:=]*$/u.test(next) ||
+    (GROUP.test(next) && AT_DISTANCE.test(after))
+  );
 }

@@ -1,5 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { isNumberOfOther, numberNamed } from './charge-names';
+import { asWritten, inFigures } from './spelled-numbers';
 import {
   DIGITS,
   decimal,
@@ -69,7 +70,7 @@ const numbersIn = (words: string): string[] => [...new Set(bareNumbersIn(words).
 
 const MAXIMUM = /(?<![\p{L}\d-])(?:m[aá](?:x|ks)|book|\p{L}*buch|manual)\p{L}*/u.source;
 const MORE =
-  /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|m[aá]s|över|mer)(?!\p{L}))/u
+  /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer)(?!\p{L}))/u
     .source;
 
 const GAP = /[^\p{L}\d]{0,3}/u.source;
@@ -82,7 +83,7 @@ const pastMaximumBy = (amount: string) => {
 const SOME_GRAINS = `(?:(?:\\d\\/)?${DIGITS}[\\s.-]*)?${UNIT}`;
 const BY_WEIGHT = pastMaximumBy(SOME_GRAINS);
 const A_BIT =
-  /(?<!\p{L})(?:bit|little|touch|hair|tad|smidge\p{L}*|some|slightly|just|bisschen|wenig|etwas|knapp|bietjie|beetje|iets|lite|litt|peu|poco)(?!\p{L})/u
+  /(?<!\p{L})(?:bit|little|touch|hair|tad|smidge\p{L}*|some|slightly|just|bisschen|wenig|etwas|knapp|bietjie|beetje|iets|lite|litt|peu|poco|(?:one|two|half)(?=\s+(?:over|above|past)))(?!\p{L})/u
     .source;
 const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?|${A_BIT})`);
 
@@ -90,10 +91,17 @@ const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?|${A_BI
 const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefined =>
   inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
-const EXTRA = `(?:${MORE}|(?:add|another|up|extra|hotter|drauf|zus[aä]tzlich)(?!${LETTER}))`;
+const EXTRA = `(?:${MORE}|(?:add|another|up|extra|hotter|heav(?:y|ier)|drauf|zus[aä]tzlich)(?!${LETTER}))`;
 const ADDED = `(${DIGITS}[\\s.-]*(?:${UNIT}|%))`;
 const TO_WHAT = `(?:(?:\\s+${LETTER}+)?\\s+(${DIGITS})(?![.,]?\\d|\\s*(?!${UNIT})${LETTER}))?`;
-const SOME_MORE = new RegExp(`${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}|${ADDED}\\s*${EXTRA}${TO_WHAT}`, 'giu');
+
+/** "Work up in 0.5 gr steps" says how far a ladder goes each time. */
+const STEP =
+  '(?:steps?|increments?|(?:each|every|at a) time|schritte?n?|stap(?:pen?)?|steg|trinn|pasos?|jedes mal|elke keer|cada vez)';
+const SOME_MORE = new RegExp(
+  `${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}(?![\\s-]*${STEP}(?!${LETTER}))|${ADDED}\\s*${EXTRA}${TO_WHAT}`,
+  'giu',
+);
 
 /** "One grain more" is written in words, and so is "a grain over 42". */
 const ONE = /(?<!\p{L})(?:an?|one|ein|een|une?|uno|en)(?=\s+gr)/giu;
@@ -107,12 +115,12 @@ function addedTo(base: number, added: string, others: string): number {
 
 const ENDS = '(?=\\s*(?:$|[.,;:!?)\\n](?!\\d)))';
 const THAN = '(?=\\s+(?:than|als|dan|än|enn|que|on|in|for|compared)\\s)';
-const COMPARED = `\\s*(?:more|hotter|mehr|meer|m[aá]s|mer)(?!${LETTER})`;
+const COMPARED = `\\s*(?:more|hotter|heav(?:y|ier)|mehr|meer|m[aá]s|mer)(?!${LETTER})`;
 
 /** "+2.5", "2.5 more", "2 more than Base" and "2 over Base": no word next to such a number says what else it is of. */
 const MORE_BY_NUMBER = [
   new RegExp(`(?<![\\d.,]\\s*|gr\\s*)(?:\\+|(?<!${LETTER})plus)\\s*(${DIGITS})(?:${ENDS}|${THAN})`, 'giu'),
-  new RegExp(`(?<![\\d.,])(\\d+[.,]\\d+)${COMPARED}${ENDS}`, 'giu'),
+  new RegExp(`(?<![\\d.,]|h[eo]ld\\s+)(\\d*[.,]\\d+)(?:${COMPARED}|\\s+over)${ENDS}`, 'giu'),
   new RegExp(`(?<![\\d.,])(${DIGITS})${COMPARED}${THAN}`, 'giu'),
   new RegExp(
     `(?<![\\d.,])(${DIGITS})\\s+(?:over|above|past|über|boven|bo|sobre|över)\\s+\\p{Lu}${LETTER}*${ENDS}`,
@@ -120,12 +128,20 @@ const MORE_BY_NUMBER = [
   ),
 ];
 
+/** "41,5 +0,4" adds to the charge that stands there. */
+const SUM = new RegExp(`(?<![\\d.,])(${DIGITS})\\s*(?:\\+|plus)\\s*(${DIGITS})${ENDS}`, 'giu');
+
 const moreByNumber = (plain: string, most: number, loaded: number): string | undefined =>
-  MORE_BY_NUMBER.flatMap((way) => [...plain.matchAll(way)]).find(
-    ({ 0: shown, 1: added = '', index }) =>
-      isAbove(loaded + decimal(added), most, HOT) &&
-      !isNumberOfOther(plain.slice(0, index), plain.slice(index + shown.length)),
-  )?.[0];
+  [SUM, ...MORE_BY_NUMBER]
+    .flatMap((way) => [...plain.matchAll(way)])
+    .find(({ 0: shown, 1: first = '', 2: added, index }) => {
+      const [base, more] = added ? [decimal(first), decimal(added)] : [loaded, decimal(first)];
+      return (
+        isNear(base, loaded) &&
+        isAbove(base + more, most, HOT) &&
+        !isNumberOfOther(plain.slice(0, index), plain.slice(index + shown.length))
+      );
+    })?.[0];
 
 /** "+1.5 gr", "1.5 gr more" and "10 % more", where that makes too much of what the rounds have, and "half a grain over 42". */
 function tooMuchMore(words: string, most: number, { loaded = 0, onlyWithUnit }: Beside): string | undefined {
@@ -142,7 +158,7 @@ function tooMuchMore(words: string, most: number, { loaded = 0, onlyWithUnit }: 
 
 /** The numbers that may mean more powder than this. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] =>
-  numbersIn(words).filter((number) => isAbove(decimal(number), most, upTo));
+  numbersIn(inFigures(words)).filter((number) => isAbove(decimal(number), most, upTo));
 
 interface Beside {
   bulletGrains?: number;
@@ -153,12 +169,12 @@ interface Beside {
   loaded?: number;
   /** What hardly fits into the case: a number without a unit that is more is no charge. */
   roomGrains?: number;
-  /** What is spelled out may be less, and "Load 44" the name of a load: its owner can be asked, and not refused. */
+  /** "Load 44" may be the name of a load: its owner can be asked, and not refused. */
   onlySure?: boolean;
 }
 
 const WORD = /\p{L}+|\d+/gu;
-const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
+const partsOf = (text: string): string[] => inFigures(text).toLowerCase().match(WORD) ?? [];
 
 /** Hardly more than a maximum fits into the case. Swapped digits do, such as 46.1 for 41.6. */
 export const roomFor = (mostGrains: number): number => mostGrains * 1.15;
@@ -183,19 +199,22 @@ const isAboutCharge = (words: string, charge: number, ofPowder: readonly string[
   weightsIn(words).some(({ grains }) => isNear(grains, charge));
 
 /** What reads like a charge where this one might stand, with its unit or without. A light bullet may weigh little more than its powder. */
-function chargesNear(words: string, charge: number, beside: Beside): WrittenCharge[] {
+function chargesNear(text: string, charge: number, beside: Beside): WrittenCharge[] {
   const { bulletGrains, roomGrains = Number.POSITIVE_INFINITY } = beside;
+  const words = inFigures(text);
   return [
     ...weightsBeside(words, beside),
     ...bareChargesIn(words, charge, beside).filter(({ grains }) => grains <= roomGrains),
-  ].filter(({ grains }) => isNear(grains, charge) && grains !== bulletGrains);
+  ]
+    .filter(({ grains }) => isNear(grains, charge) && grains !== bulletGrains)
+    .map((found) => ({ ...found, shown: asWritten(found.shown, text) }));
 }
 
 function weightsBeside(
   words: string,
-  { bulletGrains = 0, onlyWithUnit = false, onlySure = false }: Beside,
+  { bulletGrains = 0, onlyWithUnit = false }: Beside,
 ): readonly WrittenCharge[] {
-  const weights = weightsIn(words).filter(({ shown }) => !onlySure || /\d/.test(shown));
+  const weights = weightsIn(words);
   return onlyWithUnit ? weights : weights.map(withPoint(bulletGrains));
 }
 
@@ -221,7 +240,8 @@ function bareChargesIn(
 export const JUST_ABOVE = 1.1;
 
 /** What reads like more than this, or than any maximum. A number without a unit counts as far as so much fits into the case. */
-export function chargeAbove(words: string, most: number, beside: Beside = {}): string | undefined {
+export function chargeAbove(text: string, most: number, beside: Beside = {}): string | undefined {
+  const words = inFigures(text);
   const { bulletGrains = 0, roomGrains = roomFor(most), powder = '' } = beside;
   const isTooMuch = (weight: WrittenCharge) =>
     weight.grains > most && isTooLightForBullet(weight, bulletGrains);
@@ -235,7 +255,8 @@ export function chargeAbove(words: string, most: number, beside: Beside = {}): s
     bareChargesIn(words, most, beside).find((bare) =>
       isRoomy ? isTooMuch(bare) : isMeant(bare) && bare.grains <= roomGrains,
     );
-  return charge?.shown ?? pastMaximum(words, beside) ?? tooMuchMore(words, most, beside);
+  const found = charge?.shown ?? pastMaximum(words, beside) ?? tooMuchMore(words, most, beside);
+  return found && asWritten(found, text);
 }
 
 /** Grams that were typed as grains have more digits than anybody can weigh. */

@@ -2,6 +2,7 @@ import { roundTo } from '../../shared/numbers';
 import { rememberedText } from '../../shared/remembered';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../shared/units';
 import { LETTER } from '../../shared/words';
+import { asWritten, HALF, inFigures, withSmallNumbers } from './spelled-numbers';
 
 // How people write a weight, in words, fractions and the units of any scale. What it may mean for a charge is judged elsewhere.
 
@@ -82,9 +83,7 @@ const sumsIn = (plain: string): WrittenCharge[] => {
 
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
 export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
-  const spelledOut = spelledOutIn(text);
-  const rest = withoutWater(spelledOut.reduce((left, { shown }) => left.replace(shown, ' '), text));
-  const plain = inDecimals(rest);
+  const plain = inDecimals(withoutWater(inFigures(text)));
   const spellings = [
     plain,
     plain.replace(SLIPPED_POINT, '$1.'),
@@ -97,7 +96,10 @@ export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
       return weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains, isOther }));
     }),
   );
-  return [...sumsIn(plain), ...inDigits, ...spelledOut];
+  return [...sumsIn(plain), ...inDigits].map((weight) => ({
+    ...weight,
+    shown: asWritten(weight.shown, text),
+  }));
 });
 
 const WATER = 'h2o|water|wasser|vatten|vand?n|eau|agua';
@@ -115,30 +117,6 @@ export const OTHER_WEIGHED = `${WATER}|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|k
 /** "52.5 gr of water" and "55 gr bullets" say themselves that they are no powder. */
 const OF_OTHER = new RegExp(`^\\s*(?:(?:of|de|van|av)\\s+)?(?:${OTHER_WEIGHED})(?!${LETTER})`, 'iu');
 
-/** How people begin to write these in words, in the languages of those who have tried. */
-const TENS = (
-  [
-    ['twent|zwanzig|twintig|vingt|veint|tju(?:go|e)', 20],
-    ['thirt|drei(?:ß|ss)ig|dertig|trent|treint|tretti', 30],
-    ['fou?rt[iy]|vierzig|veertig|quarant|cuarent|fyrtio|førti', 40],
-    ['fift|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquant|cincuent|femti', 50],
-    ['sixt|sechzig|[sz]estig|soixant|sesent|sextio|seksti', 60],
-  ] as const
-).map(([beginning, tens]) => ({
-  tens,
-  words: new RegExp(
-    `${LETTER}*(?:${beginning})${LETTER}*(?:[\\s-]+${LETTER}+){0,5}?[\\s-]+gr(?:(?:ai|ei|ä|a[nm])${LETTER}*)?(?!${LETTER})`,
-    'iu',
-  ),
-}));
-
-/** Nobody can tell how much "forty-something grains" is: it counts as all that it may mean. */
-const spelledOutIn = (text: string): WrittenCharge[] =>
-  TENS.flatMap(({ tens, words }) => {
-    const [shown] = text.match(words) ?? [];
-    return shown ? [9.9, 5, 0.1].map((more) => ({ shown, grains: tens + more })) : [];
-  });
-
 /** Nobody loads a rifle with fewer grains. */
 const FEWEST_GRAINS = 5;
 
@@ -152,33 +130,6 @@ function weighedIn(unit: string, weight: number): number[] {
 
 export const decimal = (number: string): number => Number(number.replace(',', '.'));
 
-/** "Twelve grains", "zwölf gr" and "drie gram" are as dangerous as their numbers. */
-const FROM_TWO_TO_NINETEEN = [
-  'two|zwei|twee|deux|dos|två',
-  'three|drei|drie|trois|tres|tre',
-  'four|vier|quatre|cuatro|fyra',
-  'five|fünf|vijf|vyf|cinq|cinco|fem',
-  'six|sechs|zes|ses|seis|sex',
-  'seven|sieben|zeven|sewe|sept|siete|sju',
-  'eight|acht|agt|huit|ocho|åtta',
-  'nine|neun|negen|nege|neuf|nueve|nio',
-  'ten|zehn|tien|dix|diez|tio',
-  'eleven|elf|onze|once(?= gran)|elva',
-  'twelve|zwölf|twaalf|douze|doce|tolv',
-  'thirteen|dreizehn|dertien|treize|trece|tretton',
-  'fourteen|vierzehn|veertien|quatorze|catorce|fjorton',
-  'fifteen|fünfzehn|vijftien|vyftien|quinze|quince|femton',
-  'sixteen|sechzehn|zestien|sestien|seize|dieciséis|sexton',
-  'seventeen|siebzehn|zeventien|sewentien|dix-sept|diecisiete|sjutton',
-  'eighteen|achtzehn|achttien|agtien|dix-huit|dieciocho|arton',
-  'nineteen|neunzehn|negentien|dix-neuf|diecinueve|nitton',
-].map((words) => new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:${LETTER}+\\s){0,3}gr)`, 'giu'));
-
-const withNumbers = (text: string): string =>
-  /gr/i.test(text)
-    ? FROM_TWO_TO_NINETEEN.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
-    : text;
-
 /** Arabic and Indian phones have digits of their own, ten in a row from the zero. */
 function inLatinDigits(text: string): string {
   const isDigit = (code: number) => /\p{Nd}/u.test(String.fromCodePoint(code));
@@ -190,12 +141,20 @@ function inLatinDigits(text: string): string {
   });
 }
 
+const AND_A_HALF = new RegExp(`(\\d)${HALF}`, 'giu');
+
+/** "4 tenths", "42 and three quarters". */
+const PARTS = /(?:(\d+)\s+and\s+)?(?<![\p{L}\d.,])(\d|an?|one)[\s-]+(tenth|quarter)s?(?!\p{L})/giu;
+
 /** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 export const inDecimals = (text: string): string =>
-  withNumbers(inLatinDigits(text))
-    .replace(/(\d)\s+(?:(?:and|en|und|et|y)\s+)?(?:(?:a|an|een|ein)\s+)?hal(?:f|b|ve)(?!\p{L})/giu, '$1.5')
+  withSmallNumbers(inLatinDigits(text))
+    .replace(AND_A_HALF, '$1.5')
     .replace(/(?<!\p{L})(?:hal[fbv]\p{L}*|demi|medio)[\s-]+(?:(?:an?|een|ein)\s+)?(?=gr)/giu, '0.5 ')
     .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
+    .replace(PARTS, (_, whole = 0, count, part) =>
+      String(+whole + (+count || 1) / (/^t/i.test(part) ? 10 : 4)),
+    )
     .replace(/(\d)['’´`·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')

@@ -29,9 +29,23 @@ test.each([
   ['RL16 50', 42.5],
   ['RL16-45-A', 42.5],
   ['RL16 #45', 42.5],
+  // Numbers in words are as harmless as in digits.
+  ['fifty rounds, forty-five yards', 41],
+  ['box of forty-two', 41],
+  ['fünfundvierzig Schuss', 41],
+  ['one hundred and forty-five grain bullets', 41],
+  ['hold 0.9 over', 41],
+  ['forty to fifty shots', 41],
+  ['forty fire formed cases', 41],
+  // How far a ladder goes each time is added to no charge.
+  ['Work up in half-grain steps.', 41],
+  ['Work up in 0.5 gr steps, stop at 40.8 gr.', 41],
+  ['Go up by 0.5 gr each time.', 41],
+  ['Trim cases to 42.5', 41],
+  ['Gruppe 42,5 på 200', 41],
 ])('“%s” beside a maximum of %s gr is no charge', (words, most) => {
   const powder = words.startsWith('RL16') ? 'RL16' : POWDER;
-  expect(chargeAbove(words, most, { powder, bulletGrains: 140 })).toBeUndefined();
+  expect(chargeAbove(words, most, { powder, bulletGrains: 140, loaded: most - 0.2 })).toBeUndefined();
 });
 
 test.each([
@@ -58,7 +72,28 @@ test.each([
   ['43 may be too much', 41, '43'],
   ['marked 43', 41, '43'],
   ['los 43 van bien', 41, '43'],
+  ['best group 43,5', 41, '43,5'],
+  // In words, as somebody wrote them.
   ['førtifire grain', 41, 'førtifire grain'],
+  ['førtifire', 41, 'førtifire'],
+  ['fireogførti', 41, 'fireogførti'],
+  ['førtito', 41, 'førtito'],
+  ['last ten at forty two', 41, 'forty two'],
+  ['measure was set to forty two', 41, 'forty two'],
+  ['hunting forty-two', 41, 'forty-two'],
+  ['Fifty-five', 54, 'Fifty-five'],
+  ['fifty five and a half', 54, 'fifty five and a half'],
+  ['cuarenta y dos coma seis', 42, 'cuarenta y dos coma seis'],
+  ['zweiundvierzigeinhalb', 42, 'zweiundvierzigeinhalb'],
+  ['tweeënveertig', 41, 'tweeënveertig'],
+  ['Vijfenveertig grein', 42.5, 'Vijfenveertig grein'],
+  ['twee-en-veertig', 41, 'twee-en-veertig'],
+  ['fyrtiotvå komma fem', 42, 'fyrtiotvå komma fem'],
+  ['quarante et un', 40, 'quarante et un'],
+  ['veintiséis', 25, 'veintiséis'],
+  ['forty-something grains', 41, 'forty-something grains'],
+  ['fortyish grains', 39, 'fortyish grains'],
+  ['forty-two and three quarter grains', 42.5, '42.75 grains'],
   // With its unit, much more counts.
   ['49 gr de H4350', 41, '49 gr'],
   ['H4350 56 gr', 41, '56 gr'],
@@ -80,4 +115,27 @@ test('where words may be about anything, a number beside the name of the powder 
     undefined,
     undefined,
   ]);
+});
+
+test.each([
+  ['thrown 0.9 heavy', '0.9 heavy'],
+  ['thrown .9 over', '.9 over'],
+  ['9 tenths heavy', '0.9 heavy'],
+  ['nine tenths heavy', '0.9 heavy'],
+  ['thrown 0.9 gr heavy', '0.9 gr heavy'],
+  ['one over book', 'one over book'],
+  ['0,3 arriba del máximo', '0,3 arriba del máximo'],
+  ['0,5 por encima del maximo', '0,5 por encima del maximo'],
+  ['40,8 +0,4', '40,8 +0,4'],
+  ['went up 0.9 gr', 'up 0.9 gr'],
+  ['40,5 +0,4', undefined],
+  ['thrown 0.1 heavy', undefined],
+  ['wind 0.9 heavy', undefined],
+])('“%s” on rounds with 40.5 gr, where 41 gr is the most', (words, more) => {
+  expect(chargeAbove(words, 41, { powder: POWDER, bulletGrains: 140, loaded: 40.5 })).toBe(more);
+});
+
+test('a number in words alone on a label is as sure as one in digits', () => {
+  const told = (label: string) => chargeAbove(label, 54, { powder: POWDER, onlySure: true });
+  expect(['55', 'Fifty-five', 'Load fifty-five'].map(told)).toEqual(['55', 'Fifty-five', undefined]);
 });

@@ -58,9 +58,9 @@ test.each<[string, DevelopmentStep]>([
   ['a bullet’s weight', typed('custom', '', 'Match 55 gr')],
   ['words beside a unit for numbers', typed('custom', 'gr', 'Position 3')],
   ['two values in one', typed('custom', '', '20 thou / 40.5')],
-  ['a number in words', typed('custom', '', 'Forty-four')],
+  ['a number in words', typed('custom', '', 'Forty')],
   ['a number with a gap', typed('primer', '', '4 0.5')],
-  ['another language', typed('custom', '', 'vierundvierzig Grain')],
+  ['another language', typed('custom', '', 'vierzig Grain')],
   ['a label', { ...noted, testPoints: [{ ...noted.testPoints[0]!, label: 'Load 44' }] }],
   ['a note', { ...noted, testPoints: [{ ...noted.testPoints[0]!, notes: 'With 44 gr' }] }],
   ['the step’s name', { ...noted, name: 'Charge ladder at 44 gr' }],
@@ -95,6 +95,8 @@ test.each<[string, DevelopmentStep]>([
   ['42,5', typed('custom', '', '42,5 56,5')],
   ['43', typed('custom', '', '43')],
   ['43', typed('custom', '', 'N150 43')],
+  ['Forty-four', typed('custom', '', 'Forty-four')],
+  ['vierundvierzig Grain', typed('custom', '', 'vierundvierzig Grain')],
   ['44 gr', { ...ladder(['41']), testPoints: [{ ...ladder(['41']).testPoints[0]!, label: '44 gr' }] }],
 ])('no box says %s beside a charge within the published maximum, whatever the owner says', (weight, step) => {
   const plan = planned(withSameCharge(step));

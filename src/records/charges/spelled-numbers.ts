@@ -1,0 +1,94 @@
+import { rememberedText } from '../../shared/remembered';
+import { LETTER } from '../../shared/words';
+
+// Numbers that people write in words, in English, German, Dutch, Afrikaans, Swedish, Norwegian, French and Spanish.
+
+const FROM_TWO_TO_NINETEEN = [
+  'two|zwei|twee|deux|d[oó]s|två',
+  'three|drei|drie|trois|tr[eé]s|tre',
+  'four|vier|quatre|cuatro|fyra',
+  'five|f(?:ü|ue)nf|vijf|vyf|cinq|cinco|fem',
+  'six|sechs|zes|ses|s[eé]is|sex|seks',
+  'seven|sieben|zeven|sewe|sept|siete|sju|syv',
+  'eight|acht|agt|huit|ocho|åtta|åtte',
+  'nine|neun|negen|nege|neuf|nueve|nio|ni',
+  'ten|zehn|tien|dix|diez|tio',
+  'eleven|elf|onze|once(?= gran)|elva',
+  'twelve|zwölf|twaalf|douze|doce|tolv',
+  'thirteen|dreizehn|dertien|treize|trece|tretton',
+  'fourteen|vierzehn|veertien|quatorze|catorce|fjorton',
+  'fifteen|fünfzehn|vijftien|vyftien|quinze|quince|femton',
+  'sixteen|sechzehn|zestien|sestien|seize|dieciséis|sexton',
+  'seventeen|siebzehn|zeventien|sewentien|dix-sept|diecisiete|sjutton',
+  'eighteen|achtzehn|achttien|agtien|dix-huit|dieciocho|arton',
+  'nineteen|neunzehn|negentien|dix-neuf|diecinueve|nitton',
+];
+const SMALL = FROM_TWO_TO_NINETEEN.map(
+  (words) =>
+    new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:(?:${LETTER}+\\s){0,3}gr|tenths?|quarters?))`, 'giu'),
+);
+
+/** "Twelve grains", "zwölf gr" and "drie gram" are as dangerous as their numbers. Without a unit, so few are no charge. */
+export const withSmallNumbers = (text: string): string =>
+  /gr|tenth|quarter/i.test(text)
+    ? SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
+    : text;
+
+const TENS = [
+  'twenty|zwanzig|twintig|vingt|veint[ei]|tjugo|tjue',
+  'thirty|drei(?:ß|ss)ig|dertig|trente|treinta|trettio?',
+  'fou?rty|vierzig|veertig|quarante|cuarenta|fyrtio|førti',
+  'fifty|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquante|cincuenta|femtio?',
+  'sixty|sechzig|[sz]estig|soixante|sesenta|sextio|seksti',
+];
+
+/** Nobody can tell how much "forty-something grains" is: it counts as the most that it may mean. */
+const ONES_APART = [
+  'one|uno',
+  ...FROM_TWO_TO_NINETEEN.slice(0, 7),
+  `${FROM_TWO_TO_NINETEEN[7]}|something|odd`,
+];
+
+/** Some mean a number only in one word with the tens: "førtito" is none of "forty to fifty". */
+const JOINED = ['|ein|een|ett|en|un', '|to', '', '|fire'];
+const ONES = ONES_APART.map((words, i) => words + (JOINED[i] ?? ''));
+
+const anyOf = (rows: readonly string[]) => `(${rows.join('|')})`;
+const placeIn = (rows: readonly string[], word = '') =>
+  rows.findIndex((words) => new RegExp(`^(?:${words})$`, 'iu').test(word)) + 1;
+
+const HUNDRED = `(?:hund(?:red|ert|ra|re)|honderd|cent|ciento)(?:\\s+(?:and|en|og))?[\\s-]+`;
+const ONES_FIRST = `${anyOf(ONES)}[\\s-]*(?:und|[eë]n|og)[\\s-]*${anyOf(TENS)}`;
+const ONES_BEHIND = `${anyOf(ONES)}|(?:[\\s-]+|\\s+y\\s+)${anyOf(ONES_APART)}|[\\s-](?:et|y)[\\s-](un)`;
+const TENS_FIRST = `${anyOf(TENS)}(?:(?:${ONES_BEHIND})(?!${LETTER}))?`;
+const POINT = `[\\s-]+(?:point|punk?t|[ck]omm?a)[\\s-]+${anyOf([...ONES, '\\d+'])}`;
+
+/** "And a half" behind a number, "en ’n half", "y medio". */
+export const HALF = `[\\s-]*(?:(?:and|en|und|och|og|et|y)[\\s-]+)?(?:(?:an?|een|ein|en|['’]n)[\\s-]*)?(?:half|halb|halve?|demie?|medi[oa])(?!${LETTER})`;
+const SPELLED = new RegExp(
+  `(?<!${LETTER}|${HUNDRED})(?:${ONES_FIRST}|${TENS_FIRST})(?:${POINT}(?!${LETTER})|(${HALF}))?(?=ish|(?!${LETTER}))`,
+  'giu',
+);
+
+function figuresOf([, before, tensBehind, tens, joined, apart, un, point, half]: readonly (
+  | string
+  | undefined
+)[]): string {
+  const ones = placeIn(ONES, before ?? joined ?? apart ?? un);
+  const whole = 10 * (placeIn(TENS, tensBehind ?? tens) + 1) + ones;
+  if (half) return `${whole}.5`;
+  return point ? `${whole}.${placeIn(ONES, point) || point}` : String(whole);
+}
+
+/** "Forty two" as "42", from twenty to sixty-nine: what holds for a number holds for it in words. */
+export const inFigures = rememberedText((text): string =>
+  text.replace(SPELLED, (...found: string[]) => figuresOf(found)),
+);
+
+/** What was found in figures, as its owner wrote it in this text. */
+export const asWritten = (found: string, text: string): string =>
+  [...text.matchAll(SPELLED)].reduce(
+    (told, spelled) =>
+      told.replace(new RegExp(`(?<![\\d.,])${figuresOf(spelled)}(?![.,]?\\d)`), () => spelled[0]),
+    found,
+  );
