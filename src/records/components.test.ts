@@ -54,9 +54,12 @@ test('what its owner wrote of a part stays when a load or the catalogue tells of
   const weight = { ...own, fieldKey: 'projectile_weight_gr', value: 140 };
   const known = { ...part, values: [own, ofLoad, published] };
   const spec = { categoryCode: 'projectile', name: 'Karoo 140', remark: 'Selected with this load.' };
-  const told = (values: ComponentValue[]) =>
-    ensureManualComponent({ components: [known], formerRecords: [] }, { ...spec, values }).component;
-  expect(told([weight])).toMatchObject({ notes: 'old', values: [own, weight] });
+  const told = (values: ComponentValue[], valuesBefore: ComponentValue[] = []) =>
+    ensureManualComponent({ components: [known], formerRecords: [] }, { ...spec, values, valuesBefore })
+      .component;
+  expect(told([weight], [ofLoad])).toMatchObject({ notes: 'old', values: [own, weight] });
+  // The load never said so: it was entered with the part.
+  expect(told([weight, { ...ofLoad, value: 1.3 }])?.values).toEqual([own, weight, ofLoad]);
   expect(told([{ ...published, value: 0.31 }])?.values.map(({ value }) => value)).toEqual([0.02, 1.2, 0.31]);
 });
 

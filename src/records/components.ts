@@ -33,6 +33,8 @@ export interface ComponentSpec {
   remark?: string;
   catalogReference?: CatalogReference;
   values?: ComponentValue[];
+  /** What the load has said of it until now: what else stands there is the part's own. */
+  valuesBefore?: ComponentValue[];
   /**
    * The part that only this record names: another weight corrects it, where it would else be another bullet’s, and so does its name
    * without a slip.
@@ -133,7 +135,9 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     partNumber: texts.partNumber || known.partNumber,
     notes: texts.notes || known.notes || (spec.remark ?? ''),
     ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
-    values: spec.values?.length ? withKnownValues(spec.values, known.values) : known.values,
+    values: spec.values?.length
+      ? withKnownValues(spec.values, known.values, spec.valuesBefore)
+      : known.values,
   };
   // What says nothing new is no edit: another phone's would have to give way to it.
   if (isSameContent(component, known)) return { component: known, components };
@@ -143,22 +147,31 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
 
 /** The owner's own values stay beside the new ones. A value that says what it said before keeps its time. */
 function withKnownValues(
-  values: readonly ComponentValue[],
+  told: readonly ComponentValue[],
   known: readonly ComponentValue[],
+  before: readonly ComponentValue[] = [],
 ): ComponentValue[] {
-  const isOfLoad = values.some(({ fieldKey }) => OF_LOAD.has(fieldKey));
+  const isOfLoad = told.some(({ fieldKey }) => OF_LOAD.has(fieldKey));
+  const isOfPart = ({ fieldKey, value, origin }: ComponentValue) =>
+    OF_LOAD.has(fieldKey) &&
+    origin !== 'published_snapshot' &&
+    !before.some((said) => said.fieldKey === fieldKey && said.value === value);
+  const ownByKey = new Map(known.filter(isOfPart).map((value) => [value.fieldKey, value]));
+  const values = told.map((value) => ownByKey.get(value.fieldKey) ?? value);
   const isPublishedAnew = isOfLoad || values.some(({ origin }) => origin === 'published_snapshot');
   const own = known.filter(
     ({ origin, fieldKey }) =>
       !(isPublishedAnew && origin === 'published_snapshot') &&
       !values.some((value) => value.fieldKey === fieldKey) &&
       // What a load says no more is gone.
-      !(isOfLoad && OF_LOAD.has(fieldKey)),
+      !(isOfLoad && OF_LOAD.has(fieldKey) && !ownByKey.has(fieldKey)),
   );
-  const told = values.map(
-    (value) => known.find((old) => isSameContent({ ...value, updatedAt: old.updatedAt }, old)) ?? value,
-  );
-  return [...own, ...told];
+  return [
+    ...own,
+    ...values.map(
+      (value) => known.find((old) => isSameContent({ ...value, updatedAt: old.updatedAt }, old)) ?? value,
+    ),
+  ];
 }
 
 /** The record of a rifle or load with these parts attached, each under its role, and all parts of the user with them. */

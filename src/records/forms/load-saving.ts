@@ -224,8 +224,10 @@ function newParts(load: LoadProfile, stored?: LoadProfile): LoadPart[] {
     ...part,
     values: values.map(({ updatedAt: _, ...value }) => value),
   });
-  const before = stored ? loadParts(stored).map(said) : [];
-  return loadParts(load).filter((part) => !before.some((known) => isSameContent(known, said(part))));
+  const before = stored ? loadParts(stored) : [];
+  return loadParts(load)
+    .filter((part) => !before.some((known) => isSameContent(said(known), said(part))))
+    .map((part) => ({ ...part, valuesBefore: before.find(({ role }) => role === part.role)?.values }));
 }
 
 function loadParts(load: LoadProfile): LoadPart[] {
