@@ -279,3 +279,23 @@ test('a maximum whose powder left the plan holds for that powder, and says nothi
   };
   expect([told('N 150', 42), told('Ostrand 7', 42), told('Ostrand 7', 46)]).toEqual([41.2, undefined, 45]);
 });
+
+test('what a plan said before it named its powder ends with that name', () => {
+  const { profile, plan, revision } = createReadyPlan(undefined, { publishedMaxCharge: charge('41.5') });
+  const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName: '' };
+  const nameless = { ...revision, fixedRecipe };
+  const named = reviseDevelopmentPlan({
+    plan,
+    current: nameless,
+    patch: {
+      fixedRecipe: revision.fixedRecipe,
+      safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge('40.8') },
+    },
+    changeReason: 'Named, and corrected',
+  });
+  const saidIn = (...revisions: (typeof revision)[]) =>
+    publishedChargesIn({ plans: [named.plan], profiles: [profile], revisions }).map(
+      ({ mostGrains }) => mostGrains,
+    );
+  expect(saidIn(nameless, named.revision)).toEqual([40.8]);
+});

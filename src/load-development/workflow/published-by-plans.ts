@@ -218,10 +218,12 @@ const standingWords = (snapshot: Plans): LastWord[] =>
  * plans has compared nothing.
  */
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
-  standingWords(snapshot).map((word) => ({
-    ...publishedBy(word, snapshot),
-    ...(isFormer(word, snapshot) && { isFormer: true }),
-  }));
+  standingWords(snapshot).flatMap((word) => {
+    const isOfFormer = isFormer(word, snapshot);
+    // What was entered before the plan named its powder was said of the one that it has now.
+    if (isOfFormer && !isNamed(word.powder)) return [];
+    return { ...publishedBy(word, snapshot), ...(isOfFormer && { isFormer: true }) };
+  });
 
 /** Whether the plan, as it stands by now, has the powder no longer. */
 function isFormer({ plan, powder, isAside }: LastWord, { revisions, powders }: Plans): boolean {

@@ -83,7 +83,7 @@ const pastMaximumBy = (amount: string) => {
 const SOME_GRAINS = `(?:(?:\\d\\/)?${DIGITS}[\\s.-]*)?${UNIT}`;
 const BY_WEIGHT = pastMaximumBy(SOME_GRAINS);
 const A_BIT =
-  /(?<!\p{L})(?:bit|little|touch|hair|tad|smidge\p{L}*|some|slightly|just|bisschen|wenig|etwas|knapp|bietjie|beetje|iets|lite|litt|peu|poco|(?:one|two|half)(?=\s+(?:over|above|past)))(?!\p{L})/u
+  /(?<!\p{L})(?:bit|little|touch|hair|tad|smidge\p{L}*|some|slightly|just|bisschen|wenig|etwas|knapp|bietjie|beetje|iets|lite|litt|peu|poco|(?:one|two|half)(?=\s+(?:over|above|past))|(?<=plus\s+)(?:one|two|half))(?!\p{L})/u
     .source;
 const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?|${A_BIT})`);
 
@@ -120,7 +120,7 @@ const COMPARED = `\\s*(?:more|hotter|heav(?:y|ier)|mehr|meer|m[aá]s|mer)(?!${LE
 /** "+2.5", "2.5 more", "2 more than Base" and "2 over Base": no word next to such a number says what else it is of. */
 const MORE_BY_NUMBER = [
   new RegExp(`(?<![\\d.,]\\s*|gr\\s*)(?:\\+|(?<!${LETTER})plus)\\s*(${DIGITS})(?:${ENDS}|${THAN})`, 'giu'),
-  new RegExp(`(?<![\\d.,]|h[eo]ld\\s+)(\\d*[.,]\\d+)(?:${COMPARED}|\\s+over)${ENDS}`, 'giu'),
+  new RegExp(`(?<![\\d.,]|h[eo]ld\\s+)(\\d*[.,]\\d+)(?:${COMPARED}|\\s+(?:over|arriba|de m[aá]s|drüber))${ENDS}`, 'giu'),
   new RegExp(`(?<![\\d.,])(${DIGITS})${COMPARED}${THAN}`, 'giu'),
   new RegExp(
     `(?<![\\d.,])(${DIGITS})\\s+(?:over|above|past|über|boven|bo|sobre|över)\\s+\\p{Lu}${LETTER}*${ENDS}`,

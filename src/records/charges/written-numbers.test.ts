@@ -124,6 +124,8 @@ test.each([
   ['nine tenths heavy', '0.9 heavy'],
   ['thrown 0.9 gr heavy', '0.9 gr heavy'],
   ['one over book', 'one over book'],
+  ['max plus one', 'max plus one'],
+  ['quedaron 0,9 arriba', '0,9 arriba'],
   ['0,3 arriba del máximo', '0,3 arriba del máximo'],
   ['0,5 por encima del maximo', '0,5 por encima del maximo'],
   ['40,8 +0,4', '40,8 +0,4'],
