@@ -42,7 +42,9 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
 
 /** "Fielding 140 Match" and "Fielding 147 Match": makers give a line of bullets one name. */
 export const isOfOneLine = (one: Bullet, other: Bullet): boolean => {
-  const [line, otherLine] = [one, other].map((each) => bareName(withoutWeight(each)));
+  const [line, otherLine] = [one, other].map((each) =>
+    bareName(withoutWeight({ ...each, bullet: textOf(each.bullet) })),
+  );
   return line !== '' && line === otherLine;
 };
 
