@@ -40,6 +40,14 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
   );
 }
 
+/** "Fielding 140 Match" and "Fielding 147 Match": makers give a line of bullets one name. */
+export const isOfOneLine = (one: Bullet, other: Bullet): boolean => {
+  const [line, otherLine] = [one, other].map((each) =>
+    bareName(withoutWeight({ ...each, bullet: textOf(each.bullet) })),
+  );
+  return line !== '' && line === otherLine;
+};
+
 const wordsOf = (one: Bullet): string[] =>
   withoutWeight(one)
     .toLowerCase()

@@ -45,7 +45,7 @@ interface Beside {
   hasEntered?: boolean;
 }
 
-function asked(
+function questions(
   content: Revision,
   { others = [], own = profile, before = revision, brought = [], hasEntered = true }: Beside = {},
 ) {
@@ -56,9 +56,12 @@ function asked(
   };
   const published = [...publishedChargesIn(snapshot), ...brought];
   return maximumQuestions({ plan: ready.plan, snapshot }, before, content, published, hasEntered).map(
-    ({ question: { title, message } }) => [title, /gives (.*) as the most/.exec(message)?.[1]],
+    ({ question }) => question,
   );
 }
+
+const asked = (...entered: Parameters<typeof questions>) =>
+  questions(...entered).map(({ title, message }) => [title, /gives (.*) as the most/.exec(message)?.[1]]);
 
 const EMPTY: Revision = {
   ...revision,
@@ -171,8 +174,10 @@ test('a maximum that stays is compared only with what would hold in its place', 
 
 test.each<[bulletGrains: number, maximum: string, isAsked: boolean]>([
   [208, '42.5', true],
-  [208, '39', true],
-  [208, '38', false],
+  [208, '42.4', false],
+  [208, '39', false],
+  [150, '38.5', false],
+  [150, '37', true],
   [175, '42.5', false],
   [150, '42.5', false],
 ])('a maximum taken over from a 168 gr bullet for one of %d gr, %s gr', (weightGrains, maximum, isAsked) => {
@@ -189,4 +194,37 @@ test.each<[bulletGrains: number, maximum: string, isAsked: boolean]>([
   expect(asked(withMaximum(maximum), beside)).toEqual(
     isAsked ? [[`Is ${maximum} gr published for Kestrel N 150?`, '42.5 gr']] : [],
   );
+});
+
+test.each<[bulletGrains: number, cartridge: string, maximum: string, reason: string | null]>([
+  [150, '.270 Winchester', '55', null],
+  [150, '.270 Winchester', '57', 'A heavier bullet takes less powder.'],
+  [110, '.270 Winchester', '58', null],
+  [110, '.270 Winchester', '56.5', null],
+  [110, '.270 Winchester', '52', 'A lighter bullet takes more powder, so one of the two is wrong.'],
+  [130, '.270 Winchester', '58', 'That is less for the same powder and bullet.'],
+  [130, '.270 Winchester', '52', null],
+])(
+  'beside 57 gr for a 130 gr bullet, one of %d gr in %s has %s gr published',
+  (weightGrains, calibre, maximum, reason) => {
+    const of = (weight: number) => ({
+      ...profile,
+      rifle: { ...rifle, calibre },
+      projectile: { ...projectile, model: `Fielding ${weight} Hunter`, weightGrains: weight },
+    });
+    const beside = { before: EMPTY, others: [another({ ...withMaximum('57'), title: 'Light' }, of(130))] };
+    const told = questions(withMaximum(maximum), { ...beside, own: of(weightGrains) });
+    expect(told.map(({ message }) => message)).toEqual(reason ? [expect.stringContaining(reason)] : []);
+  },
+);
+
+test.each<[cartridge: string, maximum: string, isAsked: boolean]>([
+  ['.30-06 Springfield', '50', false],
+  ['.30-06 Springfield', '55', true],
+  ['.300 Blackout', '44', true],
+  ['.300 Blackout', '40', false],
+])('a maximum for %s of %s gr beside 44 gr in .308', (calibre, maximum, isAsked) => {
+  const own = { ...OF_308, rifle: { ...rifle, id: 'rifle-2', calibre } };
+  const others = [another({ ...withMaximum('44'), title: 'Winter' }, OF_308)];
+  expect(asked(withMaximum(maximum), { own, others, before: EMPTY })).toHaveLength(isAsked ? 1 : 0);
 });

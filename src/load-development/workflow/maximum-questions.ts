@@ -1,9 +1,16 @@
 import type { Question } from '../../core/asking';
-import { knownCharge, type Said, saidBelow, saidWords } from '../../records/charges/known-charge';
+import {
+  isPublishedFor,
+  knownCharge,
+  type Said,
+  saidBelow,
+  saidWords,
+} from '../../records/charges/known-charge';
+import { moreForHeavier, TO_MAXIMA } from '../../records/charges/left-by-others';
 import { areTwoPowders, powderKinship } from '../../records/charges/powder-names';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { grouped } from '../../shared/grouped';
-import { listed } from '../../shared/words';
+import { bareName, listed } from '../../shared/words';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
@@ -37,8 +44,32 @@ function saidAgainst(
     said.planId === plan.id
       ? powderKinship(said.powder, entered.powder) !== 'other'
       : !areTwoPowders(said.powder, entered.powder);
-  const known = knownCharge({ ...entered, powderChargeGrains: 0 }, [...published, ...beside].filter(isMeant));
-  return saidBelow(entered.mostGrains, known);
+  const meant = [...published, ...beside].filter(isMeant);
+  const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
+  const below = saidBelow(entered.mostGrains, known);
+  if (below) return below;
+  // Another plan gives no more for the same: its owner was asked.
+  if (known.published && known.published.mostGrains <= entered.mostGrains) return undefined;
+  const ofPowder = meant.filter(
+    (said) =>
+      isPublishedFor(entered.rifleId, entered.cartridge)(said) &&
+      powderKinship(said.powder, entered.powder) === 'same',
+  );
+  return moreForHeavier(ofPowder, entered);
+}
+
+/** With the reason why it has to do with the one that is entered, also where neither bullet nor case explains a difference. */
+function withReason(said: Said, { powder }: Maximum, place: PlanAtHand): Said {
+  const isCalled = (name: string, other = '') => bareName(name) === bareName(other);
+  const why = () => {
+    if (said.otherCartridge) return 'Both names may mean one cartridge.';
+    if (!said.powder) return 'It names no powder, and may mean this one.';
+    if (!isCalled(said.powder, powderText(powder))) return 'Both names may mean one powder.';
+    return isCalled(said.bullet, profileOf(place)?.projectile.model)
+      ? 'That is less for the same powder and bullet.'
+      : 'Bullets of nearly one weight take about the same.';
+  };
+  return { ...said, because: said.because ?? why() };
 }
 
 /** Nothing is loaded before its powder has a name: until then, a maximum can't be compared with that of another one. */
@@ -74,7 +105,7 @@ export function maximumQuestions(
     ]
       .flatMap((said) => said ?? [])
       .sort((one, other) => one.mostGrains - other.mostGrains);
-    return lowest ? { entered, said: saidWords(lowest) } : [];
+    return lowest ? { entered, said: saidWords(withReason(lowest, entered, place)) } : [];
   });
   return [...grouped(doubted, ({ said }) => said)].map(([said, each]) => {
     const maxima = each.map(({ entered }) => entered);

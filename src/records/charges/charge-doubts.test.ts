@@ -88,6 +88,56 @@ test.each<[bulletGrains: number, grains: number, told: string | undefined]>([
   expect(comparisonOf({ ...typed, comparedWith }, [published(44)])).toBeUndefined();
 });
 
+const SMALLER = 'A smaller case takes less powder.';
+
+test.each<[own: string, other: string, mostGrains: number, bullet: string, grains: number, told?: string]>([
+  ['.30-06 Springfield', '.308 Win', 44.1, 'Harding 168 Match', 48],
+  [
+    '.30-06 Springfield',
+    '.308 Win',
+    44.1,
+    'Harding 168 Match',
+    53,
+    'A roomier case takes only a little more',
+  ],
+  ['.308 Win', '.30-06 Springfield', 50, 'Harding 168 Match', 42],
+  ['.308 Win', '.30-06 Springfield', 50, 'Harding 168 Match', 48, SMALLER],
+  ['.308 Win', '.30-06 Springfield', 50, 'Fielding HPBT', 48, SMALLER],
+])(
+  'in %s, beside the maximum in %s of %d gr, %s with %d gr',
+  (cartridge, other, most, bullet, grains, told) => {
+    const recipe = { bullet, bulletWeightGrains: 168, cartridge, powderChargeGrains: 0 };
+    const ofOther = { bullet: 'Harding 168 Match', bulletWeightGrains: 168, cartridge: other };
+    const known = knownCharge(load({ ...recipe, rifleId: 'rifle-2' }), [published(most, ofOther)]);
+    expect(besideLoadDoubt(grains, known)?.message).toEqual(told && expect.stringContaining(told));
+  },
+);
+
+test.each<[cartridge: string, ofHeavier: number | undefined, grains: number, isAsked: boolean]>([
+  ['6.5 Creedmoor', undefined, 41, true],
+  ['6.5 Creedmoor', undefined, 39.9, false],
+  ['6.5 mm', undefined, 42.5, true],
+  ['.260 Remington', undefined, 42.5, true],
+  // One of the two plans has a slip.
+  ['6.5 Creedmoor', 43, 42.5, true],
+  ['6.5 Creedmoor', 43, 41, false],
+])(
+  'the lighter bullet of a line holds the heavier one in %s, with %s gr published for that: %d gr',
+  (cartridge, ofHeavier, grains, isAsked) => {
+    const heavier = { bullet: 'Fielding 147 Match', bulletWeightGrains: 147 };
+    const plans = [
+      published(41, { bullet: 'Fielding 140 Match' }),
+      ...(ofHeavier ? [published(ofHeavier, heavier)] : []),
+    ];
+    const known = knownCharge(
+      load({ ...heavier, rifleId: 'rifle-2', cartridge, powderChargeGrains: 0 }),
+      plans,
+    );
+    const told = expect.stringMatching(/gives 41 gr .* A heavier bullet takes less powder\./);
+    expect(besideLoadDoubt(grains, known)?.message).toEqual(isAsked ? told : undefined);
+  },
+);
+
 test('of two lighter bullets, the heavier one tells what a load’s own takes', () => {
   const known = (weight: number) =>
     knownCharge(load({ bullet: 'Harding 185 Hybrid', bulletWeightGrains: 185, powderChargeGrains: 0 }), [

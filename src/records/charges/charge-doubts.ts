@@ -11,14 +11,13 @@ import {
   isAboveMaximum,
   type KnownCharge,
   knownCharge,
-  lowest,
-  mostBehind,
   type Published,
   type Recipe,
   saidWords,
   WEIGHED,
   weighed,
 } from './known-charge';
+import { lowest, mostBehind } from './left-by-others';
 import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
@@ -192,8 +191,7 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
   const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';
-  const isLess = mostBehind(similar) < similar.mostGrains ? ' A heavier bullet takes less powder.' : '';
-  return `${saidWords(similar)}${isLess} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
+  return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
 
 /** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */

@@ -13,6 +13,17 @@ import { isAmong } from '../part-names';
 import type { LoadProfile } from '../record-types';
 import { testedMm, type UsualLengths } from '../round-lengths';
 import { isSameCartridge } from '../same-cartridge';
+import {
+  besideHeavier,
+  forHeavier,
+  forLighter,
+  inOtherCase,
+  isLighterOfLine,
+  lowest,
+  mostBehind,
+  TO_CHARGES,
+  tellsOfOtherBullet,
+} from './left-by-others';
 import { powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 
@@ -26,11 +37,16 @@ export interface KnownCharge {
   otherPowders?: readonly Published[];
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
   ofOther?: { part: 'powder' | 'bullet' | 'cartridge'; name: string; grains: number };
-  /** Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. */
+  /**
+   * Where none does: what one says of another powder, of a bullet that isn't heavier, or of the bullet in another cartridge. Otherwise only
+   * what contradicts it: a lower maximum for a lighter bullet of the same line.
+   */
   similar?: Published & {
     otherCartridge?: string;
-    /** What it leaves to this load's lighter or heavier bullet, in place of its own maximum. */
+    /** What it leaves to this load's lighter or heavier bullet, or its other case, in place of its own maximum. */
     leavesGrains?: number;
+    /** Why it tells of this load, in a sentence. */
+    because?: string;
     /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
     /** The load's owner has compared its charge with this: nobody is asked again. */
@@ -79,36 +95,8 @@ export type Recipe = Pick<
 > &
   Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith' | 'partNames'>>;
 
-/** Of several, the lowest holds. */
-export const lowest = <Each extends Said>(said: readonly Each[]): Each | undefined =>
-  [...said].sort((a, b) => mostBehind(a) - mostBehind(b))[0];
-
-export const mostBehind = ({ leavesGrains, mostGrains }: Said): number => leavesGrains ?? mostGrains;
-
-/**
- * A lighter bullet takes more of a powder, but a little lighter one only a little more: twice the charge of a quiet load fits the case.
- */
-const forLighter = (said: PublishedCharge, lighterGrains: number) => ({
-  ...said,
-  leavesGrains: said.mostGrains * (said.bulletWeightGrains / lighterGrains) ** 2,
-});
-
-/** Manuals hardly tell apart what weighs nearly the same: 168 and 175 gr. */
-const NEARLY_AS_HEAVY = 1.05;
-
-/** In manuals, the maximum falls by about half the percentage by which a bullet is heavier. */
-const forHeavier = (said: PublishedCharge, heavierGrains: number): Said =>
-  said.bulletWeightGrains > 0 && heavierGrains > said.bulletWeightGrains * NEARLY_AS_HEAVY
-    ? { ...said, leavesGrains: said.mostGrains * Math.sqrt(said.bulletWeightGrains / heavierGrains) }
-    : said;
-
 /** The cartridges that one powder is made for differ by less: so much of it is likely from the wrong jar. */
 const UNLIKE_ANY_CARTRIDGE = 3;
-
-const asOfOther = (said: PublishedCharge) => ({
-  ...said,
-  otherCartridge: said.cartridge || 'another cartridge',
-});
 
 const isSameBullet = (published: PublishedCharge, { bullet, bulletWeightGrains }: Recipe): boolean =>
   isOneBullet(published, { bullet: textOf(bullet), bulletWeightGrains });
@@ -151,6 +139,7 @@ export function otherPartNamesOf(
 export function knownCharge(
   load: Recipe | undefined,
   publishedCharges: readonly PublishedCharge[],
+  leaving = TO_CHARGES,
 ): KnownCharge {
   if (!load) return NOTHING_KNOWN;
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
@@ -180,29 +169,51 @@ export function knownCharge(
   const kin = lowest(
     ofKin
       .filter((said) => ofBullet.includes(said))
-      .map((said) => (isNearest(said) ? forHeavier(said, load.bulletWeightGrains) : said)),
+      .map((said) => (isNearest(said) ? forHeavier(said, load, leaving) : besideHeavier(said, load))),
   );
   // A plan that names no powder may mean any of them: it speaks for no other one.
   const ofAny = ofBullet.filter((said) => !said.isFormer || ofKin.includes(said));
   const close = kin?.powder === '' ? lowest(ofAny) : kin;
   const ofHeavier = lowest(
-    ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load.bulletWeightGrains)),
+    ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load)),
   );
   const published = lowest(exact);
+  // Two plans contradict each other, and nobody knows which of them has the slip.
+  const lessForLighter = lowest(
+    beside
+      .filter(
+        (said) =>
+          published &&
+          said.mostGrains < published.mostGrains &&
+          kinOf(said) === 'same' &&
+          isLighterOfLine(said, load),
+      )
+      .map((said) => besideHeavier(said, load)),
+  );
   // One cartridge has many names, and so has a powder. Where the bullet fits, only the owner knows whether both are others.
   const inOther = publishedCharges
-    .filter((said) => !ofCartridge.includes(said) && isSameBullet(said, load))
+    .filter(
+      (said) =>
+        !ofCartridge.includes(said) &&
+        (isSameBullet(said, load) ||
+          (kinOf(said) === 'same' && isNoHeavier(said) && tellsOfOtherBullet(said, load))),
+    )
     .flatMap((said) => {
       const isKin = kinOf(said) !== 'other';
       const mayBeOwn = mayBePublishedFor(load.rifleId, load.cartridge)(said);
       if (!isKin && (!mayBeOwn || said.isFormer)) return [];
-      return isKin && mayBeOwn ? asClose(asOfOther(said)) : asOfOther(said);
+      const left = forHeavier(inOtherCase(said, load, leaving), load, leaving);
+      return isKin && mayBeOwn ? asClose(left) : left;
     });
   const mostAnywhere = publishedCharges
     .filter((said) => !ofCartridge.includes(said) && kinOf(said) === 'same')
     .sort((a, b) => b.mostGrains - a.mostGrains)
     .slice(0, 1)
-    .map((said) => ({ ...asOfOther(said), leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE }));
+    .map((said) => ({
+      ...said,
+      otherCartridge: said.cartridge || 'another cartridge',
+      leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE,
+    }));
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -226,7 +237,7 @@ export function knownCharge(
     ),
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
     similar: exact.some((said) => !said.isUnsaved)
-      ? undefined
+      ? lessForLighter && asClose(lessForLighter)
       : ((close && asClose(close)) ??
         lowest(
           [ofHeavier && asClose(ofHeavier), lowest(ofAny) ?? lowest(inOther), ...mostAnywhere].flatMap(
@@ -291,8 +302,8 @@ export function sayerOf({ plan, loadId, revisionId }: Published): string {
 }
 
 export const saidWords = (said: Said): string => {
-  const { powder, mostGrains, otherCartridge } = said;
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.`;
+  const { powder, mostGrains, otherCartridge, because } = said;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */

@@ -8,10 +8,10 @@ import {
   isPublishedFor,
   type KnownCharge,
   knownCharge,
-  mostBehind,
   otherPartNamesOf,
   type Recipe,
 } from './known-charge';
+import { mostBehind } from './left-by-others';
 import { unknownLoadedIn } from './loaded-instead';
 import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';

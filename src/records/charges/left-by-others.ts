@@ -1,0 +1,136 @@
+import { isOfOneLine, isOtherWeight } from '../bullet-names';
+import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
+import { caseCapacityOf } from '../case-capacities';
+import type { PublishedCharge } from './published-charges';
+
+// What a maximum leaves to rounds with another bullet, or in another case, than it was published for.
+
+type Rounds = Pick<PublishedCharge, 'cartridge' | 'bullet' | 'bulletWeightGrains'>;
+
+interface Left {
+  /** In place of the maximum itself. */
+  leavesGrains?: number;
+  /** Why it is compared with these rounds, in a sentence. */
+  because?: string;
+}
+
+type SaidOfOthers = PublishedCharge & Left;
+
+/** Of several, the lowest holds. */
+export const lowest = <Each extends Pick<SaidOfOthers, 'mostGrains' | 'leavesGrains'>>(
+  said: readonly Each[],
+): Each | undefined => [...said].sort((a, b) => mostBehind(a) - mostBehind(b))[0];
+
+export const mostBehind = ({
+  leavesGrains,
+  mostGrains,
+}: Pick<SaidOfOthers, 'mostGrains' | 'leavesGrains'>): number => leavesGrains ?? mostGrains;
+
+/**
+ * A lighter bullet takes more of a powder, but a little lighter one only a little more: twice the charge of a quiet load fits the case.
+ */
+export const forLighter = <Each extends SaidOfOthers>(said: Each, { bulletWeightGrains }: Rounds) => ({
+  ...said,
+  leavesGrains: said.mostGrains * (said.bulletWeightGrains / bulletWeightGrains) ** 2,
+  because: 'A lighter bullet takes only a little more powder.',
+});
+
+/** Manuals hardly tell apart what weighs nearly the same: 168 and 175 gr. Within one line of bullets, they do. */
+const NEARLY_AS_HEAVY = 1.05;
+const NEARLY_AS_HEAVY_IN_LINE = 1.03;
+
+const isClearlyHeavier = (heavier: Rounds, lighter: Rounds): boolean =>
+  lighter.bulletWeightGrains > 0 &&
+  heavier.bulletWeightGrains >
+    lighter.bulletWeightGrains * (isOfOneLine(heavier, lighter) ? NEARLY_AS_HEAVY_IN_LINE : NEARLY_AS_HEAVY);
+
+export const isLighterOfLine = (said: Rounds, rounds: Rounds): boolean =>
+  isOfOneLine(said, rounds) && isClearlyHeavier(rounds, said);
+
+/** Says why a lighter bullet's maximum counts, as it stands. */
+export const besideHeavier = <Each extends SaidOfOthers>(said: Each, rounds: Rounds): Each =>
+  isOtherWeight(rounds, said) && rounds.bulletWeightGrains > said.bulletWeightGrains
+    ? { ...said, because: 'A heavier bullet takes less powder.' }
+    : said;
+
+/** What a maximum leaves: the share is that of the bullets' weights, or of the cases' room. */
+export interface Leaving {
+  toHeavier(mostGrains: number, share: number): number;
+  toOtherCase(mostGrains: number, share: number): number;
+}
+
+/** How much of one powder cases of one bore take grows by at least this power of their room, and by no more than the other. */
+const LEAST_GROWTH = 0.5;
+const MOST_GROWTH = 0.8;
+
+/** Nothing that may be too much passes. In manuals, the maximum falls by about half the percentage by which a bullet is heavier. */
+export const TO_CHARGES: Leaving = {
+  toHeavier: (mostGrains, share) => mostGrains * Math.sqrt(share),
+  toOtherCase: (mostGrains, share) => mostGrains * share ** (share > 1 ? LEAST_GROWTH : MOST_GROWTH),
+};
+
+/** Manuals give tenths. */
+const anyLess = (mostGrains: number): number => mostGrains - 0.1;
+
+/** Another maximum was published for its own rounds: only one that is the wrong way round looks like a slip. */
+export const TO_MAXIMA: Leaving = {
+  toHeavier: anyLess,
+  toOtherCase: (mostGrains, share) => (share > 1 ? mostGrains * share ** MOST_GROWTH : anyLess(mostGrains)),
+};
+
+export const forHeavier = <Each extends SaidOfOthers>(said: Each, rounds: Rounds, leaving: Leaving): Each =>
+  isClearlyHeavier(rounds, said)
+    ? {
+        ...besideHeavier(said, rounds),
+        leavesGrains: leaving.toHeavier(
+          mostBehind(said),
+          said.bulletWeightGrains / rounds.bulletWeightGrains,
+        ),
+      }
+    : besideHeavier(said, rounds);
+
+/** How many times the room of another cartridge's case one has; undefined where either isn't known. */
+function shareOfRoom(cartridge: string, other: string): number | undefined {
+  const [room, otherRoom] = [caseCapacityOf(cartridge), caseCapacityOf(other)];
+  return room && otherRoom ? room / otherRoom : undefined;
+}
+
+export function inOtherCase<Each extends SaidOfOthers>(said: Each, { cartridge }: Rounds, leaving: Leaving) {
+  const ofOther: Each & { otherCartridge: string } = {
+    ...said,
+    otherCartridge: said.cartridge || 'another cartridge',
+  };
+  const share = shareOfRoom(cartridge, said.cartridge);
+  if (share === undefined || share === 1) return ofOther;
+  return {
+    ...ofOther,
+    leavesGrains: leaving.toOtherCase(said.mostGrains, share),
+    because:
+      share > 1 ? 'A roomier case takes only a little more powder.' : 'A smaller case takes less powder.',
+  };
+}
+
+/** Whether another cartridge's maximum tells of these rounds, though their bullet is another, no lighter one. */
+export const tellsOfOtherBullet = (said: Rounds, rounds: Rounds): boolean =>
+  mayBeOfSize(bulletsOfCartridge(said.cartridge), bulletsOfCartridge(rounds.cartridge)) &&
+  (isLighterOfLine(said, rounds) || (shareOfRoom(rounds.cartridge, said.cartridge) ?? 1) < 1);
+
+/** Makers' manuals differ by some percent. */
+const CLEARLY_LESS = 0.9;
+const CLEARLY_LESS_IN_LINE = 0.97;
+
+/** A heavier bullet's maximum that is clearly more than this one: one of the two is wrong. */
+export function moreForHeavier<Each extends SaidOfOthers>(
+  said: readonly Each[],
+  entered: PublishedCharge,
+): Each | undefined {
+  const [most] = said
+    .filter(
+      (other) =>
+        isClearlyHeavier(other, entered) &&
+        entered.mostGrains <
+          other.mostGrains * (isOfOneLine(other, entered) ? CLEARLY_LESS_IN_LINE : CLEARLY_LESS),
+    )
+    .sort((a, b) => b.mostGrains - a.mostGrains);
+  return most && { ...most, because: 'A lighter bullet takes more powder, so one of the two is wrong.' };
+}
