@@ -218,12 +218,18 @@ const standingWords = (snapshot: Plans): LastWord[] =>
  * plans has compared nothing.
  */
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
-  standingWords(snapshot).flatMap((word) => {
-    const isOfFormer = isFormer(word, snapshot);
-    // What was entered before the plan named its powder was said of the one that it has now.
-    if (isOfFormer && !isNamed(word.powder)) return [];
-    return { ...publishedBy(word, snapshot), ...(isOfFormer && { isFormer: true }) };
-  });
+  standingWords(snapshot)
+    .filter((word) => !isNamedSince(word, snapshot))
+    .map((word) => ({
+      ...publishedBy(word, snapshot),
+      ...(isFormer(word, snapshot) && { isFormer: true }),
+    }));
+
+/** What was entered before a plan named its powder was said of the one that it has now. */
+function isNamedSince({ plan, powder, isAside }: LastWord, { revisions }: Plans): boolean {
+  const [current] = revisionsOf(revisions)(plan);
+  return !isAside && !isNamed(powder) && current !== undefined && isNamed(current.fixedRecipe);
+}
 
 /** Whether the plan, as it stands by now, has the powder no longer. */
 function isFormer({ plan, powder, isAside }: LastWord, { revisions, powders }: Plans): boolean {
