@@ -120,7 +120,10 @@ const COMPARED = `\\s*(?:more|hotter|heav(?:y|ier)|mehr|meer|m[aá]s|mer)(?!${LE
 /** "+2.5", "2.5 more", "2 more than Base" and "2 over Base": no word next to such a number says what else it is of. */
 const MORE_BY_NUMBER = [
   new RegExp(`(?<![\\d.,]\\s*|gr\\s*)(?:\\+|(?<!${LETTER})plus)\\s*(${DIGITS})(?:${ENDS}|${THAN})`, 'giu'),
-  new RegExp(`(?<![\\d.,]|h[eo]ld\\s+)(\\d*[.,]\\d+)(?:${COMPARED}|\\s+(?:over|arriba|de m[aá]s|drüber))${ENDS}`, 'giu'),
+  new RegExp(
+    `(?<![\\d.,]|h[eo]ld\\s+)(\\d*[.,]\\d+)(?:${COMPARED}|\\s+(?:over|arriba|de m[aá]s|drüber))${ENDS}`,
+    'giu',
+  ),
   new RegExp(`(?<![\\d.,])(${DIGITS})${COMPARED}${THAN}`, 'giu'),
   new RegExp(
     `(?<![\\d.,])(${DIGITS})\\s+(?:over|above|past|über|boven|bo|sobre|över)\\s+\\p{Lu}${LETTER}*${ENDS}`,

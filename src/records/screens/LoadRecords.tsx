@@ -196,7 +196,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                     !isStored &&
                     isAtMaximum(typedRecipe({ ...form, cartridge }), document.publishedCharges) && (
                       <Text style={textStyles.smallMuted}>
-                        The published maximum: work up to it from less.
+                        At or just below the published maximum: work up to it from less.
                       </Text>
                     )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
