@@ -1,7 +1,8 @@
 import type { DocumentChange } from '../../document/document-store';
-import { roundTo } from '../../shared/numbers';
+import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
+import { GRAINS_PER_GRAM } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { tooLittleDoubt } from '../plausible/plausible-load';
 import type { LoadProfile } from '../record-types';
@@ -330,6 +331,10 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
   const swapped = Number(String(grains).replace(/^(\d)(\d)/, '$2$1'));
   const isSwapped = swapped > grains && swapped <= usual * MORE_POWDER && swapped >= usual * LESS_POWDER;
   if (grains <= 0 || grains >= usual * (isSwapped ? 0.9 : LESS_POWDER)) return undefined;
+  const inGrams = roundDown(grains * GRAINS_PER_GRAM, 1);
+  if (inGrams <= usual * MORE_POWDER && inGrams >= usual * LESS_POWDER) {
+    return { message: `${grains} gr is far less than ${told}. Grams?`, instead: String(inGrams) };
+  }
   return {
     message: `${grains} gr is far less than ${told}. So little can leave the bullet in the barrel, or burst it. Is it right?`,
     instead: isSwapped ? String(swapped) : undefined,
