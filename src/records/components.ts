@@ -5,13 +5,14 @@ import { sha256Text } from '../shared/sha256';
 import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { bareName } from '../shared/words';
-import { losesThousands } from '../ui/form/typed-number';
+import { losesThousands, readTypedNumber } from '../ui/form/typed-number';
 import { partKind } from './catalog/categories';
-import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
+import { factNumber, formatCatalogValue, SCOPE_CLICK, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
 import { isSlip } from './charges/powder-names';
 import { formerRecord } from './former-records';
 import { isAmong, namesOf } from './part-names';
+import { clickWithUnit } from './plausible/plausible-click';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
   CatalogReference,
@@ -330,6 +331,15 @@ export function mergeComponentEditorValues(
   const text = form.value.trim();
   if (!isUnchanged && !label && !text) return others;
   if (isUnchanged || !label || !text) return stored;
+  const click = CLICK.test(label) && clickWithUnit(`${text} ${form.unit}`);
+  if (click) {
+    const { unit, value } = click;
+    // Whichever rifle it is put on counts with it.
+    return [
+      { ...SCOPE_CLICK, value: readTypedNumber(value) ?? value, unit, origin: 'user_entered', updatedAt },
+      ...others,
+    ];
+  }
   const edited: ComponentValue = {
     fieldKey: (isSameName && first?.fieldKey) || fieldKeyOf(label),
     label: (isSameName && first?.label) || label,
@@ -340,6 +350,9 @@ export function mergeComponentEditorValues(
   };
   return [edited, ...others];
 }
+
+/** "Click value", "Clicks", "One click" */
+const CLICK = /^(?:one )?clicks?(?: (?:value|size|increment))?$/i;
 
 function fieldKeyOf(label: string): string {
   const key = label.toLowerCase().replace(/[^a-z0-9]+/g, '_');

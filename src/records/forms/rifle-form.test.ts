@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { partKind } from '../catalog/categories';
 import { SCOPE_CLICK } from '../catalog/facts';
-import { ensureManualComponent } from '../components';
+import { ensureManualComponent, mergeComponentEditorValues } from '../components';
 import { keptByUsers } from '../part-users';
 import type { ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
 import { normalizeRifles } from '../repair/rifle';
@@ -413,6 +413,17 @@ describe('what was chosen by mistake', () => {
     ]);
     expect(components.map(({ values }) => values[0]?.value)).toEqual([0.1, 0.25]);
     expect(rifleSaving.doubtElsewhere?.(rifles[1]!, documents.latest())).toBe('');
+  });
+
+  test('a second scope of the same name brings the click that was entered with it, or a word that none was', () => {
+    const typedClick = { specification: 'Click value', value: '0,25', unit: 'MOA' };
+    const bought = { ...delta, id: 'c3', values: mergeComponentEditorValues([], typedClick, 'now') };
+    const mounted = selectPersonalPart(named, 'scope', delta).form;
+    const { form, status } = selectPersonalPart(mounted, 'scope', bought);
+    expect(clickInForce(form)).toEqual({ clickUnit: 'moa', clickValue: '0.25' });
+    expect(status).toMatch(/^Clicks now count as ¼ MOA/);
+    const { status: unknown } = selectPersonalPart(mounted, 'scope', { ...bought, values: [] });
+    expect(unknown).toBe('Clicks still count as 0.1 MRAD. Check that Delta has them, too.');
   });
 
   test('asks whether another scope has the click of the former one', () => {

@@ -204,7 +204,7 @@ const enteredForNext = ({ scope, manualClickUnit, manualClickValue }: RifleForm)
 /** A save attaches the scope that is named. One that was on another rifle has the click that was entered there. */
 function nameOwnScope(
   form: RifleForm,
-  { name, values }: ComponentRecord,
+  { id, name, values }: ComponentRecord,
   rifles: readonly RifleProfile[],
 ): FormChange<RifleForm> {
   // Back on the rifle that it was on, its clicks are what they were there.
@@ -229,7 +229,19 @@ function nameOwnScope(
       status: `Your rifles count the clicks of ${name} as ${listed([...clicks])}. Enter what one click really is.`,
     };
   }
-  if (!click) return { ...named, form: withChosenScope(form, named.form) };
+  if (!click) {
+    const kept = clickText(named.form.manualClickUnit, readTypedNumber(named.form.manualClickValue));
+    const isAnother = form.componentAttachments.some(
+      ({ role, componentId }) => role === 'scope' && componentId !== id,
+    );
+    return {
+      ...named,
+      form: withChosenScope(form, named.form),
+      status:
+        named.status ??
+        (isAnother && kept ? `Clicks still count as ${kept}. Check that ${name} has them, too.` : undefined),
+    };
+  }
   const next = enterCustomManualClickIncrement(named.form, `${click.value} ${click.unit}`);
   const now = clickText(next.manualClickUnit, next.manualClickValue);
   return {
