@@ -134,7 +134,7 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     manufacturer: texts.manufacturer || known.manufacturer,
     model: texts.model || known.model,
     partNumber: texts.partNumber || known.partNumber,
-    notes: texts.notes || known.notes || (spec.remark ?? ''),
+    notes: texts.notes || known.notes,
     ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
     values: spec.values?.length
       ? withKnownValues(spec.values, known.values, spec.valuesBefore)
