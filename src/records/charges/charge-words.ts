@@ -117,6 +117,8 @@ const ENDS = '(?=\\s*(?:$|[.,;:!?)\\n](?!\\d)))';
 const THAN = '(?=\\s+(?:than|als|dan|än|enn|que|on|in|for|compared)\\s)';
 const COMPARED = `\\s*(?:more|hotter|heav(?:y|ier)|mehr|meer|m[aá]s|mer)(?!${LETTER})`;
 
+const CAPITAL = /\p{Lu}/u.source;
+
 /** "+2.5", "2.5 more", "2 more than Base" and "2 over Base": no word next to such a number says what else it is of. */
 const MORE_BY_NUMBER = [
   new RegExp(`(?<![\\d.,]\\s*|gr\\s*)(?:\\+|(?<!${LETTER})plus)\\s*(${DIGITS})(?:${ENDS}|${THAN})`, 'giu'),
@@ -126,7 +128,7 @@ const MORE_BY_NUMBER = [
   ),
   new RegExp(`(?<![\\d.,])(${DIGITS})${COMPARED}${THAN}`, 'giu'),
   new RegExp(
-    `(?<![\\d.,])(${DIGITS})\\s+(?:over|above|past|über|boven|bo|sobre|över)\\s+\\p{Lu}${LETTER}*${ENDS}`,
+    `(?<![\\d.,])(${DIGITS})\\s+(?:over|above|past|über|boven|bo|sobre|över)\\s+${CAPITAL}${LETTER}*${ENDS}`,
     'gu',
   ),
 ];

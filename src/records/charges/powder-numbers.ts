@@ -10,7 +10,7 @@ export const word = (...words: string[]) => `(?<!${LETTER})(?:${words.join('|')}
 
 /** What powder stands in. */
 export const CONTAINER = word(
-  'tubs?|jars?|cans|can(?!\\s+(?!of|was|is|for|and|instead)\\p{L})|tins?|jugs?|canisters?|bottles?|kegs?|hoppers?|dosen?|büchsen?|flaschen?',
+  `tubs?|jars?|cans|can(?!\\s+(?!of|was|is|for|and|instead)${LETTER})|tins?|jugs?|canisters?|bottles?|kegs?|hoppers?|dosen?|büchsen?|flaschen?`,
   'blik(?:kie)?|potjes?|bus(?:sen)?|bottel|burk(?:en)?|boks(?:en)?|flask(?:a|e|en)|bo[iî]tes?|botes?|latas?',
 );
 export const POWDER = `(?:${CONTAINER}|${word(

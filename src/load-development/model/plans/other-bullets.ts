@@ -1,6 +1,6 @@
 import { type Bullet, isNamedIn, isPartlyNamedIn } from '../../../records/bullet-names';
 import { weightsIn } from '../../../records/charges/weights-in-words';
-import { bareName } from '../../../shared/words';
+import { bareName, LETTER } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';
 
@@ -11,7 +11,7 @@ const OTHER_UNIT = /\s*(?:[°%]|(?:mm?|cm|yds?|yards?|thou|fps|rounds|shots)(?!\
 
 /** In a name such as "N 150", a number belongs to its letter. */
 const NUMBER = new RegExp(
-  `(?<![\\p{L}\\d.,]|(?<!\\p{L})\\p{L}[\\s-])\\d+(?:[.,]\\d+)?(?![.,]?\\d|${OTHER_UNIT})`,
+  `(?<!${LETTER}|[\\d.,]|(?<!${LETTER})${LETTER}[\\s-])\\d+(?:[.,]\\d+)?(?![.,]?\\d|${OTHER_UNIT})`,
   'gu',
 );
 
