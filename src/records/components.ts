@@ -337,7 +337,8 @@ export function mergeComponentEditorValues(
     // Whichever rifle it is put on counts with it.
     return [
       { ...SCOPE_CLICK, value: readTypedNumber(value) ?? value, unit, origin: 'user_entered', updatedAt },
-      ...others,
+      // The form of a rifle may have put one beside it.
+      ...others.filter(({ fieldKey }) => fieldKey !== SCOPE_CLICK.fieldKey),
     ];
   }
   const edited: ComponentValue = {
