@@ -138,6 +138,8 @@ export async function signIn(page: Page, { email, password } = OWNER): Promise<v
   await page.getByLabel('Email address').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: /^(SIGN IN|CREATE ACCOUNT)$/ }).click();
+  // Whoever signs in again does so over the open record, whose menu is there all the time.
+  await page.getByLabel('Password').first().waitFor({ state: 'detached' });
   await page.getByLabel('Open app menu').waitFor();
 }
 

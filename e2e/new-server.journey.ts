@@ -111,8 +111,11 @@ test('whatever becomes of the server, each phone has everything again', async ()
   await addTool(browser, 'Trimmer');
   await isInStep(browser);
   await signInAgain(phone);
+  await isInStep(phone);
   await ownTablet.setOffline(false);
   await signInAgain(tablet);
+  // Somebody else may have renamed the press before the sign-in: the others get it once that has been read.
+  await press(tablet, 'I HAVE READ THIS');
   await signInAgain(browser);
   await allHaveEverything();
 
