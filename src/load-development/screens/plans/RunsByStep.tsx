@@ -89,7 +89,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{run.label}</Text>
               <Text style={common.muted}>
-                {`${inWords(stateOf(run))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
+                {`${inWords(stateOf(run, step))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
               </Text>
               {planned !== revision && (
                 <Text style={common.muted}>
