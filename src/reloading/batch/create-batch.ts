@@ -65,9 +65,13 @@ export const UNDATED = 'Undated';
 
 const DATE_AT_START = /^(\d{4})[-/]?(\d\d)[-/]?(\d\d)/;
 
+/** "20240315"; empty where nobody has said when. */
+export const dayLoaded = (loadedAt: unknown): string =>
+  DATE_AT_START.exec(readText(loadedAt))?.slice(1).join('') ?? '';
+
 /** The number that the app gives a batch: "20240315-12CD34". A copy has its original's, and a mark of its own. */
 export function reloadBatchDisplayNumber(loadedAt: unknown, id: unknown): string {
-  const date = DATE_AT_START.exec(readText(loadedAt))?.slice(1).join('') ?? 'UNDATED';
+  const date = dayLoaded(loadedAt) || 'UNDATED';
   const ownId = readText(id);
   const idPart = originalIdOf(ownId)
     .replace(/[^A-Za-z0-9]/g, '')
