@@ -5,6 +5,7 @@ import { ownerName, ownerNames } from '../../document/owner-addresses';
 import { activeLoad } from '../../records/active-pair';
 import type { LoadProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { dayLoaded } from '../batch/create-batch';
@@ -25,7 +26,7 @@ const newestFirst = <Item extends PersonalRecord>(items: readonly Item[]): Item[
 /** By the day on which they were loaded: what other phones have brought stands at the end of the document. */
 const lastLoadedFirst = remembered((rows: readonly ReloadBatchRow[]): readonly ReloadBatchRow[] =>
   rows
-    .map((row) => ({ row, time: `${dayLoaded(row.loadedAt)} ${row.createdAt}` }))
+    .map((row) => ({ row, time: `${dayLoaded(row.loadedAt)} ${textOf(row.createdAt)}` }))
     .sort((a, b) => (a.time === b.time ? 0 : a.time < b.time ? 1 : -1))
     .map(({ row }) => row),
 );
