@@ -160,7 +160,7 @@ test('a batch changed on two phones is kept twice, and the settings say what to 
   await isInStep(second);
   await plugIn(phones[0]);
   await syncNow(first);
-  await isListed(first, 'Lot 7 \\(copy \\w+\\)');
+  await isListed(first, 'Lot 7 \\(other version\\)');
   await openTab(first, 'SETTINGS');
   await first.getByText('“Lot 7” was changed on two phones').last().scrollIntoViewIfNeeded();
   await photograph(first, 'changed-on-two-phones');

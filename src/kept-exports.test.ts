@@ -36,7 +36,6 @@ const KEPT = [
   'restoreCanonicalOwnerWorkspace',
   'restorePersonalItem',
   'sameHash',
-  'setDevelopmentRunStatus',
   'synchronizeCanonicalNormalizedDevelopmentSnapshot',
   'synchronizeLoadDevelopmentWorkspace',
   'trashPersonalItem',

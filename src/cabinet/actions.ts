@@ -131,8 +131,9 @@ export function createCabinetActions(ports: CabinetPorts) {
   /** The names of records that another phone has changed while they were put away here. */
   const changedUnseen = (targets: readonly PersonalItemRef[]): string[] =>
     targets.flatMap((target) => {
-      const item = findItem(documents.latest(), target);
-      return item && lifecycleOf(item).unseen ? personalItemLabel(target.kind, { ...item }) : [];
+      const document = documents.latest();
+      const item = findItem(document, target);
+      return item && lifecycleOf(item).unseen ? personalItemLabel(target.kind, { ...item }, document) : [];
     });
 
   return {

@@ -52,7 +52,7 @@ export function planLifecycleAction(
   return sealed(
     {
       target,
-      targetLabel: personalItemLabel(kind, membersOf(item)),
+      targetLabel: personalItemLabel(kind, membersOf(item), data),
       action,
       currentState: lifecycle.state,
       nextState,

@@ -71,7 +71,7 @@ export function buildPersonalItemCabinet(
       for (const item of listedItems(data, kind)) {
         if (!states.includes(lifecycleOf(item).state)) continue;
         const members = membersOf(item);
-        const label = personalItemLabel(kind, members);
+        const label = personalItemLabel(kind, members, data);
         const detail = () => facts(members, data).filter(Boolean).map(textOf).join(' · ');
         const allWords = () => [
           label,

@@ -73,7 +73,7 @@ export function withFormer(document: LocalData, record: PersonalItemRef, deleted
     cartridge === undefined
       ? []
       : [
-          nameOf(document, record) || personalItemLabel(record.kind, { ...item }),
+          nameOf(document, record) || personalItemLabel(record.kind, { ...item }, document),
           textOf(membersOf(item)[cartridge]),
         ];
   const former = {

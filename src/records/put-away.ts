@@ -33,7 +33,7 @@ export function putAwayFromUse(document: LocalData): PutAway | undefined {
   if (!item) {
     return { kind, id, text: `${lastPair[`${kind}Name`] || `The ${kind}`}${wasInUse} was deleted for good.` };
   }
-  const name = personalItemLabel(kind, { ...item });
+  const name = personalItemLabel(kind, { ...item }, document);
   const { state, changedAt } = lifecycleOf(item);
   const what = state === 'archived' ? 'archived' : 'put in Trash';
   const day = Date.parse(changedAt) > 0 ? ` on ${dayText(changedAt)}` : '';

@@ -159,8 +159,8 @@ const PUT_AWAY: Readonly<Record<PutAwayPlace, string>> = {
   trashed: 'moved it to Trash. It is in Trash now',
 };
 
-const changedOnTwo = (kind: PersonalItemKind, record: object) =>
-  `“${personalItemLabel(kind, { ...record })}” was changed in two places.`;
+const changedOnTwo = (kind: PersonalItemKind, record: object, document?: LocalData) =>
+  `“${personalItemLabel(kind, { ...record }, document)}” was changed in two places.`;
 
 /** No rifle or load has 0 of anything: nobody has entered that. */
 const isMade = (kind: PersonalItemKind) => kind === 'rifle' || kind === 'load';
@@ -171,15 +171,15 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
   if ('unsent' in edit) return unsentText(document, edit);
   const now = membersOf(findItem(document, edit));
   if ('place' in edit) {
-    return `“${personalItemLabel(edit.kind, now)}” was changed on one phone while another one ${PUT_AWAY[edit.place]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
+    return `“${personalItemLabel(edit.kind, now, document)}” was changed on one phone while another one ${PUT_AWAY[edit.place]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
   }
   if ('isCopy' in edit) {
     const original = membersOf(findItem(document, { kind: edit.kind, id: textOf(now.copyOf) }));
-    const [name, copyName] = [original, now].map((item) => personalItemLabel(edit.kind, item));
+    const [name, copyName] = [original, now].map((item) => personalItemLabel(edit.kind, item, document));
     return `“${name}” was changed on two phones, and both versions are kept. Compare it with “${copyName}” in MY WORKSPACE, then move the one that is wrong to Trash.`;
   }
   const why = reason(edit.values, now);
-  return [changedOnTwo(edit.kind, now), ...toldValues(document, edit), ...why].join(' ');
+  return [changedOnTwo(edit.kind, now, document), ...toldValues(document, edit), ...why].join(' ');
 }
 
 function toldValues(document: LocalData, { kind, id, values }: ReplacedValues): string[] {

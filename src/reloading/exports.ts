@@ -20,7 +20,7 @@ import { bulletText } from './batch/loaded-with';
 import { recordBatchArtifact } from './batch/persist-batch';
 import { findBatchRow, findRecordBatch } from './batch/stored-batches';
 import { aboveText } from './documents/batch-report';
-import { createReloadingFiles } from './documents/files';
+import { createReloadingFiles, numberInFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
 import { formKindOf, printableTemplate } from './documents/worksheet-form';
@@ -139,7 +139,7 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
       const batch = requireBatch(batchId);
       const context = { ...contextOf(batch), exportedAt: nowIso() };
       const kept = await paper.keepFile({
-        fileName: safeFileName(`TallowVane-${batch.displayNumber}-reloading-report.xlsx`),
+        fileName: safeFileName(`TallowVane-${numberInFiles(batch)}-reloading-report.xlsx`),
         mediaType: XLSX_MIME,
         bytes: createReloadBatchXlsxBytes(batch, context),
       });

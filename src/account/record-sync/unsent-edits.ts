@@ -33,7 +33,7 @@ export function withUnsentTold(document: LocalData, server: LocalData): LocalDat
       kind,
       id: item.id,
       did,
-      name: personalItemLabel(kind, { ...item }),
+      name: personalItemLabel(kind, { ...item }, document),
       values,
     });
     const left = itemsById(items);

@@ -118,7 +118,7 @@ export function createWorkspace(core: Core) {
       const item = editorTarget && findItem(documents.latest(), editorTarget);
       const place = item && PUT_AWAY[lifecycleOf(item).state];
       if (place) {
-        const name = personalItemLabel(editorTarget.kind, membersOf(item));
+        const name = personalItemLabel(editorTarget.kind, membersOf(item), documents.latest());
         session.report(`${name} is saved, and still ${place}.`);
       }
     },

@@ -82,7 +82,7 @@ export function deletionPlan(
     schemaVersion: 1,
     token: '',
     target,
-    targetLabel: personalItemLabel(kind, members),
+    targetLabel: personalItemLabel(kind, members, document),
     accountScopeHash,
     idHash: personalItemIdHashForScope(accountScopeHash, kind, id),
     deletedAt: requireIso(options.deletedAt || nowIso(), 'Permanent deletion time'),

@@ -88,7 +88,7 @@ function workedOut(
 
   const labels: string[] = [];
   const items = targets.map((target, i) => {
-    labels.push(personalItemLabel(target.kind, membersOf(requireItem(data, target))));
+    labels.push(personalItemLabel(target.kind, membersOf(requireItem(data, target)), data));
     const plan = deletionPlan(data, target, { ...options, deletedAt, revision: startingRevision + i });
     data = withoutItem(data, plan);
     return plan;

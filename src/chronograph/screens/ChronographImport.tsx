@@ -5,6 +5,8 @@ import { useDocumentWhile } from '../../core/use-document-while';
 import { personalItemLabel } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { textOf } from '../../shared/stored-values';
+import { compareText } from '../../shared/text-order';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { PageIntro } from '../../ui/PageIntro';
@@ -22,7 +24,10 @@ import { importStyles as styles } from './styles';
 export function ChronographImport({ shown }: { shown: boolean }) {
   const document = useDocumentWhile(shown);
   const draft = useStore(useSubject(createChronograph).import, (state) => state.draft);
-  const sessions = document.chronographSessions.filter(isPersonalItemVisible) as EvidenceSession[];
+  // What another phone has brought stands at the end of the document.
+  const sessions = (document.chronographSessions.filter(isPersonalItemVisible) as EvidenceSession[]).sort(
+    (a, b) => compareText(textOf(b.capturedAt), textOf(a.capturedAt)),
+  );
   return (
     <View style={styles.page}>
       <PageIntro

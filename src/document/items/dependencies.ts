@@ -111,7 +111,7 @@ export function dependenciesFor(data: PersonalItemLists, target: PersonalItemRef
   return linkedRecords(data, target)
     .map(({ item, relation, depth, via, record }) => ({
       item,
-      label: personalItemLabel(item.kind, membersOf(record)),
+      label: personalItemLabel(item.kind, membersOf(record), data),
       state: lifecycleOf(record).state,
       relation,
       depth,

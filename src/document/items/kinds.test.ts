@@ -7,7 +7,7 @@ test.each<[PersonalItemKind, object, string]>([
   ['equipmentSetting', { title: '' }, 'Setting x'],
   ['reloadBatch', { lot: '', loadedAt: '2026-05-01' }, '2026-05-01'],
   ['reloadBatch', {}, 'Batch x'],
-  ['reloadBatch', { lot: 'Lot 7', id: 'x-copy-1A2B3C4', copyOf: 'x' }, 'Lot 7 (copy 3C4)'],
+  ['reloadBatch', { lot: 'Lot 7', id: 'x-copy-1A2B3C4', copyOf: 'x' }, 'Lot 7 (other version)'],
   ['reloadPhotoDraft', { name: 'Photo' }, 'Photo review x'],
   ['reloadPhotoDraft', { createdAt: '2026-12-29 08:57' }, 'Reloading photo of 2026-12-29 08:57'],
   ['dopeRecord', { distanceM: 0 }, '0 m DOPE'],
@@ -22,4 +22,18 @@ test('finds an item in the list of its kind only', () => {
   expect(getPersonalItem(data, { kind: 'rifle', id: 'x' })).toBe(data.rifles[0]);
   expect(getPersonalItem(data, { kind: 'load', id: 'x' })).toBeNull();
   expect(getPersonalItem(data, { kind: 'toString' as PersonalItemKind, id: 'x' })).toBeNull();
+});
+
+test('the other version of a record says so for as long as its original is there under the same name', () => {
+  const original = { id: 'x', lot: 'Lot 7' };
+  const copy = { id: 'x-copy-1A2B3C4', copyOf: 'x', lot: 'Lot 7' };
+  const thrownAway = { trashedAt: '2026-05-01T00:00:00.000Z' };
+  const named = (version: object, ...reloadBatches: { id: string }[]) =>
+    personalItemLabel('reloadBatch', { ...copy, ...version }, { reloadBatches });
+  expect(named({}, original)).toBe('Lot 7 (other version)');
+  expect(named({ lot: 'Lot 8' }, original)).toBe('Lot 8');
+  expect(named({}, { ...original, ...thrownAway })).toBe('Lot 7');
+  expect(named(thrownAway, { ...original, ...thrownAway })).toBe('Lot 7 (other version)');
+  expect(named({})).toBe('Lot 7');
+  expect(named({ lot: '20260501-X (copy 3C4)' })).toBe('20260501-X');
 });

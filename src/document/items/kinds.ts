@@ -1,6 +1,7 @@
 import { textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
-import { copyMark } from './copies';
+import { withoutMark } from './copies';
+import { lifecycleOf } from './lifecycle';
 
 /** The kinds of personal record, each with the list of the document that holds it, in processing order. */
 export const COLLECTION_OF_KIND = {
@@ -83,13 +84,27 @@ export function personalItemCollectionKey(kind: string): PersonalItemCollection 
 
 type Members = { readonly [member: string]: unknown };
 
-/** What the cabinet calls a record: its own words for itself, else its kind and id. */
-export function personalItemLabel(kind: PersonalItemKind, item: Members): string {
-  const label = ownLabel(kind, item);
-  const mark = item.copyOf ? copyMark(textOf(item.id)) : '';
-  // A batch without a name has its number for one, which says so already.
-  return label.endsWith(mark) ? label : `${label} ${mark}`;
+/**
+ * A record's name. Two versions that two phones have left of one record share it: until one of them is renamed or put in Trash, the second
+ * one says what it is. Without the other records, nobody knows whether the first one is still there.
+ */
+export function nameOfVersion(
+  kind: PersonalItemKind,
+  item: Members,
+  nameOf: (item: Members) => string,
+  among?: PersonalItemLists,
+): string {
+  const name = nameOf(item);
+  if (!item.copyOf) return name;
+  const original = among && getPersonalItem(among, { kind, id: textOf(item.copyOf) });
+  const isInTrash = (each: Members) => lifecycleOf(each).state === 'trashed';
+  const isNamesake = (other: Members) => isInTrash(other) === isInTrash(item) && nameOf(other) === name;
+  return !among || (original && isNamesake({ ...original })) ? `${name} (other version)` : name;
 }
+
+/** What the cabinet calls a record: its own words for itself, else its kind and id. */
+export const personalItemLabel = (kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string =>
+  nameOfVersion(kind, item, (each) => ownLabel(kind, each), among);
 
 const named = ({ name }: Members): unknown => name;
 
@@ -101,7 +116,7 @@ const NAMES: Readonly<Record<PersonalItemKind, readonly [nameOf: (item: Members)
     component: [named, 'component'],
     equipment: [named, 'equipment'],
     equipmentSetting: [({ title }) => title, 'Setting'],
-    reloadBatch: [({ lot, loadedAt }) => textOf(lot) || loadedAt, 'Batch'],
+    reloadBatch: [({ id, lot, loadedAt }) => withoutMark(textOf(lot), textOf(id)) || loadedAt, 'Batch'],
     reloadPhotoDraft: [
       ({ createdAt }) => createdAt && `Reloading photo of ${paperTime(textOf(createdAt))}`,
       'Photo review',

@@ -31,12 +31,12 @@ import {
   enterAside,
   enterPublishedSource,
   enterQuantity,
-  enterRecipeText,
   enterTitle,
   PUBLISHED_LIMITS,
   type QuantityInput,
   RECIPE_QUANTITIES,
 } from './inputs';
+import { enterRecipeText } from './lots';
 import {
   enterPoint,
   enterPointText,

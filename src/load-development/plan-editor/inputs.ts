@@ -1,5 +1,5 @@
 import { powderText } from '../model/plans/powder';
-import { RECIPE_MEASURES, type RecipeText } from '../model/plans/recipe-parts';
+import { RECIPE_MEASURES } from '../model/plans/recipe-parts';
 import type { FixedRecipe, SafetyEnvelope } from '../model/records/plan-types';
 import {
   createCanonicalDevelopmentQuantity,
@@ -79,11 +79,6 @@ export const enterQuantity =
       ? typed(entered, MAXIMUM_ENTERED_FOR, powderText(state.fixedRecipe), true)
       : entered;
   };
-
-export const enterRecipeText =
-  (member: RecipeText, text: string): Edit =>
-  (state) =>
-    edited({ ...state, fixedRecipe: { ...state.fixedRecipe, [member]: text } });
 
 export const enterPublishedSource =
   (publishedDataReference: string): Edit =>

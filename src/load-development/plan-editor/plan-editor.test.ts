@@ -18,11 +18,11 @@ import {
   enterAside,
   enterPublishedSource,
   enterQuantity,
-  enterRecipeText,
   enterTitle,
   PUBLISHED_LIMITS,
   RECIPE_QUANTITIES,
 } from './inputs';
+import { enterRecipeText } from './lots';
 import { createPlanEditor } from './plan-editor';
 import { enterPoint } from './points';
 import {

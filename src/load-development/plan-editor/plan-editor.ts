@@ -16,6 +16,7 @@ import { bulletQuestion } from './bullet-question';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
+import { withNamedLots } from './lots';
 import { NotSaved } from './not-saved';
 import { withNamedPowders } from './powder-places';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
@@ -120,7 +121,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     let content: PlanEditorState;
     try {
       // Whoever types elsewhere has finished the name of a powder.
-      content = change(field === typedLast ? before : withNamedPowders(before));
+      content = change(field === typedLast ? before : withNamedLots(withNamedPowders(before)));
     } catch (error) {
       setState({ problem: errorText(error, 'This could not be changed.') });
       return false;

@@ -1,5 +1,5 @@
 import { uncountedRuns } from '../model/analysis/currency';
-import { holdsResults, stateOf } from '../model/analysis/run-evidence';
+import { holdsResults, isOver } from '../model/analysis/run-evidence';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import type {
@@ -109,13 +109,14 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     ammunitionPrepared:
       run !== null &&
       (Boolean(run.loadedAt) ||
-        stateOf(run) !== 'planned' ||
+        run.status !== 'planned' ||
+        holdsResults(run) ||
         batches.some(({ status }) => LOADED.includes(status))),
     targetsRequired: toPrint.length > 0,
     targetGenerationStarted: targetFiles(work).length > 0,
     targetsReady: toPrint.every(({ id }) => hasTargets(work, id)),
     resultsEntryStarted: run !== null && holdsResults(run),
-    resultsComplete: run?.status === 'complete',
+    resultsComplete: run !== null && isOver(run, step),
     analysisExists: analysis !== null,
     analysisCurrent: analysis !== null && !work.isAnalysisStale,
     resultsUncounted: analysis !== null && uncountedRuns(analysis, snapshot.runs).length > 0,

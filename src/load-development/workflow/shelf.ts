@@ -83,7 +83,7 @@ export function batchesAbove(
     const load =
       document.loads.find(({ id }) => id === row.loadId) ??
       formerRecord(document, { kind: 'load', id: row.loadId });
-    const name = batchName(row);
+    const name = batchName(row, document);
     return {
       id: row.id,
       name,

@@ -1,5 +1,6 @@
 import type { DevelopmentRun } from '../model/records/run-types';
 import { ammunitionCreationBlocker, type PlannedWork, resolveOfflinePlanTargetsReadiness } from './readiness';
+import { runNameAmong } from './run-names';
 import type { WorkflowStageId } from './stages';
 
 /** What a stage can be opened with, when several things come into question. */
@@ -23,7 +24,7 @@ const SCOPE = ['accountId', 'rifleProjectileProfileId', 'planId', 'branchId'] as
 
 /** The runs of the revision, and what could be made of its other steps. */
 export function workflowStageChoices(question: StageQuestion): WorkflowStageChoice[] {
-  const { verifiedAccountId, profile, plan, revision, runs, stage } = question;
+  const { verifiedAccountId, profile, plan, revision, runs, snapshot, stage } = question;
   const isOwn = [profile, plan, revision].every(({ accountId }) => accountId === verifiedAccountId);
   const isTogether = [plan, revision].every((record) => record.rifleProjectileProfileId === profile.id);
   if (!verifiedAccountId || !isOwn || !isTogether || revision.planId !== plan.id) return [];
@@ -32,7 +33,7 @@ export function workflowStageChoices(question: StageQuestion): WorkflowStageChoi
     run.revisionId === revision.id && SCOPE.every((member) => run[member] === revision[member]);
   const existing = runs.filter(isOfRevision).flatMap((run): WorkflowStageChoice[] => {
     const step = revision.steps.find(({ id }) => id === run.stepId);
-    const label = `${step?.name} · ${run.label}`;
+    const label = `${step?.name} · ${runNameAmong(run, { ...snapshot, runs })}`;
     const choice = { key: `run:${run.id}`, label, stepId: run.stepId, runId: run.id, blocker: null };
     return step ? [{ ...choice, kind: 'existing_run' }] : [];
   });

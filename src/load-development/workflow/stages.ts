@@ -46,6 +46,8 @@ export interface MobileWorkflowStage {
   readonly id: WorkflowStageId;
   readonly order: number;
   readonly status: StageStatus;
+  /** Done with, though nobody has done anything there: the work went on without it. */
+  readonly isSkipped?: true;
   readonly label: string;
   /** Computed from the records, by nobody's judgement. */
   readonly deterministic: boolean;
@@ -66,6 +68,7 @@ interface Progress {
   isDone: boolean;
   mayStart: boolean;
   isStarted: boolean;
+  isSkipped?: boolean;
 }
 
 function progressOf(facts: MobileWorkflowFacts): Record<WorkflowStageId, Progress> {
@@ -76,6 +79,8 @@ function progressOf(facts: MobileWorkflowFacts): Record<WorkflowStageId, Progres
   const isAnalysed = isMeasured && facts.analysisExists && facts.analysisCurrent;
   // Nobody goes back for what came before.
   const isDecided = isMeasured && Boolean(facts.resultsDecided);
+  const isShot = isDecided || (isMeasured && facts.resultsComplete);
+  const hasTargets = facts.targetsRequired ? facts.targetsReady : facts.targetGenerationStarted;
   return {
     PLAN: { isDone: isExecutable, mayStart: isSetUp, isStarted: facts.revisionId !== null },
     AMMUNITION: {
@@ -84,9 +89,10 @@ function progressOf(facts: MobileWorkflowFacts): Record<WorkflowStageId, Progres
       isStarted: facts.ammunitionPreparationStarted,
     },
     TARGETS: {
-      isDone: isDecided || (isExecutable && (!facts.targetsRequired || facts.targetsReady)),
+      isDone: isShot || (isExecutable && (!facts.targetsRequired || facts.targetsReady)),
       mayStart: isExecutable,
       isStarted: facts.targetGenerationStarted,
+      isSkipped: !hasTargets,
     },
     RESULTS: {
       isDone: isDecided || (hasRun && facts.resultsComplete),
@@ -131,6 +137,7 @@ export function deriveMobileWorkflowState(facts: MobileWorkflowFacts): MobileWor
     id,
     order: place + 1,
     status: statusOf(progress[id]),
+    ...(progress[id].isDone && progress[id].isSkipped && { isSkipped: true as const }),
     label: STAGE_LABELS[id],
     deterministic: id === 'ANALYSIS',
   }));
@@ -165,12 +172,17 @@ export function joinedWorkflowState(
   plan: MobileWorkflowState,
   steps: readonly (readonly MobileWorkflowState[])[],
 ): MobileWorkflowState {
-  const stages = plan.stages.map((stage, place) => {
+  const stages = plan.stages.map(({ isSkipped: _, ...stage }, place) => {
     if (stage.id === 'PLAN') return stage;
+    const isSkipped = steps.flat().every((run) => run.stages[place]!.isSkipped);
     const ofSteps = steps.map((runs) => furthestOf(runs.map((run) => run.stages[place]!.status)));
     const furthest = furthestOf(ofSteps);
     const isDone = ofSteps.every((status) => status === 'COMPLETE');
-    return { ...stage, status: furthest === 'COMPLETE' && !isDone ? ('ACTIVE' as const) : furthest };
+    return {
+      ...stage,
+      status: furthest === 'COMPLETE' && !isDone ? ('ACTIVE' as const) : furthest,
+      ...(isSkipped && { isSkipped }),
+    };
   });
   return stateOf(plan.revisionId, stages, (next) => {
     const waiting = [plan, ...steps.flat()].find(({ nextStage }) => nextStage === next?.id);

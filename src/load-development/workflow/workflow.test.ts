@@ -127,6 +127,28 @@ test.each<[string, WorkAtHand, string, string | null]>([
   expect(nextStage).toBe(next);
 });
 
+const allIn = planned.results.map((result) => ({ ...result, actualShotsFired: 5, groupSizeMm: 12 }));
+const oneMissed = allIn.with(2, { ...allIn[2]!, actualShotsFired: 4 });
+
+test.each<[string, Partial<DevelopmentRun>, string]>([
+  ['with the last result, whatever was said before', { results: allIn }, 'Not needed, COMPLETE'],
+  ['not while a planned shot is missing', { results: oneMissed }, 'READY, ACTIVE'],
+  ['unless that was all', { results: oneMissed, status: 'complete' }, 'Not needed, COMPLETE'],
+  ['or the run was stopped', { results: oneMissed, status: 'stopped' }, 'Not needed, COMPLETE'],
+  ['nor while more is to come', { results: allIn, status: 'partial' }, 'READY, ACTIVE'],
+])('results are done %s, and nobody needs targets after that', (_, shot, told) => {
+  const { stages } = stateOf({ ...open, run: { ...planned, ...shot } });
+  const [, , targets, results] = stages.map(({ status, isSkipped }) => (isSkipped ? 'Not needed' : status));
+  expect(`${targets}, ${results}`).toBe(told);
+});
+
+test('targets that nobody needs aren’t called done, but printed ones are', () => {
+  const targetsOf = (work: WorkAtHand) => stateOf(work).stages[2];
+  expect(targetsOf({ ...open, step: velocities })).toMatchObject({ status: 'COMPLETE', isSkipped: true });
+  const printed = { ...open, snapshot: { ...nothing.snapshot, artifacts: [plainSheets] } };
+  expect(targetsOf(printed)).not.toHaveProperty('isSkipped');
+});
+
 test('a run that was finished without a result says what is missing', () => {
   const finished = stateOf({ ...open, step: velocities, run: { ...planned, status: 'complete' } });
   expect(finished).toMatchObject({ nextStage: 'ANALYSIS' });

@@ -16,7 +16,7 @@ import { updateReloadRecordCell } from './update-cells';
 
 test.each([
   ['2024-03-15', 'reload-lq3k9z-ab12cd34', '20240315-12CD34'],
-  ['2024-03-15', 'reload-lq3k9z-ab12cd34-copy-0A1B2C3', '20240315-12CD34 (copy 2C3)'],
+  ['2024-03-15', 'reload-lq3k9z-ab12cd34-copy-0A1B2C3', '20240315-12CD34'],
   ['2024/3/15', 'x', 'UNDATED-X'],
   ['15-03-2024', 'reload-1', 'UNDATED-ELOAD1'],
   ['', '', 'UNDATED-NOID'],

@@ -1,4 +1,4 @@
-import { copyMark, originalIdOf } from '../../document/items/copies';
+import { originalIdOf } from '../../document/items/copies';
 import { readNumberOrNull, readText } from '../reading';
 import { INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE } from '../worksheet/own-templates';
 import {
@@ -65,15 +65,18 @@ export const UNDATED = 'Undated';
 
 const DATE_AT_START = /^(\d{4})[-/]?(\d\d)[-/]?(\d\d)/;
 
-/** The number that the app gives a batch: "20240315-12CD34". A copy has its original's, and a mark of its own. */
+/** "20240315"; empty where nobody has said when. */
+export const dayLoaded = (loadedAt: unknown): string =>
+  DATE_AT_START.exec(readText(loadedAt))?.slice(1).join('') ?? '';
+
+/** The number that the app gives a batch: "20240315-12CD34". All versions of a batch have the one that stands on its box. */
 export function reloadBatchDisplayNumber(loadedAt: unknown, id: unknown): string {
-  const date = DATE_AT_START.exec(readText(loadedAt))?.slice(1).join('') ?? 'UNDATED';
-  const ownId = readText(id);
-  const idPart = originalIdOf(ownId)
+  const date = dayLoaded(loadedAt) || 'UNDATED';
+  const idPart = originalIdOf(readText(id))
     .replace(/[^A-Za-z0-9]/g, '')
     .slice(-6)
     .toUpperCase();
-  return [`${date}-${idPart || 'NOID'}`, copyMark(ownId)].filter(Boolean).join(' ');
+  return `${date}-${idPart || 'NOID'}`;
 }
 
 export const withLoadedAt = (batch: ReloadRecordBatch, loadedAt: string): ReloadRecordBatch => ({

@@ -14,7 +14,7 @@ import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../work
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { recipeQuestion } from './begun-batch';
 import { batchCardTexts } from './card-texts';
-import { photoDestinations, photoDraftsElsewhere } from './lists';
+import { activeBatches, photoDestinations, photoDraftsElsewhere } from './lists';
 import { emptyForm } from './quick-batch';
 
 const form = formOf();
@@ -636,4 +636,24 @@ test('report and workbook leave the app and are linked to the batch as it is by 
   );
   await book.exportBatchReport('gone', false);
   expect(book.busy.getState()).toBeNull();
+});
+
+test('the batches that were loaded last come first, wherever another phone’s stand in the document', () => {
+  const loaded = (loadedAt: string, hour = 6) =>
+    newBatch({ id: `${loadedAt} ${hour}`, loadedAt, createdAt: `2026-06-03T0${hour}:00:00.000Z` });
+  const stored = [
+    loaded('Undated'),
+    loaded('2026-05-01'),
+    loaded('2026-06-02'),
+    loaded('2026-06-02', 8),
+    loaded('2026-06-03'),
+  ];
+  const { documents } = openBook(stored);
+  expect(activeBatches(documents.latest()).map(({ id }) => id)).toEqual([
+    '2026-06-03 6',
+    '2026-06-02 8',
+    '2026-06-02 6',
+    '2026-05-01 6',
+    'Undated 6',
+  ]);
 });

@@ -1,7 +1,7 @@
-import { personalItemLabel } from '../../document/items/kinds';
+import { nameOfVersion, type PersonalItemLists, personalItemLabel } from '../../document/items/kinds';
 import { isAboutLoading, notedText } from '../../records/charges/noted-rounds';
 import { remembered } from '../../shared/remembered';
-import { textOf } from '../../shared/stored-values';
+import { type Stored, textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { loadedChargeText, unreviewedText } from '../batch/charge';
 import type { FlatMeasurement } from '../batch/flat-values';
@@ -19,11 +19,14 @@ export const formLine = ({ name, revision, layout }: ReloadWorksheetTemplate): s
   `${name} · R${revision} · ${LAYOUT_NAMES[layout]}`;
 
 /** What a batch is called in lists: its number, as on paper, or its lot when it has no worksheet. */
-export const batchName = (row: ReloadBatchRow): string =>
-  recordBatchOf(row)?.displayNumber ?? personalItemLabel('reloadBatch', row);
+export const batchName = (row: ReloadBatchRow, document: PersonalItemLists): string =>
+  nameOfVersion('reloadBatch', row, numberOf, document);
+
+const numberOf = (row: Stored): string =>
+  recordBatchOf(row as ReloadBatchRow)?.displayNumber ??
+  personalItemLabel('reloadBatch', { ...row, copyOf: undefined });
 
 export interface BatchCardTexts {
-  title: string;
   lines: readonly string[];
   notes: string;
   /** How it opens; null for a row that no repair could make a batch of. */
@@ -55,7 +58,6 @@ export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts =
   const former = (row.formerNumbers ?? []).join(', ');
   const length = (name: FlatMeasurement) => shortDecimal(toldMeasurement(row, name), 4);
   return {
-    title: batchName(row),
     lines: [
       ...(batch?.lot ? [batch.lot] : []),
       ...(former ? [`Before its date was corrected: ${former}`] : []),

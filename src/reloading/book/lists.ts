@@ -5,8 +5,10 @@ import { ownerName, ownerNames } from '../../document/owner-addresses';
 import { activeLoad } from '../../records/active-pair';
 import type { LoadProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { dayLoaded } from '../batch/create-batch';
 import { batchRows, worksheetOf } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import { photoDrafts } from '../photo/stored-drafts';
@@ -21,10 +23,20 @@ const isTrashed = (item: PersonalRecord): boolean => lifecycleOf(item).state ===
 const newestFirst = <Item extends PersonalRecord>(items: readonly Item[]): Item[] =>
   [...items].sort((a, b) => compareText(b.updatedAt ?? '', a.updatedAt ?? ''));
 
+/** By the day on which they were loaded: what other phones have brought stands at the end of the document. */
+const lastLoadedFirst = remembered((rows: readonly ReloadBatchRow[]): readonly ReloadBatchRow[] =>
+  rows
+    .map((row) => ({ row, time: `${dayLoaded(row.loadedAt)} ${textOf(row.createdAt)}` }))
+    .sort((a, b) => (a.time === b.time ? 0 : a.time < b.time ? 1 : -1))
+    .map(({ row }) => row),
+);
+
 /** The batches of the active load, the newest first. */
 export function activeBatches(document: LocalData): ReloadBatchRow[] {
   const load = activeLoad(document);
-  return batchRows(document).filter((row) => row.loadId === load?.id && isPersonalItemVisible(row));
+  return lastLoadedFirst(batchRows(document)).filter(
+    (row) => row.loadId === load?.id && isPersonalItemVisible(row),
+  );
 }
 
 /** The others were put away, alone or with their rifle, and can't be made active. */
@@ -36,7 +48,9 @@ export function loadsInUse(document: LocalData): LoadProfile[] {
 /** Those of loads that can't be made active to see them. */
 export function batchesPutAway(document: LocalData): ReloadBatchRow[] {
   const inUse = new Set(loadsInUse(document).map(({ id }) => id));
-  return batchRows(document).filter((row) => !inUse.has(row.loadId) && isPersonalItemVisible(row));
+  return lastLoadedFirst(batchRows(document)).filter(
+    (row) => !inUse.has(row.loadId) && isPersonalItemVisible(row),
+  );
 }
 
 /** Of the active load, or of all loads when none is active. */

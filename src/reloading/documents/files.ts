@@ -1,3 +1,4 @@
+import { copyMark } from '../../document/items/copies';
 import { A4_LANDSCAPE_POINTS } from '../../paper/a4-landscape';
 import type { WaysOut } from '../../paper/ways-out';
 import { fileNamePart } from '../../shared/file-name';
@@ -16,9 +17,13 @@ export const pdfName = ({ id, revision }: PrintableReloadWorksheet, kind: Worksh
 
 const LONGEST_NAME = 90;
 
+/** Two versions of one batch share its number, and not their files. */
+export const numberInFiles = ({ displayNumber, id }: ReloadRecordBatch): string =>
+  [displayNumber || id, copyMark(id)].filter(Boolean).join('-');
+
 /** One file for each state of a batch. */
-export function reportFilename({ displayNumber, id, updatedAt, createdAt }: ReloadRecordBatch): string {
-  const name = fileNamePart(`${displayNumber || id}-${updatedAt || createdAt}`, LONGEST_NAME);
+export function reportFilename(batch: ReloadRecordBatch): string {
+  const name = fileNamePart(`${numberInFiles(batch)}-${batch.updatedAt || batch.createdAt}`, LONGEST_NAME);
   return `tallowvane-reload-report-${name || 'reload-batch'}.pdf`;
 }
 

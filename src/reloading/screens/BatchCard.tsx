@@ -5,7 +5,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { otherBulletText } from '../batch/loaded-with';
-import { batchCardTexts } from '../book/card-texts';
+import { batchCardTexts, batchName } from '../book/card-texts';
 import { createReloading } from '../reloading';
 import type { ItemActions } from './item-actions';
 import { MaximumNotice } from './MaximumNotice';
@@ -21,7 +21,8 @@ interface BatchCardProps extends ItemActions {
 
 export function BatchCard({ row, photo, loadName, onLifecycle }: BatchCardProps) {
   const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
-  const { title, lines, notes, opensFor } = batchCardTexts(row);
+  const { lines, notes, opensFor } = batchCardTexts(row);
+  const title = useDocument((document) => batchName(row, document));
   const otherBullet = useDocument(({ loads }) =>
     otherBulletText(
       row,

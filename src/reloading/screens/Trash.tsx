@@ -32,7 +32,7 @@ export function TrashedBatches({ document, ...actions }: TrashProps) {
             line={described(row.loadedAt, `${row.rounds} rounds`, recordBatchOf(row)?.lot)}
             restoreLabel="RESTORE BATCH"
             target={{ kind: 'reloadBatch', id: row.id }}
-            title={batchName(row)}
+            title={batchName(row, document)}
             {...actions}
           />
         )}

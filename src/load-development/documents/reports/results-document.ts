@@ -51,7 +51,8 @@ export const createDevelopmentResultsHtml = (
   ]);
 
 function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const { runs, analyses, roundNotes = {} } = model;
+  const { runs, analyses, revision, roundNotes = {} } = model;
+  const stepOf = ({ stepId }: (typeof runs)[number]) => revision.steps.find(({ id }) => id === stepId);
   const rowsOf = pointRows(model);
   const runLines = runs.map((run) => ({
     note: rowsOf(run)
@@ -59,7 +60,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       .map(({ name }) => name)
       .join('; '),
     lead: run.label,
-    text: `· ${stateOf(run)} · ${shownRunTime(run.shotAt) || 'date not entered'} · ${withChosenUnits(`${shown(run.distanceM)} m`, units)}`,
+    text: `· ${stateOf(run, stepOf(run))} · ${shownRunTime(run.shotAt) || 'date not entered'} · ${withChosenUnits(`${shown(run.distanceM)} m`, units)}`,
   }));
   return [
     recipe(model),

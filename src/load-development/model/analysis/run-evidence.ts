@@ -1,4 +1,4 @@
-import type { DevelopmentStepKind } from '../records/plan-types';
+import type { DevelopmentStep, DevelopmentStepKind } from '../records/plan-types';
 import type {
   DevelopmentPointResult,
   DevelopmentRun,
@@ -42,9 +42,32 @@ export const holdsResult = (result: DevelopmentPointResult): boolean =>
 
 export const holdsResults = ({ results }: DevelopmentRun): boolean => results.some(holdsResult);
 
-/** Whoever writes results down seldom says besides that the run was shot. */
-export const stateOf = (run: DevelopmentRun): DevelopmentRunStatus | 'shot' =>
-  ['planned', 'loaded', 'at_range'].includes(run.status) && holdsResults(run) ? 'shot' : run.status;
+/** Whether each test point has what its step looks at, of every shot that was planned. */
+export const holdsAllResults = (run: DevelopmentRun, kind: DevelopmentStepKind): boolean =>
+  run.results.every((result) => {
+    const planned = run.intendedSampleCountsByTestPoint[result.testPointId] ?? 1;
+    const metric = evidenceMetricOf(kind);
+    const { actualShotsFired, shots, functionObservations } = result;
+    if (metric === 'function') return functionObservations.length >= planned;
+    if (metric === 'impact' && shots.filter((shot) => isMeasured(shot.impactYmm)).length < planned)
+      return false;
+    // A group may be typed without its shots.
+    const isUncounted = actualShotsFired === 0 && shots.length === 0;
+    return hasMetricEvidence(result, metric) && (isUncounted || actualShotsFired >= planned);
+  });
+
+/** Whoever writes results down seldom says besides that the run was shot, or that those were all. */
+export function stateOf(
+  run: DevelopmentRun,
+  step: Pick<DevelopmentStep, 'kind'> | null | undefined,
+): DevelopmentRunStatus | 'shot' {
+  if (!['planned', 'loaded', 'at_range'].includes(run.status) || !holdsResults(run)) return run.status;
+  return step && holdsAllResults(run, step.kind) ? 'complete' : 'shot';
+}
+
+/** Whether nothing more is to come: a run that was stopped keeps what it has. */
+export const isOver = (run: DevelopmentRun, step: Parameters<typeof stateOf>[1]): boolean =>
+  stateOf(run, step) === 'complete' || (run.status === 'stopped' && holdsResults(run));
 
 export function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
   const { shots, captures, functionObservations } = result;

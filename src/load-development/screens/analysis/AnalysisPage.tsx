@@ -6,6 +6,7 @@ import { typedTwice } from '../../run-editor/typed-twice';
 import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
+import { runsByName } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
 import { RejectedLoads } from '../outcome/RejectedLoads';
@@ -50,7 +51,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         elsewhere={<EarlierResults place={place} startsOpen />}
         notice={
           <>
-            {noted.length > 0 && <LdNotice warning>{notedApart(noted)}</LdNotice>}
+            {noted.length > 0 && <LdNotice warning>{notedApart(runsByName(noted, snapshot))}</LdNotice>}
             <RejectedLoads place={place} />
           </>
         }
@@ -65,7 +66,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         onOpenNextDecision={() => stages.open('NEXT_DECISION')}
         remarksOn={(pointIds) => <Remarks place={place} pointIds={pointIds} />}
         revision={revision}
-        runs={runsOfRevision(snapshot, revision)}
+        runs={runsByName(runsOfRevision(snapshot, revision), snapshot)}
         stepId={step.id}
         warnings={saidOfCharges(place)}
       />

@@ -25,6 +25,7 @@ import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
+import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
@@ -243,7 +244,7 @@ function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
       {notes.map(({ id, createdAt, payload }) => (
         <LdCard key={id}>
           <Text style={common.text}>{textOf(payload.note) || 'Recorded analysis note'}</Text>
-          <Text style={common.muted}>{`${localTimeText(createdAt)} · ${run.label}`}</Text>
+          <Text style={common.muted}>{`${localTimeText(createdAt)} · ${runNameAmong(run, snapshot)}`}</Text>
         </LdCard>
       ))}
       {notes.length === 0 && <LdEmpty>{NO_NOTES}</LdEmpty>}

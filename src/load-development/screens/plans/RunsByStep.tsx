@@ -13,6 +13,7 @@ import type { DevelopmentRun } from '../../model/records/run-types';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
+import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { StepTargets } from '../targets/StepTargets';
@@ -87,9 +88,9 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
           />
           {runsOfStep(i).map(({ run, planned }) => (
             <View key={run.id} style={{ gap: 6 }}>
-              <Text style={common.text}>{run.label}</Text>
+              <Text style={common.text}>{runNameAmong(run, snapshot)}</Text>
               <Text style={common.muted}>
-                {`${inWords(stateOf(run))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
+                {`${inWords(stateOf(run, step))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
               </Text>
               {planned !== revision && (
                 <Text style={common.muted}>

@@ -17,6 +17,7 @@ import { ChronographSessions } from './ChronographSessions';
 import { EarlierResults } from './EarlierResults';
 import { PlacedApartNotice } from './PlacedApartNotice';
 import { PointPart } from './PointPart';
+import { ResultsIn } from './ResultsIn';
 import { useRunContent, useRunEditor, useRunName } from './run-context';
 import { TypedTwiceNotice } from './TypedTwiceNotice';
 
@@ -75,6 +76,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
           runName={runName}
         />
       ))}
+      <ResultsIn place={place} step={step} />
       <EarlierResults place={place} />
     </LdSection>
   );

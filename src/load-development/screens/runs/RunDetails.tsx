@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -5,7 +6,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { stateOf } from '../../model/analysis/run-evidence';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { ofRun } from '../../run-editor/fields';
+import { type EditorField, ofRun } from '../../run-editor/fields';
 import { RUN_DETAILS } from '../../run-editor/run-fields';
 import { shownRunTime } from '../../run-editor/run-times';
 import { useChosenUnits } from '../chosen-units';
@@ -22,13 +23,23 @@ const MEASURED = RUN_DETAILS.measured.map(ofRun);
 const BORE_STATE = ofRun(RUN_DETAILS.boreState);
 const NOTES = ofRun(RUN_DETAILS.notes);
 
+/** Results say more than what was chosen before them. */
+const statusOf = (step: DevelopmentStep): EditorField => ({
+  ...STATUS,
+  load(content) {
+    const state = stateOf(content.run, step);
+    return STATUS.key in content.draft.entries ? STATUS.load(content) : state === 'shot' ? 'partial' : state;
+  },
+});
+
 /** When, where and by whom: asked once, and out of the way while somebody shoots. */
 export function RunDetails({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
   const units = useChosenUnits();
+  const status = useMemo(() => statusOf(step), [step]);
   const { shotAt, distanceM, repeatNumber } = run;
   const conditions = [
     `RUN ${repeatNumber} · ${step.name.toUpperCase()}`,
-    inWords(stateOf(run)),
+    inWords(stateOf(run, step)),
     shownRunTime(shotAt),
     distanceM && withChosenUnits(`${distanceM} m`, units),
   ];
@@ -40,7 +51,7 @@ export function RunDetails({ run, step }: { run: DevelopmentRun; step: Developme
     >
       <QuietLine onStrong texts={[INDEPENDENT]} />
       <FormInput field={LABEL} />
-      <FormInput field={STATUS} />
+      <FormInput field={status} />
       <FieldPairs fields={MEASURED} />
       <FormInput field={BORE_STATE} />
       <FormInput field={NOTES} />

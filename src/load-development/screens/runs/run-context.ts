@@ -9,7 +9,8 @@ import { ofRun } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import { RUN_DETAILS } from '../../run-editor/run-fields';
 import { velocityQuestion } from '../../run-editor/velocity-doubts';
-import { useBench, useIsLocked } from '../bench-context';
+import { runNameAmong } from '../../workflow/run-names';
+import { useBench, useIsLocked, usePlace } from '../bench-context';
 
 export const RunEditorContext = createContext<RunEditor | null>(null);
 
@@ -26,8 +27,13 @@ export const useRunContent = <Value>(select: (content: RunContent) => Value): Va
 const LABEL = ofRun(RUN_DETAILS.label);
 
 /** What the run is called, also while its name is being typed. */
-export const useRunName = (step: DevelopmentStep): string =>
-  useRunContent((content) => LABEL.load(content) || `${step.name} - run ${content.run.repeatNumber}`);
+export function useRunName(step: DevelopmentStep): string {
+  const { snapshot } = usePlace();
+  return useRunContent((content) => {
+    const label = LABEL.load(content) || `${step.name} - run ${content.run.repeatNumber}`;
+    return runNameAmong({ ...content.run, label }, snapshot);
+  });
+}
 
 /** The button that saves the run, wherever it stands. It leads on to what can't be saved, or looks like a slip. */
 export function useSaveButton(editor: RunEditor, { guide, check }: Pick<FormState, 'guide' | 'check'>) {

@@ -71,12 +71,13 @@ interface StageProps {
 }
 
 function Stage({ stage, isCurrent, isNext, disabled, onPress }: StageProps) {
-  const { order, label, status } = stage;
+  const { order, label, status, isSkipped } = stage;
+  const told = isSkipped ? 'Not needed' : STATUS[status];
   const isDone = status === 'COMPLETE';
   const text = isCurrent && styles.currentText;
   return (
     <Pressable
-      accessibilityLabel={`${order}. ${label}, ${STATUS[status]}`}
+      accessibilityLabel={`${order}. ${label}, ${told}`}
       accessibilityRole="button"
       aria-disabled={disabled}
       aria-selected={isCurrent}
@@ -86,7 +87,7 @@ function Stage({ stage, isCurrent, isNext, disabled, onPress }: StageProps) {
     >
       <Text maxFontSizeMultiplier={LARGEST_SCALE} style={[styles.label, text]}>{`${order}. ${label}`}</Text>
       <Text maxFontSizeMultiplier={LARGEST_SCALE} style={[styles.status, isDone && styles.doneText, text]}>
-        {STATUS[status]}
+        {told}
       </Text>
     </Pressable>
   );

@@ -42,12 +42,12 @@ export function PhotoDestination({ document }: { document: LocalData }) {
       </Text>
       <Text aria-live="polite" style={textStyles.cardBody}>
         {chosen
-          ? `Selected: ${batchName(chosen)}`
+          ? `Selected: ${batchName(chosen, document)}`
           : 'No batch selected. TallowVane will create one batch when you import the worksheet.'}
       </Text>
       {next && next !== chosen && (
         <Text aria-live="polite" style={textStyles.cardBody}>
-          {`The next photo goes into ${batchName(next)}. The one that waits here shows another form, so it can’t go there.`}
+          {`The next photo goes into ${batchName(next, document)}. The one that waits here shows another form, so it can’t go there.`}
         </Text>
       )}
       {!isSameReloadWorksheet(form, currentWorksheet(document)) && (
@@ -58,7 +58,7 @@ export function PhotoDestination({ document }: { document: LocalData }) {
         {batches.slice(0, MOST_OFFERED).map((row) => (
           <Button
             key={row.id}
-            label={batchName(row)}
+            label={batchName(row, document)}
             onPress={() => book.choosePhotoTarget(row.id)}
             variant={row === chosen ? 'secondary' : 'ghost'}
           />

@@ -82,7 +82,7 @@ function WorksheetProposal({ document, draft, isBusy, rowCount }: WorksheetPropo
       </Text>
       <Text aria-live="polite" style={textStyles.cardBody}>
         {chosen
-          ? `They go into ${batchName(chosen)}, beside what it holds. For a batch of their own press NEW BATCH under “Photo destination”.`
+          ? `They go into ${batchName(chosen, document)}, beside what it holds. For a batch of their own press NEW BATCH under “Photo destination”.`
           : `They make a new batch of ${activeLoad(document)?.name ?? 'the active load'}.`}
       </Text>
       <LoadOfPhoto document={document} draft={draft} />

@@ -27,6 +27,7 @@ import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
 import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
+import { runsByName } from '../../../workflow/run-names';
 import type { RetainedDocument } from '../../operations/artifacts';
 import {
   analysesOfPlan,
@@ -48,7 +49,7 @@ const isEmpty = (record: object): boolean => Object.keys(record).length === 0;
 function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentAiAudit[] } {
   const { profile, plan, revision, snapshot } = place;
   const analyses = analysesOfPlan(place).filter((analysis) => !isAnalysisStale({ ...place, analysis }));
-  const runs = runsOfRevision(snapshot, revision);
+  const runs = runsByName(runsOfRevision(snapshot, revision), snapshot);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = saidOfCharges(place);
   const roundNotes = Object.fromEntries(

@@ -4,6 +4,7 @@ import type { Dialogs } from '../../../../platform/dialogs';
 import { isOfRun } from '../../../model/records/run-scope';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { pointLabel } from '../../../run-editor/points';
+import { runNameAmong } from '../../../workflow/run-names';
 import type { Workbench } from '../../workbench';
 import { resolveLinkedTargetQrNavigation } from './linked-target-lookup';
 
@@ -45,7 +46,7 @@ export async function whoseTarget(
     const shot = snapshot.runs.find((each) => isOfRun(each, assignment));
     const at = shot?.results.findIndex((result) => result.testPointId === assignment.testPointId) ?? -1;
     if (!shot || at < 0) return UNKNOWN;
-    const whose = shot.id === run.id ? 'this run' : `“${shot.label}”`;
+    const whose = shot.id === run.id ? 'this run' : `“${runNameAmong(shot, snapshot)}”`;
     return `Its code is that of Point ${at + 1} · ${pointLabel(shot.results[at]!)} of ${whose}.`;
   }
   const isWanted = await isConfirmed(dialogs, {

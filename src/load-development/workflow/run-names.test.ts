@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { reviseDevelopmentPlan } from '../model/plans/plans';
+import type { FixedRecipe } from '../model/records/plan-types';
+import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
+import { runsByName } from './run-names';
+
+const ready = createReadyPlan();
+
+/** What the runs of a plan are called whose recipe was changed between them. */
+function namesAfter(changed: Partial<FixedRecipe>, powders?: string[][]) {
+  const fixedRecipe = { ...ready.revision.fixedRecipe, ...changed };
+  const { revision } = reviseDevelopmentPlan({
+    plan: ready.plan,
+    current: ready.revision,
+    patch: { fixedRecipe },
+    changeReason: 'Changed',
+  });
+  const runs = [createRun(ready), createRun({ ...ready, revision })];
+  const snapshot = { revisions: [ready.revision, revision], runs, powders };
+  return runsByName(runs, snapshot).map(({ label }) => label);
+}
+
+const OTHER = { powderManufacturer: '', powderName: 'Harrier' };
+const NAME = 'Charge ladder - run 1';
+
+test.each([
+  ['two powders', namesAfter(OTHER), [`${NAME} · Kestrel N 150`, `${NAME} · Harrier`]],
+  ['two names of one', namesAfter(OTHER, [['Harrier', 'Kestrel N 150']]), [NAME, NAME]],
+  ['two primers', namesAfter({ primer: 'Magnum' }), [NAME, NAME]],
+])('runs of one test with %s', (_, told, names) => {
+  expect(told).toEqual(names);
+});
