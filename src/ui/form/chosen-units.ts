@@ -43,12 +43,34 @@ const noteIn =
   (typed) =>
     (takesUnits || isList ? undefined : unitNote(typed, unitName)) ?? note?.(inUnit(typed, unitName));
 
+/** What a typed length is in inches, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
+function inchesText(typed: string, unitName: string): string | undefined {
+  const value = readTypedNumber(typed);
+  if (!value) return undefined;
+  const decimals = String(value).split('.')[1]?.length ?? 0;
+  return `${roundTo(Number(inUnit(`${value} ${unitName}`, 'in')), decimals + 1)} in`;
+}
+
+/**
+ * A field that always keeps its own unit, as on paper. Cartridges and rifles are measured in millimetres on every page, and who
+ * shoots at yards reads the inches beneath.
+ */
+export const seenBeside = remembered(({ distanceUnit }: AllUnits) =>
+  remembered((field: FormField): SeenField => {
+    const seen = seenAsStored(field);
+    const { unitName } = seen;
+    if (distanceUnit !== 'yd' || unitName !== 'mm') return seen;
+    const note = (typed: string) => seen.field.note?.(typed) ?? inchesText(typed, unitName);
+    return { ...seen, field: { ...seen.field, note } };
+  }),
+);
+
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
   remembered((field: FormField): SeenField => {
     const { unit: own = '', suffix, label, fullName } = field;
     const unit = chosenUnit(own, units);
-    if (!unit) return seenAsStored(field);
+    if (!unit) return seenBeside(units)(field);
     const named = (name: string) => withUnit(name, own, unit.name);
     const seen: Partial<FormField> = {
       suffix: suffix && unit.name,
