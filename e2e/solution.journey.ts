@@ -63,8 +63,10 @@ const seenShare = (part: Locator) =>
 
 /** From the top of the solution tab: opens the conditions, which stay open, types, and presses the keyboard's own key. */
 async function solveFor(page: Page, distance: string) {
+  const header = page.getByText('Range conditions');
+  await header.waitFor();
   const field = page.getByLabel('Target distance');
-  await ((await field.isVisible()) ? field : page.getByText('Range conditions')).tap();
+  await ((await field.isVisible()) ? field : header).tap();
   await page.locator('input:focus').waitFor();
   await page.keyboard.type(distance);
   await page.keyboard.press('Enter');
