@@ -61,9 +61,12 @@ const seenShare = (part: Locator) =>
       }),
   );
 
-/** From the top of the solution tab: opens the conditions, types, and presses the keyboard's own key. */
+/** From the top of the solution tab: opens the conditions, which stay open, types, and presses the keyboard's own key. */
 async function solveFor(page: Page, distance: string) {
-  await page.getByText('Range conditions').tap();
+  const header = page.getByText('Range conditions');
+  await header.waitFor();
+  const field = page.getByLabel('Target distance');
+  await ((await field.isVisible()) ? field : header).tap();
   await page.locator('input:focus').waitFor();
   await page.keyboard.type(distance);
   await page.keyboard.press('Enter');

@@ -6,6 +6,7 @@ import { bulletWeight } from '../records/components';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
 import { chargeAndVelocity } from '../records/load-words';
 import type { ComponentValue } from '../records/record-types';
+import { sessionFigures, sessionTime } from '../records/session-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords } from '../reloading/batch/batch-words';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
@@ -135,13 +136,13 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Chrono',
     emptyName: 'chronograph sessions',
     createLabel: 'ADD CHRONO',
-    facts({ facts, capturedAt, source }) {
-      const { firedOn } = membersOf(facts);
-      // The record has the day on which it was saved, until its owner says otherwise.
-      const days = firedOn ? [`fired on ${textOf(firedOn)}`, `recorded ${textOf(capturedAt)}`] : [capturedAt];
-      return [...days, source];
-    },
-    words: ({ loadId, report }, data) => [linkedName(data, 'load', loadId), ...listOf(report)],
+    facts: (session, data) => [
+      sessionTime(session),
+      ...sessionFigures(session, data.settings),
+      linkedName(data, 'load', session.loadId),
+      session.source,
+    ],
+    words: ({ report }) => listOf(report),
   },
 };
 

@@ -4,6 +4,7 @@ import { type ReloadBatchRow, storedBatchFromRecord } from '../reloading/batch/b
 import { editReloadBatchRow } from '../reloading/batch/edit-flat-values';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from '../reloading/batch/manual-entry';
 import { newBatch } from '../reloading/testing/batches';
+import { paperTime } from '../shared/times';
 import { CABINET_KINDS } from './cabinet-kinds';
 import { EDIT_KINDS } from './edit/form-table';
 import { LATER, own, TIME, trashed, workspace } from './testing/workspace';
@@ -21,7 +22,7 @@ test('lists each kind with its facts, links and selection', () => {
     ['Equipment settings', 'Die position: Match load · Press · 3.5'],
     ['Reload batches', 'Lot 1: Match load · Match rifle'],
     ['DOPE records', '600 m DOPE: Match load'],
-    ['Chronograph sessions', 'May.csv: '],
+    ['Chronograph sessions', `May.csv: saved ${paperTime(TIME)} · Match load`],
   ]);
   expect(sections[0]?.items[0]).toMatchObject({
     ref: own('rifle'),
@@ -116,28 +117,28 @@ test('counts what hangs on an item, and what of it is in use', () => {
   expect(section?.items[0]).toMatchObject({ dependencyCount: 6, activeDependencyCount: 5 });
 });
 
-test('loads of one name are told apart by their charge, and a session says when it was fired', () => {
+test('loads of one name are told apart by their charge, and sessions of one file by what was measured', () => {
   const updatedAt = '2026-05-01T06:00:00.000Z';
   const load = { name: 'Match 175', rifleId: 'rifle-1', bullet: 'Match 175', powder: 'Varget', updatedAt };
   const document = workspace({
     loads: [43.5, 43.8].map((powderChargeGrains, i) => ({ ...load, id: `l${i}`, powderChargeGrains })),
-    chronographSessions: [
-      {
-        id: 's',
-        loadId: 'l0',
-        fileName: 'May.csv',
-        capturedAt: '2026-12-25',
-        source: 'garmin',
-        facts: { firedOn: 'May 01, 2026' },
-      },
-    ],
+    chronographSessions: [[2700, 2710], [2700]].map((acceptedVelocitiesFps, i) => ({
+      id: `s${i}`,
+      loadId: `l${i}`,
+      fileName: 'May.csv',
+      facts: { firedOn: 'May 01, 2026' },
+      rawVelocitiesFps: [2700, 2710],
+      acceptedVelocitiesFps,
+      meanFps: i ? 2700 : 2705,
+    })),
   });
   const details = buildPersonalItemCabinet(document, { kinds: ['load', 'chronographSession'] })
     .flatMap(({ items }) => items)
-    .map(({ detail }) => detail.split(' · ').slice(0, 2));
+    .map(({ detail }) => detail.split(' · ').slice(0, 3));
   expect(details).toEqual([
-    ['43.5\u00a0gr Varget', expect.any(String)],
-    ['43.8\u00a0gr Varget', expect.any(String)],
-    ['fired on May 01, 2026', 'recorded 2026-12-25'],
+    ['43.5\u00a0gr Varget', expect.any(String), expect.any(String)],
+    ['43.8\u00a0gr Varget', expect.any(String), expect.any(String)],
+    ['fired 2026-05-01', '2 rounds', 'mean 2705\u00a0fps'],
+    ['fired 2026-05-01', '1 of 2 rounds', 'mean 2700\u00a0fps'],
   ]);
 });

@@ -2,7 +2,7 @@ import type { ApparentG7FitResult } from '../ballistics/solver/apparent-g7-types
 import type { DocumentSettings } from '../document/local-data';
 import { roundCalculated, roundTo } from '../shared/numbers';
 import { type Summary, summaryOf } from '../shared/summary';
-import { withChosenUnits } from '../shared/units';
+import { measuredVelocityText, withChosenUnits } from '../shared/units';
 import { fitRoundId } from './labradar/g7-evidence';
 import type { LabradarImport } from './labradar/labradar-types';
 import { type StatusLine, warning } from './status-line';
@@ -33,6 +33,23 @@ export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [
     if (place >= 0) accepted.splice(place, 1);
     return place < 0 ? i : [];
   });
+}
+
+const isShownAlike = (a: number, b: number): boolean =>
+  ['fps', 'mps'].some(
+    (velocityUnit) => measuredVelocityText(a, { velocityUnit }) === measuredVelocityText(b, { velocityUnit }),
+  );
+
+/** Who counts a round again, or no more, types its velocity as it is shown: it stays the one that was measured. */
+export function asMeasured(
+  typedFps: readonly number[],
+  knownFps: readonly number[],
+  rawVelocitiesFps: readonly number[],
+): number[] {
+  const others = leftOut({ rawVelocitiesFps, acceptedVelocitiesFps: knownFps });
+  return typedFps.map((fps) =>
+    knownFps.includes(fps) ? fps : (others.find((other) => isShownAlike(other, fps)) ?? fps),
+  );
 }
 
 const leftOut = (velocities: Velocities): number[] =>

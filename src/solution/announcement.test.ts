@@ -62,11 +62,11 @@ test('what the screen warns of is said before the clicks, and what they lack wit
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '900 metres, 30 degrees down. The weather is 9 hours old. The zero is not confirmed with this load. ' +
-      'Elevation adjustment: 41 clicks up in level wind, 55 clicks up where it follows the slope. ' +
-      'Add 1 click down, unless zeroed since this load hit high. With that, 40 clicks up or 54 clicks up. ' +
+      'Elevation adjustment: 55 clicks up where the wind follows the slope, 41 clicks up in level wind. ' +
+      'Add 1 click down, unless zeroed since this load hit high. With that, 54 clicks up or 40 clicks up. ' +
       'Wind adjustment: zero clicks. Hold centre. Spin drift takes about 3 clicks left.',
   );
   expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'm' }, around)).toMatch(
-    /^900 meter, 30 grade af\. Die weer is 9 uur oud\. .* 41 klikke op by gelyk wind, 55 klikke op waar .* 3 klikke links\.$/,
+    /^900 meter, 30 grade af\. Die weer is 9 uur oud\. .* 55 klikke op waar die wind die helling volg, 41 klikke op by gelyk wind\. .* 3 klikke links\.$/,
   );
 });

@@ -112,8 +112,8 @@ test.each([
   [20, 20],
   [21, 21],
   [24, 24],
-  [30, 17],
-  [-17, 17],
+  [30, 20],
+  [-17, 20],
 ])('of the elevations that the card asks for, %i typed is compared with %i', (elevationClicks, asked) => {
   const corrections: Correction[] = [
     { turret: 'elevation', why: 'slope', clicks: 20, direction: 'UP' },

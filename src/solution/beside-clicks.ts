@@ -4,7 +4,7 @@ import type {
   ElevationDirection,
   WindDirection,
 } from '../ballistics/firing-solution-types';
-import { levelWindRad } from '../ballistics/slope-wind';
+import { slopeElevation } from '../ballistics/slope-wind';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { ZeroResult } from '../calibration/shots/zero-results';
@@ -16,7 +16,7 @@ export interface Clicks {
   direction: ElevationDirection | WindDirection;
 }
 
-/** Clicks without which the large ones may miss: in their place, or to be added to them. */
+/** What moves the solver's clicks: others in their place, or clicks to be added. */
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
   why: 'slope' | `${Side} at the zero` | 'spin drift';
@@ -32,7 +32,7 @@ const unlessZeroed = (side: Side) => (clicks: string) =>
 
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
-  slope: (clicks) => `in level wind\n${clicks} where it follows the slope`,
+  slope: (clicks) => `where the wind follows the slope\n${clicks} in level wind`,
   'low at the zero': unlessZeroed('low'),
   'high at the zero': unlessZeroed('high'),
   'left at the zero': unlessZeroed('left'),
@@ -40,8 +40,16 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   'spin drift': (clicks) => `Spin drift takes about ${clicks}`,
 };
 
-export const correctionText = ({ why, clicks, direction }: Correction): string =>
-  TEXTS[why](`${clicks}\u00a0${direction}`);
+/** The clicks that are told with a correction. The solver's own are for a level wind, and stand beside those for the slope. */
+export const clicksBeside = (correction: Correction, solution: SolvedClicks): Clicks =>
+  correction.why === 'slope'
+    ? { clicks: solution.elevationClicks, direction: solution.elevationDirection }
+    : correction;
+
+export function correctionText(correction: Correction, solution: SolvedClicks): string {
+  const { clicks, direction } = clicksBeside(correction, solution);
+  return TEXTS[correction.why](`${clicks}\u00a0${direction}`);
+}
 
 /** What whoever dials these clicks must know with them, seen or heard. Observed clicks have all of it in them. */
 export const correctionsOf = besideSolution((document, solution): readonly Correction[] => {
@@ -63,27 +71,44 @@ type SolvedClicks = Pick<
   'elevationClicks' | 'elevationDirection' | 'windClicks' | 'windDirection'
 >;
 
-/** The large clicks as they are set; up and right are positive. */
+/** The large clicks: those to dial for what was entered. */
+export function largeClicks(
+  turret: Correction['turret'],
+  solution: SolvedClicks,
+  corrections: readonly Correction[],
+): Clicks {
+  const { elevationClicks, elevationDirection, windClicks, windDirection } = solution;
+  if (turret === 'wind') return { clicks: windClicks, direction: windDirection };
+  const onSlope = corrections.find(({ why }) => why === 'slope');
+  return onSlope ?? { clicks: elevationClicks, direction: elevationDirection };
+}
+
+/** The solver's clicks as they are set; up and right are positive. */
 export const solvedDial = (solution: SolvedClicks): ActualDial => ({
   elevationClicks: signed({ clicks: solution.elevationClicks, direction: solution.elevationDirection }),
   windClicks: signed({ clicks: solution.windClicks, direction: solution.windDirection }),
 });
 
-/** What stands beside one turret's clicks: others in their place, and those to be added. */
-function partsOf(turret: Correction['turret'], corrections: readonly Correction[]) {
+/** What may be dialled on one turret, the large clicks first, and what is to be added to any of it. */
+function partsOf(turret: Correction['turret'], solvedClicks: number, corrections: readonly Correction[]) {
   const clicksOf = (isInstead: boolean) =>
     corrections
       .filter((correction) => correction.turret === turret && (correction.why === 'slope') === isInstead)
       .map((correction) => correction.adds ?? signed(correction));
   const added = clicksOf(false);
-  return { instead: clicksOf(true), added, addedClicks: added.reduce((sum, clicks) => sum + clicks, 0) };
+  return {
+    clicks: [...clicksOf(true), solvedClicks],
+    added,
+    addedClicks: added.reduce((sum, clicks) => sum + clicks, 0),
+  };
 }
 
-/** The dials that the card asks for: the large clicks or those in their place, as they are and with all that is added. */
+/** The dials that the card asks for: its clicks as they are, and with all that is added. */
 export function dialsBeside(solution: SolvedClicks, corrections: readonly Correction[]): ActualDial[] {
   const { elevationClicks, windClicks } = solvedDial(solution);
-  const [elevation, wind] = [partsOf('elevation', corrections), partsOf('wind', corrections)];
-  return [elevationClicks, ...elevation.instead].flatMap((clicks) => [
+  const elevation = partsOf('elevation', elevationClicks, corrections);
+  const wind = partsOf('wind', windClicks, corrections);
+  return elevation.clicks.flatMap((clicks) => [
     { elevationClicks: clicks, windClicks },
     {
       elevationClicks: clicks + elevation.addedClicks,
@@ -105,32 +130,29 @@ export function sumOf(
   solution: SolvedClicks,
   corrections: readonly Correction[],
 ): Sum | null {
-  const { instead, added, addedClicks } = partsOf(turret, corrections);
   const { elevationClicks, windClicks } = solvedDial(solution);
   const isElevation = turret === 'elevation';
   const solved = isElevation ? elevationClicks : windClicks;
-  if (added.length === 0 || (added.length === 1 && solved === 0)) return null;
-  const clicks = [solved, ...instead].map((each) => (isElevation ? elevationOf : windOf)(each + addedClicks));
-  return { clicks, ofHowMany: added.length };
+  const { clicks, added, addedClicks } = partsOf(turret, solved, corrections);
+  if (added.length === 0 || (added.length === 1 && clicks.every((each) => each === 0))) return null;
+  const sums = clicks.map((each) => (isElevation ? elevationOf : windOf)(each + addedClicks));
+  return { clicks: sums, ofHowMany: added.length };
 }
 
 /** "81 UP with that", "12 RIGHT with both" */
 export const sumText = ({ clicks, ofHowMany }: Sum): string =>
   `${clicks.map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`)).join(' or ')} with ${ofHowMany > 1 ? 'both' : 'that'}`;
 
-/** What the card asks for: the solved dial, unless the typed one is what these corrections make of it. */
+/** What the card asks for: its large clicks, unless the typed one is what these corrections make of it. */
 export function askedDial(
   solved: ActualDial,
   typed: ActualDial,
   corrections: readonly Correction[],
 ): ActualDial {
   const asked = (turret: Correction['turret'], solvedClicks: number, typedClicks: number) => {
-    const { instead, added } = partsOf(turret, corrections);
-    const dials = added.reduce(
-      (sums, clicks) => sums.concat(sums.map((sum) => sum + clicks)),
-      [solvedClicks, ...instead],
-    );
-    return dials.includes(typedClicks) ? typedClicks : solvedClicks;
+    const { clicks, added } = partsOf(turret, solvedClicks, corrections);
+    const dials = added.reduce<number[]>((sums, more) => sums.concat(sums.map((sum) => sum + more)), clicks);
+    return dials.includes(typedClicks) ? typedClicks : clicks[0]!;
   };
   return {
     elevationClicks: asked('elevation', solved.elevationClicks, typed.elevationClicks),
@@ -160,13 +182,10 @@ function atZero({ missingClicks: { elevation, wind } }: ZeroResult): Correction[
   return corrections.filter(({ clicks }) => clicks > 0);
 }
 
-/** The clicks where the wind follows the slope. Null where that makes no more than a click. */
+/** The clicks to dial on a slope, in place of the solver's. */
 export function alongSlope(solution: BallisticSolution): Correction | null {
-  const { elevationRadSigned, inputs } = solution;
-  const click = clickRadians(inputs);
-  const without = Math.round((elevationRadSigned - levelWindRad(solution)) / click);
-  const moved = Math.abs(Math.round(elevationRadSigned / click) - without);
-  return moved > 1 ? { ...elevationOf(without), why: 'slope' } : null;
+  const onSlope = slopeElevation(solution);
+  return onSlope && { ...elevationOf(onSlope.clicks), why: 'slope' };
 }
 
 /** How far a well stabilised bullet drifts in its first second, and how that grows with the time of flight. */

@@ -35,10 +35,9 @@ import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
 import { createUnreadableConditions } from './unreadable-conditions';
 
-type Openable = 'conditions' | 'details';
-
 /** What was opened and typed on the card of one solution. */
-interface CardState extends Readonly<Record<Openable, boolean>> {
+interface CardState {
+  details: boolean;
   /** Null until the shooter corrects what the solution says. */
   dial: DialTexts | null;
   /** The shooter said which sheet hangs on the frame. */
@@ -46,7 +45,18 @@ interface CardState extends Readonly<Record<Openable, boolean>> {
   solutionAt?: string;
 }
 
-const AS_CALCULATED: CardState = { conditions: false, details: false, dial: null, isSheetNamed: false };
+const AS_CALCULATED: CardState = { details: false, dial: null, isSheetNamed: false };
+
+/** The card of the conditions, which stays as the shooter left it, whatever is calculated. */
+interface ConditionsCard {
+  /** Null until it was opened or closed since the app's start. */
+  isOpen: boolean | null;
+  /** How often somebody came to it to type there. */
+  visits: number;
+}
+
+/** That it is open outlives the app's end under this name. */
+const OPEN_CONDITIONS = 'open conditions';
 
 /** The card with a typed dial outlives the app's end under this name, as its solution does. */
 const TYPED_DIAL = 'actual dial';
@@ -75,6 +85,7 @@ export function createSolution({ documents, session, platform, navigation, subje
   });
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
+  const conditionsCard = createStore<ConditionsCard>(() => ({ isOpen: null, visits: 0 }));
   /** No printed sheet hangs on the frame, shot after shot, until another one than this is taken. */
   let sheetPutAway: PrintableTarget | null = null;
   const unreadable = subject(createUnreadableConditions);
@@ -97,6 +108,15 @@ export function createSolution({ documents, session, platform, navigation, subje
     const { dial, solutionAt } = next;
     unsaved.remember(TYPED_DIAL, dial && { ...AS_CALCULATED, dial, solutionAt });
   }
+
+  const areConditionsOpen = () => conditionsCard.getState().isOpen ?? Boolean(unsaved.read(OPEN_CONDITIONS));
+
+  function showConditions(isOpen: boolean): void {
+    conditionsCard.setState(({ visits }) => ({ isOpen, visits: isOpen ? visits + 1 : visits }));
+    unsaved.remember(OPEN_CONDITIONS, isOpen ? {} : null);
+  }
+
+  const enterConditions = () => showConditions(true);
 
   function dialNow(): DialTexts {
     const document = documents.latest();
@@ -160,7 +180,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     }
     // The conditions may change while the question stands there.
     for (let question = openDoubts(); question; question = openDoubts()) {
-      if (!(await isRight(question, () => changeCard(() => ({ conditions: true }))))) return;
+      if (!(await isRight(question, enterConditions))) return;
       confirmedDoubts = question.message;
     }
     const ports = { documents, dialogs, report, speakText: speaker.speakText };
@@ -176,7 +196,10 @@ export function createSolution({ documents, session, platform, navigation, subje
     cardNow,
     unreadable,
 
-    toggle: (part: Openable) => changeCard((now) => ({ [part]: !now[part] })),
+    conditionsCard,
+    areConditionsOpen,
+    toggleConditions: () => showConditions(!areConditionsOpen()),
+    toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
 
     sheetNow,
@@ -192,10 +215,17 @@ export function createSolution({ documents, session, platform, navigation, subje
       const { lastSolution } = documents.latest();
       if (lastSolution) clicksWereSeen(documents, lastSolution);
       const targetInUse = () => sheetNow(documents.latest());
-      const enterAir = () => changeCard(() => ({ conditions: true }));
       const openRangeDay = () => navigation.goTo({ tab: 'records', recordTab: 'dope' });
       recordUsedSolution(
-        { documents, dialogs, targetInUse, enterResult, enterAir, openRangeDay, endRangeDay },
+        {
+          documents,
+          dialogs,
+          targetInUse,
+          enterResult,
+          enterAir: enterConditions,
+          openRangeDay,
+          endRangeDay,
+        },
         dial,
       );
     },

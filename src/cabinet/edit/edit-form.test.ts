@@ -6,7 +6,7 @@ import { setManualReloadBatchValue, setManualReloadRoundValue } from '../../relo
 import { newBatch } from '../../reloading/testing/batches';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import type { Stored } from '../../shared/stored-values';
-import { seenIn } from '../../ui/form/chosen-units';
+import { createSeenTexts, seenIn } from '../../ui/form/chosen-units';
 import { fieldsIn } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
 import {
@@ -236,19 +236,42 @@ test('every kind has a form whose fields are told apart', () => {
   expect(editForm(document, { kind: 'load', id: 'lost' }, {})).toBeNull();
 });
 
-test('a value is typed in the chosen unit, and several readings are told in it', () => {
+test.each([
+  ['mps', '832.3, 827.2, 827.8', '832.3; 827.2 827.9', [2730.643044619422, 2713.9107611548557, 2716.2]],
+  ['fps', '2730.6, 2713.9, 2716', '2730.6, 2713.9', [2730.643044619422, 2713.9107611548557]],
+])('readings are shown in %s as they were measured, and what isn’t changed stays exact', (...row) => {
+  const [velocityUnit, shown, typed, kept] = row;
+  const [session] = workspace().chronographSessions;
+  const acceptedVelocitiesFps = [2730.643044619422, 2713.9107611548557, 2716];
+  const document = workspace({
+    chronographSessions: [{ ...session!, acceptedVelocitiesFps, rawVelocitiesFps: acceptedVelocitiesFps }],
+  });
+  const baseline = baselineOf(document, own('chronographSession'));
+  const before = baseline.acceptedVelocitiesFps!;
+  const fields = fieldsIn(editForm(document, own('chronographSession'), baseline)!.lines);
+  const field = fields.find(({ key }) => key === 'acceptedVelocitiesFps')!;
+  const seen = seenIn({ ...document.settings, velocityUnit })(field);
+  const texts = createSeenTexts();
+  expect(texts.shown(seen, field.key, before)).toBe(shown);
+  expect(texts.entered(seen, field.key, shown, before)).toBe(before);
+  expect(field.read(texts.entered(seen, field.key, typed, before))).toEqual(kept);
+});
+
+test('a round that counts again is typed as it is shown, and stays the one that was measured', () => {
+  const [session] = workspace().chronographSessions;
+  const measured = { rawVelocitiesFps: [2713.9107611548557, 2716], acceptedVelocitiesFps: [2716] };
+  const document = workspace({ chronographSessions: [{ ...session!, ...measured }] });
+  expect(read('chronographSession', { acceptedVelocitiesFps: '2716, 2713.9' }, document)).toMatchObject({
+    acceptedVelocitiesFps: [2716, 2713.9107611548557],
+  });
+});
+
+test('a value is typed in the chosen unit', () => {
   const { settings } = workspace();
-  const fieldIn = (kind: 'dopeRecord' | 'chronographSession', key: string, chosen: object = {}) => {
-    const document = workspace({ settings: { ...settings, ...chosen } });
-    return fieldsIn(editForm(document, own(kind), {})!.lines).find((field) => field.key === key);
-  };
+  const fieldIn = (kind: 'dopeRecord', key: string) =>
+    fieldsIn(editForm(workspace(), own(kind), {})!.lines).find((field) => field.key === key);
   expect(fieldIn('dopeRecord', 'distanceM')?.unit).toBe('m');
   expect(fieldIn('dopeRecord', 'humidityPct')?.label).toBe('Humidity (%)');
-  const noteIn = (velocityUnit: string, typed: string) =>
-    fieldIn('chronographSession', 'acceptedVelocitiesFps', { velocityUnit })?.note?.(typed);
-  expect(noteIn('mps', '2700; 2705')).toBe('823, 824.5\u00a0m/s');
-  expect(noteIn('fps', '2700')).toBeUndefined();
-  expect(noteIn('mps', 'fast')).toBeUndefined();
   // What is dialled, by the default click of ¼ MOA.
   expect(fieldIn('dopeRecord', 'elevationMoa')?.note?.('-1,5')).toBe('Clicks: 6 DOWN');
   const wind = seenIn({ ...settings, angularUnit: 'mil' })(fieldIn('dopeRecord', 'windMoa')!).field;

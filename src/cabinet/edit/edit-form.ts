@@ -3,14 +3,13 @@ import { changedFields, type FieldsByMember, withFieldsOf } from '../../document
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import { notesMet } from '../../document/items/lines';
-import type { DocumentSettings, LocalData } from '../../document/local-data';
+import type { LocalData } from '../../document/local-data';
 import { misfitText } from '../../records/load-fit';
 import { withNamesFollowed } from '../../records/part-names';
 import { fieldsOfKind } from '../../records/record-fields';
 import { renamedPart } from '../../records/renamed-part';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
-import { inChosenUnits } from '../../shared/units';
 import type { FormField, FormLine } from '../../ui/form/fields';
 import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
@@ -56,26 +55,11 @@ const storedItem = (document: LocalData, target: PersonalItemRef) =>
 
 const UNIT_IN_LABEL = /\(([^)]+)\)$/;
 
-/**
- * The fields with the unit that their label names. Several readings stay in the one that they were measured in, and are told
- * in the chosen one beneath. Each stays the same object, so that a key draws only its own field.
- */
-const withUnit = remembered((settings: DocumentSettings) =>
-  remembered((field: EditField): EditField => {
-    const [, unit] = UNIT_IN_LABEL.exec(field.label) ?? [];
-    if (!unit) return field;
-    if (!field.multiline) return { ...field, unit };
-    const inChosenUnit = (typed: string) => {
-      const told = `${typed
-        .split(/[\s,;]+/)
-        .filter(Boolean)
-        .join(', ')} ${unit}`;
-      const chosen = inChosenUnits(told, settings);
-      return chosen === told ? undefined : chosen;
-    };
-    return { ...field, note: inChosenUnit };
-  }),
-);
+/** The fields with the unit that their label names. Each stays the same object, so that a key draws only its own field. */
+const withUnit = remembered((field: EditField): EditField => {
+  const [, unit] = UNIT_IN_LABEL.exec(field.label) ?? [];
+  return unit ? { ...field, unit } : field;
+});
 
 /** What the record never said may stay so. */
 const withoutMark = remembered((field: EditField): EditField => ({ ...field, required: false }));
@@ -136,7 +120,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const told = (field: EditField) => {
     const isNeeded = !field.required || field.load(item, document) !== '';
     const marked = isNeeded ? field : withoutMark(field);
-    const inUnit = withUnit(document.settings)(tellingOfNewName(item)(marked));
+    const inUnit = withUnit(tellingOfNewName(item)(marked));
     return rifle ? toldInClicks(rifle)(inUnit) : inUnit;
   };
   const drawn = (field: EditField): FormField =>

@@ -14,7 +14,7 @@ import {
 } from '../../ui/form/fields';
 import { type Sides, sidedTextOf, withSides } from '../../ui/form/sides';
 import { AS_DATE, readTypedDate } from '../../ui/form/typed-date';
-import { parseEditorNumber } from '../../ui/form/typed-number';
+import { parseEditorNumber, piecesOf } from '../../ui/form/typed-number';
 
 /** What the form shows and the user typed, by field. */
 export type Draft = Readonly<Record<string, string>>;
@@ -60,8 +60,9 @@ export function text(key: string, label: string, missing?: string, extras: Extra
 export const NOTES = text('notes', 'Notes', undefined, { multiline: true, read: (typed) => typed });
 
 export function date(key: string, label: string, name: string, extras: Extras = {}): EditField {
+  const { required = true } = extras;
   const field: EditField = {
-    ...text(key, label, `${name} is required.`, extras),
+    ...text(key, label, required ? `${name} is required.` : undefined, extras),
     read: AS_DATE.read,
     doubt: (value) => AS_DATE.doubt(textOf(value)),
     // Its numbers are no charges.
@@ -69,7 +70,7 @@ export function date(key: string, label: string, name: string, extras: Extras = 
   };
   const problem: EditField['problem'] = (value, item) =>
     field.problem?.(value, item) ??
-    (readTypedDate(textOf(value)) || AS_DATE.doubt(textOf(value))?.readings
+    ((!required && value === '') || readTypedDate(textOf(value)) || AS_DATE.doubt(textOf(value))?.readings
       ? undefined
       : `${name} must be a valid date or date-time.`);
   return { ...field, problem: unlessKept({ ...field, problem }) };
@@ -141,19 +142,15 @@ function withNumber(field: FormField): EditField {
   };
 }
 
-/** Readings separated by commas, semicolons or any white space; so none of them can have a decimal comma. */
-export function parseEditorNumberList(typed: string, name: string): number[] {
-  return typed
-    .split(/[\s,;]+/)
-    .filter(Boolean)
-    .map((piece) => parseEditorNumber(piece, name));
-}
+export const parseEditorNumberList = (typed: string, name: string): number[] =>
+  piecesOf(typed).map((piece) => parseEditorNumber(piece, name));
 
 export function velocities(key: string, label: string, name: string, extras: Extras = {}): EditField {
   return {
     key,
     label,
     multiline: true,
+    isList: true,
     load: (item) => listOf(item[key]).join(', '),
     read: (typed) => parseEditorNumberList(typed, name),
     problem(value) {

@@ -1,5 +1,6 @@
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
 import { shotOfRecord } from '../../calibration/shots/save-result';
+import { asMeasured } from '../../chronograph/left-out';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
@@ -32,13 +33,14 @@ import {
 import { stringDoubt } from '../../records/plausible/plausible-string';
 import { ABOUT } from '../../records/record-words';
 import { formerNameDoubt } from '../../records/renamed-part';
+import { shotOn } from '../../records/session-words';
 import { parseTwist, twistNote } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
-import { numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { listOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
 import { knownOfBatch, knownOfLoad } from '../charge-limits';
 import {
@@ -489,7 +491,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     links: ['loadId'],
     lines: [
       text('fileName', 'Session name / file name', 'Session name or file name is required.'),
-      date('capturedAt', 'Captured date / time', 'Captured date'),
+      date('capturedAt', 'Captured date / time', 'Captured date', {
+        required: false,
+        placeholder: 'Not known',
+        load: shotOn,
+      }),
       choice('source', 'Source', [
         { value: 'manual', label: 'Manual' },
         { value: 'garmin', label: 'Garmin' },
@@ -519,5 +525,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     ],
     readFirst: ['rawVelocitiesFps'],
     checkFirst: ['capturedAt'],
+    complete(read, item) {
+      const fpsOf = (session: Stored, key: string) => listOf(session[key]) as number[];
+      const raw = fpsOf(item, 'rawVelocitiesFps');
+      const measured = (key: string) => ({ [key]: asMeasured(fpsOf(read, key), fpsOf(item, key), raw) });
+      return { ...read, ...measured('acceptedVelocitiesFps'), ...measured('rejectedVelocitiesFps') };
+    },
   },
 };

@@ -2,7 +2,7 @@ import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-ty
 import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { localDateOnly } from '../../shared/times';
+import { dayInFile } from '../../records/session-words';
 import { measuredVelocityBeside, measuredVelocityText, storedText } from '../../shared/units';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
@@ -228,14 +228,14 @@ function pendingReport(
   importData: LabradarImport,
   context: LabradarReportContext,
 ): LabradarReportModel {
-  const { importedAt, fileName, analysis, apparentG7Fit } = draft;
+  const { importedAt, fileName, facts, analysis, apparentG7Fit } = draft;
   const key = importData.parserManifest?.parsedModelSha256.slice(0, 16) || importedAt;
   return rememberedReport(draft, context, () =>
     createLabradarReportModel({
       id: `pending-labradar-${key}`,
       sessionId: `pending-${key}`,
       sourceFileName: fileName,
-      capturedAt: localDateOnly(new Date(importedAt)),
+      capturedAt: dayInFile(facts.firedOn),
       createdAt: importedAt,
       importData,
       ...analysis,

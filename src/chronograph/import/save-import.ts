@@ -4,10 +4,10 @@ import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
 import type { LoadProfile } from '../../records/record-types';
+import { dayInFile } from '../../records/session-words';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { localDateOnly } from '../../shared/times';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { withoutTraceRows } from '../labradar/trace-rows';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
@@ -127,7 +127,7 @@ function sessionOf(
     loadId,
     source,
     fileName,
-    capturedAt: localDateOnly(new Date(at)),
+    capturedAt: dayInFile(facts.firedOn),
     ...analysis,
     facts,
     estimatedBcG7,

@@ -26,7 +26,7 @@ export function ChronographImport({ shown }: { shown: boolean }) {
   const draft = useStore(useSubject(createChronograph).import, (state) => state.draft);
   // What another phone has brought stands at the end of the document.
   const sessions = (document.chronographSessions.filter(isPersonalItemVisible) as EvidenceSession[]).sort(
-    (a, b) => compareText(textOf(b.capturedAt), textOf(a.capturedAt)),
+    (a, b) => compareText(textOf(b.createdAt), textOf(a.createdAt)),
   );
   return (
     <View style={styles.page}>

@@ -2,7 +2,7 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { linkedName } from '../../records/former-records';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { textOf } from '../../shared/stored-values';
+import { sessionTime } from '../../records/session-words';
 import { firedRounds, placesAmong } from '../same-rounds';
 import type { EvidenceSession } from './evidence-session';
 
@@ -18,14 +18,14 @@ export function setupOf(
   return { load, rifle: rifles.find(({ id }) => id === rifleId) };
 }
 
-/** "Range rifle / Match load · fired 14-05-2026" */
+/** "Range rifle / Match load · fired 2026-05-14" */
 export function setupText(session: EvidenceSession, document: LocalData): string {
   const { load, rifle } = setupOf(session, document);
   const rifleName = rifle?.name ?? linkedName(document, 'rifle', session.evidenceScope?.rifleId);
   const loadName = load?.name ?? linkedName(document, 'load', session.loadId);
-  const firedOn = textOf(session.facts?.firedOn) || textOf(session.labradarImport?.shots[0]?.date);
-  const day = firedOn ? `fired ${firedOn}` : `saved ${textOf(session.capturedAt)}`;
-  return [[rifleName, loadName].filter(Boolean).join(' / '), day].filter(Boolean).join(' · ');
+  return [[rifleName, loadName].filter(Boolean).join(' / '), sessionTime(session)]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 /** Says that the rounds of a file, or some of them, are in the record already; empty where they aren't. */

@@ -1,4 +1,4 @@
-import { median } from '../../shared/numbers';
+import { median, roundTo } from '../../shared/numbers';
 import type { Doubt } from '../../ui/form/fields';
 import { doubtOf } from './plausible';
 
@@ -19,6 +19,6 @@ export function stringDoubt(
   // Where half of them are, nobody knows which ones slipped.
   if (far.length === 0 || string.filter(isFar).length * 2 >= string.length) return undefined;
   return {
-    message: `${far.join(', ')} fps: far from the others, which are near ${Math.round(usual)} fps. Is it right?`,
+    message: `${far.map((fps) => roundTo(fps, 1)).join(', ')} fps: far from the others, which are near ${Math.round(usual)} fps. Is it right?`,
   };
 }

@@ -68,8 +68,6 @@ export function ComponentRecords(screen: RecordScreenProps) {
         eyebrow="MY COMPONENT LIBRARY"
         title="Catalog or custom parts"
       />
-      <ComponentCards document={document} onEdit={edit} />
-
       <Form
         bar={recordForm.bar({
           label: isStored ? 'SAVE COMPONENT' : 'ADD CUSTOM COMPONENT',
@@ -108,6 +106,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
           <FormFields lines={COMPONENT_FIELDS} />
         </Section>
       </Form>
+      <ComponentCards document={document} onEdit={edit} />
 
       {catalogCategory && (
         <CatalogPicker

@@ -5,6 +5,7 @@ import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
+import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormInput } from '../../ui/form/FormInput';
@@ -88,17 +89,20 @@ export function EquipmentRecords(screen: RecordScreenProps) {
           <FormFields lines={EQUIPMENT_FIELDS} />
         </Section>
       </Form>
-      {tools.map((each) => (
-        <View key={each.id} style={cardStyles.recordCard}>
-          <Text style={textStyles.cardTitle}>{each.name}</Text>
-          <Text style={textStyles.cardMeta}>
-            {each.category} | {each.makeModel || 'Make/model not recorded'}
-            {each.serialNumber && ` | S/N ${each.serialNumber}`}
-          </Text>
-          {each.notes !== '' && <Text style={textStyles.cardBody}>{each.notes}</Text>}
-          <ChargeNotice document={document} item={each} kind="equipment" />
-        </View>
-      ))}
+      {/* The form for their settings stands beneath them. */}
+      <FewAtFirst few={3} items={tools}>
+        {(each) => (
+          <View key={each.id} style={cardStyles.recordCard}>
+            <Text style={textStyles.cardTitle}>{each.name}</Text>
+            <Text style={textStyles.cardMeta}>
+              {each.category} | {each.makeModel || 'Make/model not recorded'}
+              {each.serialNumber && ` | S/N ${each.serialNumber}`}
+            </Text>
+            {each.notes !== '' && <Text style={textStyles.cardBody}>{each.notes}</Text>}
+            <ChargeNotice document={document} item={each} kind="equipment" />
+          </View>
+        )}
+      </FewAtFirst>
 
       <Form
         bar={settingForm.bar({

@@ -1,7 +1,14 @@
 import { Text, View } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useDocument } from '../../core/core-context';
-import { type Correction, correctionsOf, correctionText, sumOf, sumText } from '../beside-clicks';
+import {
+  type Correction,
+  correctionsOf,
+  correctionText,
+  largeClicks,
+  sumOf,
+  sumText,
+} from '../beside-clicks';
 import { solutionCardStyles as styles } from './card-styles';
 
 /** They are read at arm's length as they are: larger ones would push each other off the screen. */
@@ -18,24 +25,24 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const sum = sumOf(turret, solution, corrections);
   const besideClicks = [
-    ...corrections.filter((correction) => correction.turret === turret).map(correctionText),
+    ...corrections
+      .filter((correction) => correction.turret === turret)
+      .map((correction) => correctionText(correction, solution)),
     ...(sum ? [sumText(sum)] : []),
   ].join('\n');
-  const isElevation = turret === 'elevation';
+  const { clicks, direction } = largeClicks(turret, solution, corrections);
   return (
     <View
       style={[
-        isElevation ? styles.clickCardPrimary : styles.clickCardWind,
+        turret === 'elevation' ? styles.clickCardPrimary : styles.clickCardWind,
         !isCurrent && styles.previousClicks,
       ]}
     >
       <Text style={styles.clickLabel}>{turret.toUpperCase()} CLICKS</Text>
       <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={styles.clickNumber}>
-        {isElevation ? solution.elevationClicks : solution.windClicks}
+        {clicks}
       </Text>
-      <Text style={styles.clickDirection}>
-        {isElevation ? solution.elevationDirection : solution.windDirection}
-      </Text>
+      <Text style={styles.clickDirection}>{direction}</Text>
       {besideClicks !== '' && <Text style={styles.clickCorrections}>{besideClicks}</Text>}
     </View>
   );

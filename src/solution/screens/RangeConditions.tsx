@@ -19,17 +19,19 @@ import { solutionTabStyles as styles } from './styles';
 interface RangeConditionsProps extends ConditionsProps {
   expanded: boolean;
   onToggle: () => void;
+  /** Each new one was made to type there. */
+  visits: number;
 }
 
 /** What changes from shot to shot, in one line until it is opened. Then the next distance can be typed at once. */
-export function RangeConditions({ expanded, onToggle, ...conditions }: RangeConditionsProps) {
+export function RangeConditions({ expanded, onToggle, visits, ...conditions }: RangeConditionsProps) {
   const distance = useRef<Focusable>(null);
-  const wasExpanded = useRef(expanded);
+  const lastVisit = useRef(visits);
   const toShotAngle = useWayToShotAngle();
   useEffect(() => {
-    if (expanded && !wasExpanded.current) distance.current?.focus();
-    wasExpanded.current = expanded;
-  }, [expanded]);
+    if (visits !== lastVisit.current) distance.current?.focus();
+    lastVisit.current = visits;
+  }, [visits]);
   return (
     <DisclosureSection
       expanded={expanded}

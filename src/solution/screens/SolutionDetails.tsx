@@ -1,5 +1,7 @@
 import { Text, View } from 'react-native';
+import { RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
+import { slopeElevation } from '../../ballistics/slope-wind';
 import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
 import {
@@ -69,8 +71,13 @@ function Figures({ solution, settings }: SolutionProps) {
   const turret =
     inputs.scopeAdjustment?.label ??
     `${inputs.clickValue} ${inputs.clickUnit.toUpperCase()} turret at calculation`;
+  const onSlope = slopeElevation(solution);
+  const solved = angle(solution.elevationMoa, solution.elevationMil);
+  const [slopeMoa, slopeMil] = [RADIANS_PER_MOA, RADIANS_PER_MIL].map((unit) =>
+    Math.abs((onSlope?.rad ?? 0) / unit),
+  ) as [number, number];
   // Nearer than the zero distance, the bullet still flies above the line of sight.
-  const isDown = solution.elevationDirection === 'DOWN';
+  const isDown = onSlope ? onSlope.clicks < 0 : solution.elevationDirection === 'DOWN';
   const isHigh = solution.elevationRadSigned < 0;
   return (
     <>
@@ -82,8 +89,10 @@ function Figures({ solution, settings }: SolutionProps) {
       <Stats>
         <Stat
           label="ELEVATION"
-          note={isDown ? `down · ${turret}` : turret}
-          value={angle(solution.elevationMoa, solution.elevationMil)}
+          note={[isDown && 'down', onSlope && `${solved.replace('\n', ' / ')} in level wind`, turret]
+            .filter(Boolean)
+            .join(' · ')}
+          value={onSlope ? angle(slopeMoa, slopeMil) : solved}
         />
         <Stat
           label="WIND HOLD"

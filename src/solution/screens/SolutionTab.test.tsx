@@ -101,7 +101,8 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   for (const passedMs of [3 * 60_000, 60_000]) act(() => time.pass(passedMs));
   screen.getByText(/ min ago$/);
 
-  await press(/Range conditions. 450 m · 24 °C · 12.5 km\/h from 3 o'clock/);
+  // It stays as the shooter left it.
+  button(/^Hide Range conditions. 450 m · 24 °C · 12.5 km\/h from 3 o'clock/);
   type('Temperature', '-4');
   screen.getByText(/environment inputs changed\. Recalculate before using these clicks/);
   expect(button('RECALCULATE TO ANNOUNCE')).toHaveProperty('ariaDisabled', 'true');
@@ -112,8 +113,8 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
 
 test('the details say which way, also where the bullet is still above the line of sight', async () => {
   openTab({ ...PAIR, rifles: [{ ...exampleRifle, zeroDistanceM: 200 }] });
+  await press(/Range conditions/);
   const detailsAt = async (distance: string) => {
-    await press(/Range conditions/);
     type('Target distance', distance);
     await press('CALCULATE + ANNOUNCE');
     await press('Show saved solution inputs, solver and provenance');
@@ -139,7 +140,7 @@ test("the details tell an angle in the chosen unit and in the scope's own", asyn
 });
 
 test('what moves these clicks unseen stands beside them, and is said with them', async () => {
-  const { said } = openTab();
+  const { core, said } = openTab();
   await press(/Range conditions/);
   for (const [label, value] of [
     ['Target distance', '780'],
@@ -151,10 +152,13 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   }
   fireEvent.click(screen.getByRole('switch', { name: 'Coriolis' }));
   await press('CALCULATE + ANNOUNCE');
-  screen.getByText(/^in level wind\s\d+.UP where it follows the slope$/);
+  screen.getByText(/^where the wind follows the slope\s\d+.UP in level wind$/);
+  const { level, onSlope } = /CLICKS(?<onSlope>\d+)UP\D+(?<level>\d+)/.exec(clicks() ?? '')?.groups ?? {};
+  expect(Number(level)).toBe(core.documents.latest().lastSolution?.elevationClicks);
+  expect(Number(onSlope)).toBeGreaterThan(Number(level));
   screen.getByText(/^Spin drift takes about \d.LEFT$/);
   expect(said[0]).toMatch(
-    /^780 metres, 35 degrees down\. .* clicks up in level wind, \d+ clicks up where it follows the slope\. .* Spin drift takes about \d clicks left\.$/,
+    /^780 metres, 35 degrees down\. .* clicks up where the wind follows the slope, \d+ clicks up in level wind\. .* Spin drift takes about \d clicks left\.$/,
   );
   screen.getByText(/ · Coriolis at azimuth 0°, latitude -29\.5°$/);
   const examples = /Coriolis counts with latitude -29\.5° and azimuth 0°, which nobody has entered\./;
@@ -164,7 +168,7 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   expect(screen.queryByText(/which nobody has entered/)).toBeNull();
   // They belong to these clicks, old or not.
   screen.getByText('PREVIOUS — RECALCULATE');
-  screen.getByText(/^in level wind\s\d+.UP where it follows the slope$/);
+  screen.getByText(/^where the wind follows the slope\s\d+.UP in level wind$/);
 });
 
 test('clicks name what has changed beneath them until others were looked at or heard', async () => {
@@ -266,7 +270,6 @@ test('clicks for conditions that nobody shoots in are asked about, once', async 
   act(() =>
     core.documents.update((now) => ({ ...now, settings: { ...now.settings, temperatureUnit: 'f' } })),
   );
-  await press(/Range conditions/);
   screen.getByText('167 °F is hotter than anybody shoots in. Is it right?');
 });
 
@@ -301,11 +304,11 @@ test('a click that was saved in the wrong unit gives no clicks unasked either', 
 test('the pressure of a weather report is asked about where the range is known to lie higher', async () => {
   const { shown } = openTab();
   await press('Request location and environment suggestion');
+  await press(/Range conditions/);
   for (const [typed, isAsked] of [
     ['868', false],
     ['1021', true],
   ] as const) {
-    await press(/Range conditions/);
     type('Pressure', typed);
     await press('CALCULATE + ANNOUNCE');
     expect([typed, shown.length > 0]).toEqual([typed, isAsked]);
@@ -398,7 +401,6 @@ test('the readable beginning of a distance gives no clicks, wherever its field h
   screen.getByText('CURRENT');
 
   // Pasted whole, it changes no value before it is mended.
-  await press(/Range conditions/);
   type('Target distance', '1,200,');
   screen.getByText(/^Saved result only: a condition is empty or not a number\./);
   type('Target distance', '700');
@@ -465,7 +467,6 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   answer('ENTER RESULT');
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
   await press('CALCULATE + ANNOUNCE');
-  await press(/Range conditions/);
   type('Wind speed', '10');
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
 });
@@ -661,7 +662,6 @@ test('clicks for air that nobody has found here today say so', async () => {
   await press('CALCULATE + ANNOUNCE');
   screen.getByText("21 °C · 861 hPa · Wind 20 km/h from 3 o'clock");
   screen.getByText('OLD CONDITIONS — CHECK');
-  await press(/Range conditions/);
   type('Pressure', '861.5');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('CURRENT');
@@ -722,7 +722,6 @@ test('an angle that is left from another distance is told, and one that the dist
   await press('CALCULATE + ANNOUNCE');
   const leftOver = /Still the shot angle of another distance: 35°.down\./;
   expect(screen.queryByText(leftOver)).toBeNull();
-  await press(/Range conditions/);
   type('Target distance', '700');
   expect(screen.getAllByText(leftOver)).toHaveLength(1);
   await press('CALCULATE + ANNOUNCE');
@@ -731,7 +730,6 @@ test('an angle that is left from another distance is told, and one that the dist
   for (const text of ['-3', '-35']) type('Shot angle', text);
   expect(screen.queryByText(leftOver)).toBeNull();
 
-  await press(/Range conditions/);
   type('Target distance', '1000');
   await press('CALCULATE + ANNOUNCE');
   expect(shown).toMatchObject([
@@ -741,9 +739,9 @@ test('an angle that is left from another distance is told, and one that the dist
 
 test('where somebody shoots at slopes, a level angle is of one distance, too; each way leads to the field and back', async () => {
   const { time } = openTab();
+  await press(/Range conditions/);
   const leftOver = /^Still the shot angle of another distance: level\.$/;
   const shootAt = async (distance: string, angle?: string) => {
-    await press(/Range conditions/);
     type('Target distance', distance);
     if (angle !== undefined) type('Shot angle', angle);
     await press('CALCULATE + ANNOUNCE');
@@ -766,7 +764,6 @@ test('where somebody shoots at slopes, a level angle is of one distance, too; ea
   await shootAt('100');
   expect(screen.queryByText(leftOver)).toBeNull();
 
-  await press(/Range conditions/);
   await press(/^SHOT ANGLE: LEVEL/);
   expect(document.activeElement).toBe(screen.getByLabelText('Shot angle'));
   type('Shot angle', '-20°');

@@ -120,11 +120,13 @@ function useConditions(): ConditionsProps {
 }
 
 function Conditions() {
-  const { toggle } = useSubject(createSolution);
+  const { conditionsCard, areConditionsOpen, toggleConditions } = useSubject(createSolution);
+  const { visits } = useStore(conditionsCard);
   return (
     <RangeConditions
-      expanded={useCard().conditions}
-      onToggle={() => toggle('conditions')}
+      expanded={areConditionsOpen()}
+      onToggle={toggleConditions}
+      visits={visits}
       {...useConditions()}
     />
   );
@@ -163,7 +165,7 @@ function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<V
 
 function Solution({ head }: { head?: RefObject<View | null> }) {
   const { platform } = useCore();
-  const { speechStatus, toggle, calculate, announce, unreadable } = useSubject(createSolution);
+  const { speechStatus, toggleDetails, calculate, announce, unreadable } = useSubject(createSolution);
   useStore(unreadable.typed);
   const solution = useDocument((document) => document.lastSolution);
   const { details } = useCard();
@@ -177,7 +179,7 @@ function Solution({ head }: { head?: RefObject<View | null> }) {
       isReadable={unreadable.faults().length === 0}
       onAnnounce={announce}
       onRecalculate={calculate}
-      onToggleDetails={() => toggle('details')}
+      onToggleDetails={toggleDetails}
       settings={useDocument((document) => document.settings)}
       solution={solution}
       speechStatus={useStore(speechStatus)}

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useStat
 import { View } from 'react-native';
 import type { AllUnits } from '../../shared/units';
 import { usePaneShown } from '../PersistentRecordPane';
-import { createSeenTexts, seenAsStored, seenIn, seenProblem } from './chosen-units';
+import { createSeenTexts, seenAsStored, seenBeside, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
   type FieldProblem,
@@ -33,6 +33,8 @@ interface FormLook {
   onStoodBy?: (text: string, key: string) => void;
   /** The units that the user chose. The texts are kept in those of the fields always. */
   units?: AllUnits;
+  /** The fields are filled in from paper: each keeps its unit, whichever was chosen. */
+  keepsUnits?: boolean;
 }
 
 /** Where the fields of a form have their texts from, and where they go. */
@@ -55,7 +57,7 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   nextOpensParts?: boolean;
 }
 
-export interface FormState extends Omit<FormLook, 'units'>, FormTextsAccess {
+export interface FormState extends Omit<FormLook, 'units' | 'keepsUnits'>, FormTextsAccess {
   guide: FormGuide;
   /** The field as the user sees it, where that differs from what the form's table says. */
   seen?(field: FormField): FormField;
@@ -121,28 +123,28 @@ export function useForm({
 
 /** A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. */
 export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
-  const { name, marked, placeholder, readOnly, onStrong, onStoodBy, units } = look;
+  const { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits } = look;
   const [guide] = useState(createFormGuide);
   const [seenTexts] = useState(() => createSeenTexts());
   return useMemo(
     () =>
       formState(
-        { name, marked, placeholder, readOnly, onStrong, onStoodBy, units },
+        { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits },
         guide,
         seenTexts,
         access,
       ),
-    [name, marked, placeholder, readOnly, onStrong, onStoodBy, units, guide, seenTexts, access],
+    [name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits, guide, seenTexts, access],
   );
 }
 
 /** The same texts as somebody sees, types and is asked about them: in the units that they chose, if they did. */
 function inUnits(
   access: FormTextsAccess,
-  units: AllUnits | undefined,
+  { units, keepsUnits }: Pick<FormLook, 'units' | 'keepsUnits'>,
   texts: ReturnType<typeof createSeenTexts>,
 ): FormTextsAccess & Pick<FormState, 'seen'> {
-  const see = units ? seenIn(units) : seenAsStored;
+  const see = units ? (keepsUnits ? seenBeside : seenIn)(units) : seenAsStored;
   const textOf = (field: FormField) => texts.shown(see(field), field.key, access.textOf(field));
   return {
     ...access,
@@ -164,12 +166,12 @@ function inUnits(
 }
 
 function formState(
-  { units, ...look }: FormLook,
+  { units, keepsUnits, ...look }: FormLook,
   guide: FormGuide,
   seenTexts: ReturnType<typeof createSeenTexts>,
   stored: FormTextsAccess,
 ): FormState {
-  const access = inUnits(stored, units, seenTexts);
+  const access = inUnits(stored, { units, keepsUnits }, seenTexts);
   const judged = (field: FormField) => guide.unanswered(access.textOf(field), access.judge?.(field));
 
   function review(): void {

@@ -3,7 +3,7 @@ import { remembered } from '../../shared/remembered';
 import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits } from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
-import { readingNote, readTypedNumber } from './typed-number';
+import { piecesOf, readingNote, readTypedNumber } from './typed-number';
 import { inUnit, unitCalled, unitNote } from './typed-unit';
 
 interface Seen {
@@ -23,8 +23,8 @@ export interface SeenField extends Seen {
 /** "Distance (m)" */
 const IN_LABEL = /\(([^()]+)\)$/;
 
-function ownUnitOf({ keyboard, unit, suffix, label }: FormField): string | undefined {
-  if (!keyboard) return undefined;
+function ownUnitOf({ keyboard, isList, unit, suffix, label }: FormField): string | undefined {
+  if (!keyboard && !isList) return undefined;
   const [, named = ''] = IN_LABEL.exec(label) ?? [];
   const own = unit ?? suffix;
   return unitCalled(own ?? named) ?? own;
@@ -39,16 +39,38 @@ export const seenAsStored = remembered((field: FormField): SeenField => {
 
 /** What there is to say of a text that may name its unit. */
 const noteIn =
-  (unitName: string, { takesUnits }: FormField, note: FormField['note']): FormField['note'] =>
+  (unitName: string, { takesUnits, isList }: FormField, note: FormField['note']): FormField['note'] =>
   (typed) =>
-    (takesUnits ? undefined : unitNote(typed, unitName)) ?? note?.(inUnit(typed, unitName));
+    (takesUnits || isList ? undefined : unitNote(typed, unitName)) ?? note?.(inUnit(typed, unitName));
+
+/** What a typed length is in inches, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
+function inchesText(typed: string, unitName: string): string | undefined {
+  const value = readTypedNumber(typed);
+  if (!value) return undefined;
+  const decimals = String(value).split('.')[1]?.length ?? 0;
+  return `${roundTo(Number(inUnit(`${value} ${unitName}`, 'in')), decimals + 1)} in`;
+}
+
+/**
+ * A field that always keeps its own unit, as on paper. Cartridges and rifles are measured in millimetres on every page, and who
+ * shoots at yards reads the inches beneath.
+ */
+export const seenBeside = remembered(({ distanceUnit }: AllUnits) =>
+  remembered((field: FormField): SeenField => {
+    const seen = seenAsStored(field);
+    const { unitName } = seen;
+    if (distanceUnit !== 'yd' || unitName !== 'mm') return seen;
+    const note = (typed: string) => seen.field.note?.(typed) ?? inchesText(typed, unitName);
+    return { ...seen, field: { ...seen.field, note } };
+  }),
+);
 
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
   remembered((field: FormField): SeenField => {
     const { unit: own = '', suffix, label, fullName } = field;
     const unit = chosenUnit(own, units);
-    if (!unit) return seenAsStored(field);
+    if (!unit) return seenBeside(units)(field);
     const named = (name: string) => withUnit(name, own, unit.name);
     const seen: Partial<FormField> = {
       suffix: suffix && unit.name,
@@ -57,7 +79,8 @@ export const seenIn = remembered((units: AllUnits) =>
       note: noteIn(
         unit.name,
         field,
-        (typed) => readingNote(typed) ?? field.note?.(converted(typed, unit.store)),
+        (typed) =>
+          (field.isList ? undefined : readingNote(typed)) ?? field.note?.(converted(typed, unit.store)),
       ),
     };
     return { field: { ...field, ...seen }, unit, unitName: unit.name };
@@ -80,9 +103,26 @@ const converted = (
 /** Nobody has typed so many decimals: they are left of a calculation. */
 const CALCULATED = /^-?\d+\.\d{7,}$/;
 
-function shownText({ unit, unitName = '' }: Seen, text: string, read = readTypedNumber): string {
+function shownNumber({ unit, unitName = '' }: Seen, text: string, read = readTypedNumber): string {
   if (unit || !CALCULATED.test(text)) return converted(text, unit?.show, read);
   return String(roundTo(Number(text), decimalsIn(unitName)));
+}
+
+const shownText = (seen: Seen, text: string, read = readTypedNumber): string =>
+  seen.field?.isList
+    ? piecesOf(text)
+        .map((piece) => shownNumber(seen, piece, read))
+        .join(', ')
+    : shownNumber(seen, text, read);
+
+/** What to keep of a list in which something was changed: every other number of it stays as exact as it was. */
+function storedList(seen: Seen, typed: string, before: string, read = readTypedNumber): string {
+  const known = piecesOf(before);
+  const stored = piecesOf(typed).map((piece) => {
+    const place = known.findIndex((each) => shownNumber(seen, each, read) === piece);
+    return place < 0 ? converted(piece, seen.unit?.store, read) : known.splice(place, 1)[0];
+  });
+  return stored.join(', ');
 }
 
 /**
@@ -104,7 +144,11 @@ export function createSeenTexts(read = readTypedNumber) {
       const meant = sides ? withNamedSide(text, sides) : text;
       const number = seen.field?.takesUnits ? meant : inUnit(meant, seen.unitName);
       const isBefore = number === shownText(seen, before, read);
-      const stored = isBefore ? before : converted(number, seen.unit?.store, read);
+      const changed = () =>
+        seen.field?.isList
+          ? storedList(seen, number, before, read)
+          : converted(number, seen.unit?.store, read);
+      const stored = isBefore ? before : changed();
       typed.set(key, { text, stored, unit: seen.unitName });
       return stored;
     },

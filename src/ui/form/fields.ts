@@ -58,6 +58,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   /** The keyboard writes capitals, as most people do by hand. */
   inCapitals?: boolean;
   multiline?: boolean;
+  /** It holds several numbers of its unit: see `piecesOf`. */
+  isList?: boolean;
   /** Marked so, and read out as such; what refuses an empty text is `read` or `problem`. */
   required?: boolean;
   /** What else there is to say of a text. */

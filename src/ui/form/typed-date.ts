@@ -1,20 +1,22 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { dayText, localDateOnly, twoDigits } from '../../shared/times';
 import type { Doubt } from './fields';
+import { monthsCalled } from './month-names';
 
 const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?=\D|$)/;
 const YEAR_LAST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})(?=\D|$)/;
 const TIME = /^[T\s,]+([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?\s*(Z|[+-]\d\d:?\d\d)?$/;
-const DAY_AND_WORD = /^(\d{1,2})\.?\s+([a-z]{3,9})\.?,?\s+(?=\d{4})/i;
-const WORD_AND_DAY = /^([a-z]{3,9})\.?\s+(\d{1,2}),?\s+(?=\d{4})/i;
-const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
+/** "7 June 1995", "1er juin 1995", "7 de junio de 1995" */
+const DAY_AND_WORD =
+  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?\s+(?:de\s+)?([^\s\d.,]{3,12})\.?,?\s+(?:de\s+)?(\d{4}.*)$/i;
+const WORD_AND_DAY = /^([^\s\d.,]{3,12})\.?\s+(\d{1,2}(?:st|nd|rd|th)?),?\s+(?=\d{4})/i;
 
-/** "25 Dec 2026" and "Dec 25, 2026" as "25.12.2026". */
-const inNumbers = (text: string): string =>
-  text.replace(WORD_AND_DAY, '$2 $1 ').replace(DAY_AND_WORD, (written, day: string, word: string) => {
-    const month = MONTHS.indexOf(word.slice(0, 3).toLowerCase()) + 1;
-    return month ? `${day}.${month}.` : written;
-  });
+/** "25 Dec 2026" and "Dec 25, 2026" as "25.12.2026", once for each month that the word can mean. */
+function inNumbers(text: string): string[] {
+  const [, day, word = '', rest] = DAY_AND_WORD.exec(text.replace(WORD_AND_DAY, '$2 $1 ')) ?? [];
+  const months = monthsCalled(word);
+  return months.length > 0 ? months.map((month) => `${day}.${month}.${rest}`) : [text];
+}
 
 const dayOf = (year: string, month: string | number, day: string | number): string | null => {
   const date = [year, twoDigits(Number(month)), twoDigits(Number(day))].join('-');
@@ -42,8 +44,9 @@ function daysFromYearLast([, first = '', between, second = '', last = '']: RegEx
 }
 
 /** Each date that a text can mean, as records hold it: "2026-12-25", and the time where one stands behind it. */
-function datesMeant(typed: string): string[] {
-  const text = inNumbers(typed.trim());
+const datesMeant = (typed: string): string[] => inNumbers(typed.trim()).flatMap(datesInNumbers);
+
+function datesInNumbers(text: string): string[] {
   const [yearFirst, yearLast] = [YEAR_FIRST.exec(text), YEAR_LAST.exec(text)];
   const [written = '', year = '', month = '', date = ''] = yearFirst ?? yearLast ?? [];
   const time = text.slice(written.length);

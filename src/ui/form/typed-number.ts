@@ -52,3 +52,6 @@ export function readingNote(typed: string, read = readTypedNumber): string | und
   const value = read(typed);
   return `${value === null ? '' : `Counts as ${value}. `}Leave the comma out of thousands.`;
 }
+
+/** The numbers of a list, as they were typed. A comma always stands between two of them. */
+export const piecesOf = (typed: string): string[] => typed.split(/[\s,;]+/).filter(Boolean);

@@ -6,6 +6,7 @@ import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { DocumentSettings } from '../../../document/local-data';
 import type { ChronographSession } from '../../../records/chronograph-session';
+import { sessionTime } from '../../../records/session-words';
 import { membersOf } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
 import { counted } from '../../../shared/words';
@@ -100,11 +101,12 @@ function roundsText({ shots }: MeasuredSession, units: DocumentSettings): string
 }
 
 const lookAgain = (misplaced: readonly SavedSession[]) =>
-  `Some rounds may stand at charges that they weren’t fired with. Look at ${misplaced.map(({ session }) => nameOf(session)).join(', ')}.`;
+  `Some rounds may stand at charges that they weren’t fired with. Look at ${misplaced.map(({ session }) => `${nameOf(session)} (${sessionTime(session)})`).join(', ')}.`;
 
 /** What a chronograph measured needn't be typed: its rounds are shared out to the test points. */
 export function ChronographSessions({ place }: { place: Places['run'] }) {
   const sessions = useDocument(({ chronographSessions }) => chronographSessions);
+  const loads = useDocument((document) => document.loads);
   const units = useChosenUnits();
   const saved = useMemo(() => withRounds(sessions), [sessions]);
   const { run, step, snapshot } = place;
@@ -121,7 +123,17 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
     >
       <FewAtFirst few={4} items={saved}>
         {({ session, importData }) => (
-          <Fold key={session.id} summary={roundsText(importData, units)} title={nameOf(session)}>
+          <Fold
+            key={session.id}
+            summary={[
+              sessionTime(session),
+              loads.find(({ id }) => id === session.loadId)?.name,
+              roundsText(importData, units),
+            ]
+              .filter(Boolean)
+              .join(' · ')}
+            title={nameOf(session)}
+          >
             <RoundSharing importData={importData} place={place} />
           </Fold>
         )}

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useSubject } from '../../../core/core-context';
+import { useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { aboveSomeMaximum } from '../../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../../records/record-types';
@@ -62,6 +62,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     known: isTooMuch ? { ...blank, charge: '' } : blank,
     subject: knownOfQuick(known, texts),
     knownSubject: ofLoad,
+    units: useDocument(({ settings }) => settings),
     onEnter: (key, text) => keep({ typed: { ...typed, [key]: text }, held: { recipe, compared } }),
   });
   // The load's own charge may be loaded by as soon as it is read here, long before anybody saves.

@@ -130,7 +130,9 @@ function Docked({
     }),
     [editor, inputs, references, nextOpensPages],
   );
-  const plain = useStoredForm({ name: 'reload', placeholder, readOnly: useIsLocked() }, texts);
+  const units = useDocument(({ settings }) => settings);
+  const readOnly = useIsLocked();
+  const plain = useStoredForm({ name: 'reload', placeholder, readOnly, units, keepsUnits: true }, texts);
   const guide = useMemo(() => withKeptAnswers(plain, editor, inputs), [plain, editor, inputs]);
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
   // The load's own charge may be loaded by as soon as it is read here, long before anybody saves.

@@ -1,0 +1,43 @@
+import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
+import { paperTime } from '../shared/times';
+import { type AllUnits, measuredVelocityText } from '../shared/units';
+import { counted } from '../shared/words';
+import { readTypedDate } from '../ui/form/typed-date';
+import type { ChronographSession } from './chronograph-session';
+
+/** The day that a file names; in its own words where they can mean several, and empty where it names none. */
+export const dayInFile = (firedOn: unknown): string => readTypedDate(textOf(firedOn)) ?? textOf(firedOn);
+
+/** When a session was shot, as far as its file or its owner has said; nobody has shot it on the day of its import. */
+export function shotOn(session: Stored | ChronographSession): string {
+  const { capturedAt, createdAt, fieldTimes, facts, labradarImport } = session as Stored;
+  const entered = textOf(capturedAt);
+  const isOwnWord = Object.hasOwn(membersOf(membersOf(fieldTimes).fields), 'capturedAt');
+  if (isOwnWord) return entered;
+  const [firstShot] = listOf(membersOf(labradarImport).shots);
+  const inFile = dayInFile(textOf(membersOf(facts).firedOn) || membersOf(firstShot).date);
+  // Earlier releases took the day of the import.
+  return inFile || (paperTime(textOf(createdAt)).startsWith(entered) ? '' : entered);
+}
+
+/** "fired 2026-05-01 10:12"; where nobody has said that, when it was saved. */
+export function sessionTime(session: Stored | ChronographSession): string {
+  const day = shotOn(session);
+  return day ? `fired ${day}` : `saved ${paperTime(textOf(session.createdAt))}`;
+}
+
+/** What was measured, which tells sessions apart whose files share a name: "7 of 8 rounds", "mean 829.3 m/s" */
+export function sessionFigures(session: Stored | ChronographSession, units: AllUnits): string[] {
+  const { rawVelocitiesFps, acceptedVelocitiesFps, meanFps } = session as Stored;
+  const [all, counting] = [rawVelocitiesFps, acceptedVelocitiesFps].map((list) => listOf(list).length) as [
+    number,
+    number,
+  ];
+  const mean = numberOrNull(meanFps);
+  return [
+    ...(counting > 0
+      ? [`${counting < all ? `${counting} of ` : ''}${counted(Math.max(all, counting), 'round')}`]
+      : []),
+    ...(mean === null ? [] : [`mean ${measuredVelocityText(mean, units)}`]),
+  ];
+}

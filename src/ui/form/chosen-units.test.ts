@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { createDefaultSettings } from '../../document/settings';
+import { seenBeside, seenIn } from './chosen-units';
+import { numberField } from './fields';
+
+const IN_YARDS = { ...createDefaultSettings(), distanceUnit: 'yd' as const };
+const COAL = numberField('coal', 'COAL', { suffix: 'mm' });
+
+test.each([
+  ['71.12', '2.8 in'],
+  ['660', '26 in'],
+  ['0,05', '0.002 in'],
+  ['2.8 in', 'Counts as 71.12 mm.'],
+  ['', undefined],
+  ['long', undefined],
+])('who shoots at yards reads a length of %j mm as %j', (typed, told) => {
+  for (const see of [seenIn, seenBeside]) {
+    expect(see(IN_YARDS)(COAL).field.note?.(typed)).toBe(told);
+  }
+  if (!typed.includes('in'))
+    expect(seenIn(createDefaultSettings())(COAL).field.note?.(typed)).toBeUndefined();
+});
+
+test('what is copied from paper keeps the unit that stands there', () => {
+  const zero = numberField('zero', 'Zero', { suffix: 'm', unit: 'm' });
+  expect([seenIn, seenBeside].map((see) => see(IN_YARDS)(zero).field.suffix)).toEqual(['yd', 'm']);
+});

@@ -1,0 +1,49 @@
+import { remembered } from '../../shared/remembered';
+
+const MONTHS = Array.from({ length: 12 }, (_, at) => at + 1);
+const ENGLISH = [
+  'january',
+  'february',
+  'march',
+  'april',
+  'may',
+  'june',
+  'july',
+  'august',
+  'september',
+  'october',
+  'november',
+  'december',
+];
+/** Books and boxes of rounds are dated in these, whatever the phone speaks. */
+const OTHERS = ['af', 'nl', 'de', 'fr', 'es', 'pt', 'it'];
+
+const plain = (name: string): string =>
+  name
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f.]/g, '')
+    .toLowerCase();
+
+/** The names and short names of a month in a language; none where the engine knows no languages. */
+function namesIn(language: string | undefined): string[][] {
+  if (typeof Intl === 'undefined') return [];
+  return (['long', 'short'] as const).map((month) => {
+    const names = new Intl.DateTimeFormat(language, { month });
+    return MONTHS.map((at) => plain(names.format(new Date(2000, at - 1, 15))));
+  });
+}
+
+/** Asked for once a word is no English month: the phone takes a while to make them. */
+const otherNames = remembered((languages: readonly string[]) => [undefined, ...languages].flatMap(namesIn));
+
+const called = (word: string, names: readonly string[]): number[] =>
+  MONTHS.filter((at) => names[at - 1]!.startsWith(word));
+
+/** The months that a word can mean, from 1: several for "jui", which begins "juin" and "juillet". */
+export function monthsCalled(written: string): number[] {
+  const word = plain(written);
+  if (word.length < 3) return [];
+  const english = called(word, ENGLISH);
+  if (english.length > 0) return english;
+  return [...new Set(otherNames(OTHERS).flatMap((names) => called(word, names)))].sort((a, b) => a - b);
+}
