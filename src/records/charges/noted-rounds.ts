@@ -1,5 +1,5 @@
 import { partsOfName } from './powder-names';
-import { hasLoneNumber, POWDER, word } from './powder-numbers';
+import { loneNumbersIn, POWDER, word } from './powder-numbers';
 import { weightsIn } from './weights-in-words';
 
 // No rule knows all that may be written of a powder: what was noted of rounds is read wherever their charge is.
@@ -18,7 +18,7 @@ export function isAboutLoading(words: string, powders: readonly string[]): boole
     OF_LOADING.test(words) ||
     weightsIn(words).some(({ isOther }) => !isOther) ||
     powders.some((powder) => partsOfName(powder).some((part) => parts.has(part))) ||
-    hasLoneNumber(words, { powders }) ||
+    loneNumbersIn(words, { powders }).length > 0 ||
     [...words.matchAll(NAME)].some(({ index }) => USED_NAME.test(words.slice(0, index)))
   );
 }

@@ -56,8 +56,8 @@ const INSTEAD = new RegExp(
 const WITH = new RegExp(`${word('with|used|mit|met|gebruik|med|avec|con')}\\s+$`, 'iu');
 const ENDS = /^\s*(?:$|[.,;:!?)\n])/;
 
-/** "Bisley 600": whatever has such a name, it is no powder that anybody knows here. */
-const OTHER_NAME = /(?<!\p{L})\p{Lu}\p{Ll}{2,}$/u;
+/** "Bisley 600": whatever has such a name, it is no powder that anybody knows here. "Ladder 560" and "Load 560" name nothing else. */
+const OTHER_NAME = /(?<!\p{L})(?!(?:Charge|Ladder|Ladung|Leer|Leiter|Load|Plan|Test)$)\p{Lu}\p{Ll}{2,}$/u;
 
 /** What the rounds are of, as far as their record says so. */
 interface Rounds {
@@ -101,6 +101,22 @@ export const withoutOtherNumbers = (words: string, rounds: Rounds): string =>
     return isOfOther(number, before, words.slice(end, end + NEXT_LETTERS), rounds) ? '·' : number;
   });
 
-/** Whether a number stands there that may be a powder's. */
-export const hasLoneNumber = (words: string, rounds: Rounds): boolean =>
-  withoutOtherNumbers(words, rounds).search(NUMBER) >= 0;
+/** The numbers that may be a powder's. */
+export const loneNumbersIn = (words: string, rounds: Rounds): string[] =>
+  withoutOtherNumbers(words, rounds).match(NUMBER) ?? [];
+
+/** Lighter numbers in a title are bullets: “140 match”. */
+const HEAVIEST_BULLET = 300;
+const CARTRIDGE_OR_YEAR = /^(?:30[038]|338|375|416|458|(?:19|20)\d\d)$/;
+
+/** "560" beside a Norvik 600: in a title, nothing else says what the number is of. */
+export const otherNumbersIn = (words: string, powders: readonly string[]): string[] => {
+  const own = powders.flatMap((name) => name.match(/\d+/g) ?? []);
+  return loneNumbersIn(words, { powders }).filter(
+    (number) =>
+      own.some(({ length }) => length === number.length) &&
+      !own.includes(number) &&
+      Number(number) >= HEAVIEST_BULLET &&
+      !CARTRIDGE_OR_YEAR.test(number),
+  );
+};
