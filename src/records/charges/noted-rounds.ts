@@ -1,13 +1,11 @@
+import { LOADED, POWDER, word } from './bench-words';
 import { partsOfName } from './powder-names';
-import { loneNumbersIn, POWDER, word } from './powder-numbers';
+import { loneNumbersIn } from './powder-numbers';
 import { weightsIn } from './weights-in-words';
 
 // No rule knows all that may be written of a powder: what was noted of rounds is read wherever their charge is.
 
-const OF_LOADING = new RegExp(
-  `${POWDER}|${word('loaded|gela[ad]en|gelaai|ladda[dt]e?|cargad[oa]s?|chargée?s?')}`,
-  'iu',
-);
+const OF_LOADING = new RegExp(`${POWDER}|${LOADED.source}`, 'iu');
 const USED_NAME = new RegExp(`${word('us(?:ed|ing)|took|all with|alle mit|alles? met|alla med')}\\s+$`, 'iu');
 const NAME = /(?<!\p{L})\p{Lu}\p{L}{2,}/gu;
 

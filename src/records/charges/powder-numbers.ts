@@ -1,21 +1,10 @@
 import { LETTER } from '../../shared/words';
+import { INSTEAD, NEXT_LETTERS, POWDER, word } from './bench-words';
 import { isNumberOfOther } from './charge-names';
 import { isWordOfAny } from './powder-names';
 import { UNIT } from './weights-in-words';
 
 // Many call a powder by its number alone: "from the 560 tub". The words next to a number say whether it is of something else.
-
-/** Any of these words, wherever it stands by itself. */
-export const word = (...words: string[]) => `(?<!${LETTER})(?:${words.join('|')})(?!${LETTER})`;
-
-/** What powder stands in. */
-export const CONTAINER = word(
-  `tubs?|jars?|cans|can(?!\\s+(?!of|was|is|for|and|instead)${LETTER})|tins?|jugs?|canisters?|bottles?|kegs?|hoppers?|dosen?|büchsen?|flaschen?`,
-  'blik(?:kie)?|potjes?|bus(?:sen)?|bottel|burk(?:en)?|boks(?:en)?|flask(?:a|e|en)|bo[iî]tes?|botes?|latas?',
-);
-export const POWDER = `(?:${CONTAINER}|${word(
-  `${LETTER}*(?:powder|pulver|kruit|krut|poeder|poeier)${LETTER}*|poudre|p[oó]lvora|propellant`,
-)})`;
 
 /** Beside these, a number is what the rounds were loaded with. */
 const LOADED_WITH = word(
@@ -49,10 +38,7 @@ const NEXT = new RegExp(`^[\\s:=-]*${POWDER}`, 'iu');
 const BEFORE = new RegExp(`${POWDER}(?:\\s+(?:of|de|von|van|av))?[\\s:=-]*$`, 'iu');
 const BEFORE_LOADED = new RegExp(`${LOADED_WITH}$`, 'iu');
 
-const INSTEAD = new RegExp(
-  `^\\s+(?:${LETTER}+\\s+)?${word('instead|used|stattdessen|genommen|gebruikt?|brukt')}`,
-  'iu',
-);
+const BEFORE_INSTEAD = new RegExp(`^\\s+(?:${LETTER}+\\s+)?${word(INSTEAD)}`, 'iu');
 const WITH = new RegExp(`${word('with|used|mit|met|gebruik|med|avec|con')}\\s+$`, 'iu');
 const ENDS = /^\s*(?:$|[.,;:!?)\n])/;
 
@@ -84,14 +70,13 @@ function isOfOther(number: string, before: string, after: string, rounds: Rounds
   return (
     MEASURED_AFTER.test(next) ||
     MEASURED_BEFORE.test(earlier) ||
-    isNumberOfOther(earlier, next) ||
+    isNumberOfOther(number, earlier, next) ||
     (OTHER_NAME.test(before.trimEnd()) && !BEFORE_LOADED.test(before.trimEnd())) ||
-    (isRarelyPowder(number, rounds) && !INSTEAD.test(after) && !(WITH.test(before) && ENDS.test(after)))
+    (isRarelyPowder(number, rounds) &&
+      !BEFORE_INSTEAD.test(after) &&
+      !(WITH.test(before) && ENDS.test(after)))
   );
 }
-
-/** Long notes hold many numbers, and only the words next to each tell of it. */
-const NEXT_LETTERS = 40;
 
 /** Words without the numbers that are of something else, as far as their neighbours say so: any other one may be a powder's. */
 export const withoutOtherNumbers = (words: string, rounds: Rounds): string =>
