@@ -48,7 +48,10 @@ export const CabinetCard = memo(function CabinetCard({
   const busy = pendingKey !== null && (pendingKey.startsWith(`${key}:`) || pendingKey.startsWith('bulk:'));
   const badge = STATE_ROWS.find((row) => row.state === state)?.badge;
   const detail = detailLine(item.detail);
-  const spoken = [label, badge, warning, detail, linkedRecordsText(item)].filter(Boolean);
+  const spoken = [label, badge, warning, detail, linkedRecordsText(item)].flatMap(
+    // A warning is a whole sentence.
+    (text) => text?.replace(/\.$/, '') || [],
+  );
   return (
     <View
       style={[

@@ -4,9 +4,9 @@ import { powderKinship, powdersNamedIn } from '../../records/charges/powder-name
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM } from '../../shared/units';
-import { bareName } from '../../shared/words';
+import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
+import { otherPowdersIn, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { mostPublished, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
@@ -32,6 +32,19 @@ export function printedWordsDoubt(
   );
   const known = mostPublished(rounds, words);
   return known && notesDoubt(words, known);
+}
+
+/** The same of the plan's title, which heads all that is printed of it: it may name a powder that no round gets. */
+export function titleDoubt(title: string, plan: PowderPlan): Doubt | undefined {
+  const planned = [...new Set(publishedIn(plan).map(({ powder }) => powderText(powder)))].filter(Boolean);
+  const isPlanned = (name: string) => planned.some((powder) => powderKinship(name, powder) === 'same');
+  const other = otherPowdersIn(title, plan).find((name) => !isPlanned(name));
+  return (
+    printedWordsDoubt(title, plan) ??
+    (other
+      ? { message: `“${other}” is written here, and this plan is for ${listed(planned)}. Is it right?` }
+      : undefined)
+  );
 }
 
 /**

@@ -73,6 +73,8 @@ test.each([
 
 test.each<[string, { title?: string; powderLot?: string; projectileLot?: string }, string[]]>([
   ['its title', { title: 'Ladder to 44 gr' }, ['“44 gr” is written here, and 42.5 gr is the most']],
+  ['another powder in it', { title: 'Kestrel N 135' }, ['“N 135” is written here, and this plan is for']],
+  ['its own powder', { title: 'N150, summer' }, []],
   ['a lot', { powderLot: '44.0 gr' }, ['“44.0 gr” reads like a powder charge']],
   ['neither', { title: 'Summer 2031, 140 gr', powderLot: '7 of 44', projectileLot: '140 gr' }, []],
 ])('before a plan is saved, its owner is asked about a charge in %s', (_, { title, ...lots }, expected) => {

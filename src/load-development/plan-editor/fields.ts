@@ -25,6 +25,7 @@ import {
   leastCharge,
   pointNameDoubt,
   printedWordsDoubt,
+  titleDoubt,
 } from './charge-doubts';
 import {
   type Edit,
@@ -138,7 +139,7 @@ function leastDoubt(state: PlanEditorState, stepId: string, pointId: string): Do
 
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
   ...needed('Enter a title for the plan.'),
-  ...printedBeside(),
+  doubt: titleDoubt,
 });
 
 const QUANTITY_FIELDS = RECIPE_QUANTITIES.map(quantityField);

@@ -14,6 +14,7 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { type PointNames, pointNames } from '../run-editor/points';
 import { latestLimits, type RevisionAtHand } from './limits';
 import type { Plans } from './plan-words';
 import { powdersOfPlans } from './published-by-plans';
@@ -90,6 +91,16 @@ export function saidOfCharges(
 export interface LoadedRounds {
   rounds: number | null;
   notes: string;
+}
+
+/** What the test points of a run are called, with all that there is to say of their charges by now. */
+export function namesOfRun(
+  run: DevelopmentRun,
+  snapshot: Noted & Pick<LoadDevelopmentSnapshot, 'runs'>,
+): PointNames | undefined {
+  const { revision } = loadedFrom(run.id, snapshot);
+  const plan = snapshot.plans.find(({ id }) => id === run.planId);
+  return revision && pointNames(revision, plan && saidOfCharges({ plan, revision, snapshot }, run));
 }
 
 /** Before a box counts as loaded: its rounds may hold more than is published by now, as planned or by what is noted there. */

@@ -1,5 +1,6 @@
 import { LETTER } from '../../shared/words';
-import { isNumberOfOther, numberNamed } from './charge-names';
+import { LOADED } from './bench-words';
+import { isDecimal, isNumberOfOther, numberNamed } from './charge-names';
 import { asWritten, inFigures } from './spelled-numbers';
 import {
   DIGITS,
@@ -144,7 +145,7 @@ const moreByNumber = (plain: string, most: number, loaded: number): string | und
       return (
         isNear(base, loaded) &&
         isAbove(base + more, most, HOT) &&
-        !isNumberOfOther(plain.slice(0, index), plain.slice(index + shown.length))
+        !isNumberOfOther(shown, plain.slice(0, index), plain.slice(index + shown.length))
       );
     })?.[0];
 
@@ -187,13 +188,10 @@ export const roomFor = (mostGrains: number): number => mostGrains * 1.15;
 /** Behind a heavy bullet, so little powder leaves room for twice as much. */
 const isReduced = (most: number, bulletGrains: number): boolean => most * 10 < (bulletGrains || 150);
 
-/** "RL16-45-A" and "M43" are codes, and what else is counted, numbered or measured says so. */
-const isOfOther = ({ before, after }: Bare): boolean =>
-  /\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) ||
-  /^[-_/]?\p{L}/u.test(after) ||
-  isNumberOfOther(before, after);
-
-const LOADED = /loaded|gela[ad]|cargad|chargé|ladda[dt]/iu;
+/** "RL16-45-A" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
+const isOfOther = ({ shown, before, after }: Bare): boolean =>
+  (!isDecimal(shown) && (/\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) || /^[-_/]?\p{L}/u.test(after))) ||
+  isNumberOfOther(shown, before, after);
 
 /** Whether words that may be about anything tell of a charge: they name its powder, what was loaded, or about so much with its unit. */
 const isAboutCharge = (words: string, charge: number, ofPowder: readonly string[]): boolean =>

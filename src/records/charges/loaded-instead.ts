@@ -1,6 +1,7 @@
 import { LETTER } from '../../shared/words';
+import { INSTEAD, POWDER, word } from './bench-words';
 import { areTwoPowders, isWordOfAny, mayBeSamePowder } from './powder-names';
-import { POWDER, withoutOtherNumbers, word } from './powder-numbers';
+import { withoutOtherNumbers } from './powder-numbers';
 import { withoutOthers } from './said-of-rounds';
 import { UNIT } from './weights-in-words';
 
@@ -11,9 +12,7 @@ const USED = `${word(
   'with|us(?:ed|ing)|took|fill(?:ed)?|load(?:ed)?|(?:switch|swapp?|chang|went|mov)(?:ed)?(?:\\s+over)?\\s+to',
   'mit|auf|met|gebruik|na|med|avec|utilisé|con|usé|usado',
 )}(?:\\s+(?:with|the|some|my|all|only|mit|dem|der|die|das|met|med|de|la|el|le|${POWDER}))*[\\s:]+`;
-const INSTEAD = `(?:\\s+${LETTER}+){0,2}?\\s+${word(
-  'instead|used|loaded|genommen|verwendet|stattdessen|geladen|gebruikt?|gelaai|brukt|använt|utilisé|usad[oa]',
-)}`;
+const LOADED_INSTEAD = `(?:\\s+${LETTER}+){0,2}?\\s+${word(INSTEAD, 'loaded|geladen|gelaai')}`;
 const GONE = new RegExp(
   word(
     'empty|finished|gone|ran out|run out|out of|was out|no more|none left|leer|op|tom|slut|vide|vac[ií][oa]',
@@ -22,7 +21,7 @@ const GONE = new RegExp(
 );
 
 const BEHIND_USED = new RegExp(`(?:${USED}|${POWDER}[\\s:=-]+)$`, 'iu');
-const BEFORE_INSTEAD = new RegExp(`^(?:${INSTEAD}|[\\s-]*${POWDER})`, 'iu');
+const BEFORE_INSTEAD = new RegExp(`^(?:${LOADED_INSTEAD}|[\\s-]*${POWDER})`, 'iu');
 
 /** "All Norvik 545" leaves nothing else to be meant. The name by itself may be a title: it stands with the charge, and nobody is asked. */
 const BEHIND_ALL = new RegExp(

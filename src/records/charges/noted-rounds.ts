@@ -1,13 +1,11 @@
+import { LOADED, POWDER, word } from './bench-words';
 import { partsOfName } from './powder-names';
-import { hasLoneNumber, POWDER, word } from './powder-numbers';
+import { loneNumbersIn } from './powder-numbers';
 import { weightsIn } from './weights-in-words';
 
 // No rule knows all that may be written of a powder: what was noted of rounds is read wherever their charge is.
 
-const OF_LOADING = new RegExp(
-  `${POWDER}|${word('loaded|gela[ad]en|gelaai|ladda[dt]e?|cargad[oa]s?|chargée?s?')}`,
-  'iu',
-);
+const OF_LOADING = new RegExp(`${POWDER}|${LOADED.source}`, 'iu');
 const USED_NAME = new RegExp(`${word('us(?:ed|ing)|took|all with|alle mit|alles? met|alla med')}\\s+$`, 'iu');
 const NAME = /(?<!\p{L})\p{Lu}\p{L}{2,}/gu;
 
@@ -18,7 +16,7 @@ export function isAboutLoading(words: string, powders: readonly string[]): boole
     OF_LOADING.test(words) ||
     weightsIn(words).some(({ isOther }) => !isOther) ||
     powders.some((powder) => partsOfName(powder).some((part) => parts.has(part))) ||
-    hasLoneNumber(words, { powders }) ||
+    loneNumbersIn(words, { powders }).length > 0 ||
     [...words.matchAll(NAME)].some(({ index }) => USED_NAME.test(words.slice(0, index)))
   );
 }

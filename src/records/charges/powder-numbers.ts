@@ -1,21 +1,10 @@
 import { LETTER } from '../../shared/words';
+import { INSTEAD, NEXT_LETTERS, POWDER, word } from './bench-words';
 import { isNumberOfOther } from './charge-names';
 import { isWordOfAny } from './powder-names';
 import { UNIT } from './weights-in-words';
 
 // Many call a powder by its number alone: "from the 560 tub". The words next to a number say whether it is of something else.
-
-/** Any of these words, wherever it stands by itself. */
-export const word = (...words: string[]) => `(?<!${LETTER})(?:${words.join('|')})(?!${LETTER})`;
-
-/** What powder stands in. */
-export const CONTAINER = word(
-  `tubs?|jars?|cans|can(?!\\s+(?!of|was|is|for|and|instead)${LETTER})|tins?|jugs?|canisters?|bottles?|kegs?|hoppers?|dosen?|büchsen?|flaschen?`,
-  'blik(?:kie)?|potjes?|bus(?:sen)?|bottel|burk(?:en)?|boks(?:en)?|flask(?:a|e|en)|bo[iî]tes?|botes?|latas?',
-);
-export const POWDER = `(?:${CONTAINER}|${word(
-  `${LETTER}*(?:powder|pulver|kruit|krut|poeder|poeier)${LETTER}*|poudre|p[oó]lvora|propellant`,
-)})`;
 
 /** Beside these, a number is what the rounds were loaded with. */
 const LOADED_WITH = word(
@@ -49,15 +38,12 @@ const NEXT = new RegExp(`^[\\s:=-]*${POWDER}`, 'iu');
 const BEFORE = new RegExp(`${POWDER}(?:\\s+(?:of|de|von|van|av))?[\\s:=-]*$`, 'iu');
 const BEFORE_LOADED = new RegExp(`${LOADED_WITH}$`, 'iu');
 
-const INSTEAD = new RegExp(
-  `^\\s+(?:${LETTER}+\\s+)?${word('instead|used|stattdessen|genommen|gebruikt?|brukt')}`,
-  'iu',
-);
+const BEFORE_INSTEAD = new RegExp(`^\\s+(?:${LETTER}+\\s+)?${word(INSTEAD)}`, 'iu');
 const WITH = new RegExp(`${word('with|used|mit|met|gebruik|med|avec|con')}\\s+$`, 'iu');
 const ENDS = /^\s*(?:$|[.,;:!?)\n])/;
 
-/** "Bisley 600": whatever has such a name, it is no powder that anybody knows here. */
-const OTHER_NAME = /(?<!\p{L})\p{Lu}\p{Ll}{2,}$/u;
+/** "Bisley 600": whatever has such a name, it is no powder that anybody knows here. "Ladder 560" and "Load 560" name nothing else. */
+const OTHER_NAME = /(?<!\p{L})(?!(?:Charge|Ladder|Ladung|Leer|Leiter|Load|Plan|Test)$)\p{Lu}\p{Ll}{2,}$/u;
 
 /** What the rounds are of, as far as their record says so. */
 interface Rounds {
@@ -84,14 +70,13 @@ function isOfOther(number: string, before: string, after: string, rounds: Rounds
   return (
     MEASURED_AFTER.test(next) ||
     MEASURED_BEFORE.test(earlier) ||
-    isNumberOfOther(earlier, next) ||
+    isNumberOfOther(number, earlier, next) ||
     (OTHER_NAME.test(before.trimEnd()) && !BEFORE_LOADED.test(before.trimEnd())) ||
-    (isRarelyPowder(number, rounds) && !INSTEAD.test(after) && !(WITH.test(before) && ENDS.test(after)))
+    (isRarelyPowder(number, rounds) &&
+      !BEFORE_INSTEAD.test(after) &&
+      !(WITH.test(before) && ENDS.test(after)))
   );
 }
-
-/** Long notes hold many numbers, and only the words next to each tell of it. */
-const NEXT_LETTERS = 40;
 
 /** Words without the numbers that are of something else, as far as their neighbours say so: any other one may be a powder's. */
 export const withoutOtherNumbers = (words: string, rounds: Rounds): string =>
@@ -101,6 +86,22 @@ export const withoutOtherNumbers = (words: string, rounds: Rounds): string =>
     return isOfOther(number, before, words.slice(end, end + NEXT_LETTERS), rounds) ? '·' : number;
   });
 
-/** Whether a number stands there that may be a powder's. */
-export const hasLoneNumber = (words: string, rounds: Rounds): boolean =>
-  withoutOtherNumbers(words, rounds).search(NUMBER) >= 0;
+/** The numbers that may be a powder's. */
+export const loneNumbersIn = (words: string, rounds: Rounds): string[] =>
+  withoutOtherNumbers(words, rounds).match(NUMBER) ?? [];
+
+/** Lighter numbers in a title are bullets: “140 match”. */
+const HEAVIEST_BULLET = 300;
+const CARTRIDGE_OR_YEAR = /^(?:30[038]|338|375|416|458|(?:19|20)\d\d)$/;
+
+/** "560" beside a Norvik 600: in a title, nothing else says what the number is of. */
+export const otherNumbersIn = (words: string, powders: readonly string[]): string[] => {
+  const own = powders.flatMap((name) => name.match(/\d+/g) ?? []);
+  return loneNumbersIn(words, { powders }).filter(
+    (number) =>
+      own.some(({ length }) => length === number.length) &&
+      !own.includes(number) &&
+      Number(number) >= HEAVIEST_BULLET &&
+      !CARTRIDGE_OR_YEAR.test(number),
+  );
+};

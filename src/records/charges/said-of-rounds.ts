@@ -1,5 +1,5 @@
 import { LETTER } from '../../shared/words';
-import { CONTAINER } from './powder-numbers';
+import { CONTAINER } from './bench-words';
 
 /** "Switched from Harrier" and "out of Harrier" tell what wasn't loaded, "from the Harrier tub" what was. */
 const LEFT = [

@@ -1,3 +1,4 @@
+import { otherNumbersIn } from '../../../records/charges/powder-numbers';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { LETTER } from '../../../shared/words';
 import type {
@@ -112,12 +113,13 @@ const likeName = (name: string): RegExp => {
   return new RegExp(`(?<!${WITHIN_WORD})${like}(?!${WITHIN_WORD})`, 'giu');
 };
 
-/** The names in a text that are no other spelling of the recipe's powder: "N135" beside N 150. */
+/** What in a text names no other spelling of the recipe's powder: "N135" beside N 150, "560" beside Norvik 600. */
 export function otherPowdersIn(text: string, plan: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] {
   const { fixedRecipe } = plan;
   const names = [fixedRecipe.powderName, ...otherPowders(plan)].filter((name) => /\p{L}/u.test(name));
   const found = names.flatMap((name) => text.match(likeName(name)) ?? []);
-  return [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
+  const others = [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
+  return others.length > 0 ? others : otherNumbersIn(text, names);
 }
 
 /** Only what was typed counts, and nobody sees another number than the one that is compared with the limits. */

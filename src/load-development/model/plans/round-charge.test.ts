@@ -356,6 +356,25 @@ test('a later step may wait for its charge; one that is wrong is refused at once
   expect(told(planned(first!, wrong!), [first!])).toEqual([expect.stringContaining('exceeds')]);
 });
 
+test.each([
+  ['560 ladder', true],
+  ['Ladder 560', true],
+  ['Norvik 560, depth', true],
+  ['600 ladder', false],
+  ['140 match', false],
+  ['338 ladder, 2031', false],
+  ['Norvik 600 at 500 m', false],
+  ['Bisley 900', false],
+])('a step called “%s” may be meant for another powder than Norvik 600: %s', (name, isAsked) => {
+  const asked = [ladder(['41']), typed('coal_mm', 'mm', '71')].flatMap((step) => {
+    const { revision, acknowledgement } = planned({ ...step, name });
+    const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName: 'Norvik 600' };
+    return told({ revision: { ...revision, fixedRecipe }, acknowledgement });
+  });
+  const questions = ['get Norvik 600', 'get 41 gr Norvik 600'].map((words) => expect.stringContaining(words));
+  expect(asked).toEqual(isAsked ? questions : []);
+});
+
 test('rounds without powder need no maximum', () => {
   const plan = planned(typed('coal_mm', 'mm', '71'));
   const safetyEnvelope = { ...plan.revision.safetyEnvelope, publishedMaxCharge: null };

@@ -76,16 +76,17 @@ function plannedUpTo(step: DevelopmentStep, plan: Powders): Powders {
 function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
   const { variable, name, testPoints, instructions } = step;
   const recipePowder = plan ? powderText(plan.fixedRecipe) : '';
+  // Where test points name other powders, rounds of a later step may be meant for one of those. So may those of a step that is called so.
+  const isOther =
+    plan !== undefined &&
+    [...otherPowders(plannedUpTo(step, plan)), ...otherPowdersIn(name, plan)].length > 0;
   if (!getsRecipeCharge(step)) {
-    const isOther =
-      plan && [...otherPowders(plannedUpTo(step, plan)), ...otherPowdersIn(name, plan)].length > 0;
     const isLadder = variable === 'powder_charge_grains';
     const words = isLadder ? [] : unnamedPoints(step).map(wordsAt).filter(Boolean);
     const isOpen = words.length > 0 || (isOther && (isLadder || unnamedPoints(step).length > 0));
     return isOpen ? [name, ...words, recipePowder].join(SEPARATOR) : null;
   }
-  // Where test points name other powders, rounds of a later step may be meant for one of those.
-  const powder = plan && otherPowders(plannedUpTo(step, plan)).length > 0 ? recipePowder : '';
+  const powder = isOther ? recipePowder : '';
   const isPlain =
     MEASURED.includes(variable) &&
     testPoints.every((point) => wordsAt(point) === '') &&

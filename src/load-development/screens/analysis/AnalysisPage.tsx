@@ -1,11 +1,12 @@
 import { listed } from '../../../shared/words';
 import { LdNotice } from '../../../ui/strong/panels';
+import { joinedWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { placedApart } from '../../run-editor/placed-apart';
 import { typedTwice } from '../../run-editor/typed-twice';
 import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
-import { saidOfCharges } from '../../workflow/loaded-boxes';
+import { notedOfRun, saidOfCharges } from '../../workflow/loaded-boxes';
 import { runsByName } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
@@ -32,11 +33,10 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const ofStep = snapshot.analyses.filter(
     ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
   );
-  const noted = snapshot.runs.filter(
-    (run) =>
-      analysis?.selectedRunIds.includes(run.id) &&
-      typedTwice(run, snapshot.dispositions).length + placedApart(run, snapshot).length > 0,
-  );
+  const analysed = snapshot.runs.filter(({ id }) => analysis?.selectedRunIds.includes(id));
+  const isNotedApart = (run: DevelopmentRun) =>
+    typedTwice(run, snapshot.dispositions).length + placedApart(run, snapshot).length > 0;
+  const inDoubt = analysed.filter(isNotedApart);
   return (
     <>
       <LoadDevelopmentAnalysisView
@@ -51,10 +51,11 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         elsewhere={<EarlierResults place={place} startsOpen />}
         notice={
           <>
-            {noted.length > 0 && <LdNotice warning>{notedApart(runsByName(noted, snapshot))}</LdNotice>}
+            {inDoubt.length > 0 && <LdNotice warning>{notedApart(runsByName(inDoubt, snapshot))}</LdNotice>}
             <RejectedLoads place={place} />
           </>
         }
+        noted={analysed.map((run) => notedOfRun(snapshot, run)).reduce(joinedWarnings, {})}
         onBack={() => goTo(planRoute(revision))}
         doubtOn={doubtOn}
         onDecision={async (candidateId, decision, note) => {

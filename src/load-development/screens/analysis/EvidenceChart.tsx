@@ -38,7 +38,7 @@ export function EvidenceChart({
   analysis: DevelopmentAnalysis;
   charges: readonly RoundCharge[];
   points: readonly ToldPoint[];
-  /** In the rounds, where the ladder varies something else. */
+  /** In the rounds, where the ladder varies something else, and what was noted of it. */
   powder: string;
 }) {
   const measured = CHARTS.filter(

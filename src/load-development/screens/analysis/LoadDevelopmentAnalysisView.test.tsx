@@ -96,9 +96,13 @@ test('shows what was found, what it rests on, and what was decided', () => {
   expect(places).toEqual([...places].sort((a, b) => a - b));
 });
 
-test('the chart of a ladder names the charges that are above the published maximum by now', () => {
-  open({ warnings: { 'point-2': 'ABOVE THE PUBLISHED 41.5 gr' } });
-  expect(screen.getByText('42 gr: ABOVE THE PUBLISHED 41.5 gr')).toBeTruthy();
+test('the chart of a ladder names the charges that are above the published maximum by now, and what was noted of their rounds', () => {
+  open({
+    warnings: { 'point-2': 'ABOVE THE PUBLISHED 41.5 gr' },
+    noted: { 'point-1': 'NOTED: “used Harrier”' },
+  });
+  screen.getByText('42 gr: ABOVE THE PUBLISHED 41.5 gr');
+  screen.getByText('41 gr: NOTED: “used Harrier”');
 });
 
 test('a ladder of something else tells the powder in its rounds above its chart', () => {
@@ -115,8 +119,11 @@ test('a ladder of something else tells the powder in its rounds above its chart'
     ...tuning,
     analysis: runDevelopmentAnalysis(tuning),
     warnings: { [tuned.testPoints[0]!.id]: 'ABOVE THE PUBLISHED 41 gr' },
+    noted: { [tuned.testPoints[1]!.id]: 'NOTED: “used Harrier”' },
   });
-  screen.getByText(/41\.5 gr Kestrel N 150 · ABOVE THE PUBLISHED 41 gr · .*41\.5 gr Kestrel N 150$/);
+  screen.getByText(
+    /41\.5 gr Kestrel N 150 · ABOVE THE PUBLISHED 41 gr · .*41\.5 gr Kestrel N 150 · NOTED: “used Harrier”$/,
+  );
 });
 
 test('what a chronograph summed up is told with its shots, and how the rules count it', () => {

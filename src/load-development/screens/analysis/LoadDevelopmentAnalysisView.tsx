@@ -5,7 +5,13 @@ import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { holdsResults } from '../../model/analysis/run-evidence';
 import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
-import { type ChargeWarnings, roundCharges, stepChargeText } from '../../model/plans/round-charge';
+import {
+  type ChargeWarnings,
+  joinedWarnings,
+  ladderWarning,
+  roundCharges,
+  stepChargeText,
+} from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type {
   DecisionChoice,
@@ -50,6 +56,8 @@ interface LoadDevelopmentAnalysisViewProps {
   earlier?: readonly DevelopmentAnalysis[];
   /** What is to be warned of beside its charges. */
   warnings?: ChargeWarnings;
+  /** What was noted of the rounds that were analysed. */
+  noted?: ChargeWarnings;
   /** What there is to say beside the candidates. */
   notice?: ReactNode;
   /** Stands in front where nothing was shot of the step yet. */
@@ -78,7 +86,8 @@ export function LoadDevelopmentAnalysisView({
   earlier = [],
   notice,
   elsewhere,
-  warnings,
+  warnings = {},
+  noted = {},
   remarksOn,
   doubtOn,
   disabled = false,
@@ -94,6 +103,7 @@ export function LoadDevelopmentAnalysisView({
     return <LdNotice warning>{STEP_ABSENT}</LdNotice>;
   }
   const charges = roundCharges(revision, step, warnings);
+  const warnedAndNoted = joinedWarnings(warnings, noted);
   const ofStep = runs.filter((run) => run.stepId === stepId);
   return (
     <View style={styles.page}>
@@ -116,7 +126,10 @@ export function LoadDevelopmentAnalysisView({
             analysis={analysis}
             charges={charges}
             points={points}
-            powder={stepChargeText(revision, step, warnings)}
+            powder={
+              stepChargeText(revision, step, warnedAndNoted) ||
+              ladderWarning(roundCharges(revision, step, noted))
+            }
           />
           <CandidateReview
             analysis={analysis}
@@ -149,7 +162,7 @@ export function LoadDevelopmentAnalysisView({
               />
             </LdSection>
           )}
-          <PointEvidence charges={charges} points={points} />
+          <PointEvidence charges={roundCharges(revision, step, warnedAndNoted)} points={points} />
           {actions.onOpenAudit && (
             <LdSection eyebrow="OPTIONAL · READ ONLY" title="AI audit and suggestions">
               <Text style={common.text}>

@@ -7,9 +7,9 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { quoted } from '../../model/plans/point-words';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import { isOfRun } from '../../model/records/run-scope';
-import { numberedPoint, pointNames } from '../../run-editor/points';
+import { numberedPoint } from '../../run-editor/points';
 import type { ServerTargetRecord } from '../../workbench/desks/targets/linked-target-lookup';
-import { saidOfCharges } from '../../workflow/loaded-boxes';
+import { namesOfRun } from '../../workflow/loaded-boxes';
 
 interface ServerTargetRecordViewProps {
   result: ServerTargetRecord;
@@ -31,7 +31,7 @@ export function ServerTargetRecordView({ result, onClose }: ServerTargetRecordVi
   const run = snapshot.runs.find(({ id }) => id === assignment.runId);
   if (!plan || !revision || !run) return null;
   const evidence = snapshot.evidence.filter((each) => isOfRun(run, each));
-  const names = pointNames(revision, saidOfCharges({ plan, revision, snapshot }, run));
+  const names = namesOfRun(run, snapshot) ?? new Map();
   const lines = [
     `Original revision ${revision.revisionNumber} · ${revision.createdAt}`,
     `Run: ${run.label}`,

@@ -20,7 +20,7 @@ import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { timeAfter } from '../../../model/values/newest';
 import { pointNames } from '../../../run-editor/points';
-import { saidOfCharges } from '../../../workflow/loaded-boxes';
+import { namesOfRun } from '../../../workflow/loaded-boxes';
 import { requirePlace } from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
@@ -88,8 +88,7 @@ export function createRecordSheets({ workbench, unsaved, hearFirst, paper, setti
 
   async function keepCsv(run: DevelopmentRun, { evidence, record }: SavedManualRecord) {
     await hearFirst();
-    const { plan, revision, snapshot } = requirePlace('plan', workbench.place());
-    const names = pointNames(revision, saidOfCharges({ plan, revision, snapshot }, run));
+    const names = namesOfRun(run, workbench.getState().snapshot) ?? new Map();
     return paper.keepFile({
       fileName: `manual-results-${evidence.id}.csv`,
       mediaType: 'text/csv',

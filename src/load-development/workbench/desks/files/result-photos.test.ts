@@ -83,8 +83,11 @@ test('the photo of another target is kept only where its owner wants it, and non
   expect(asked).toEqual([]);
   const kept = files.contents.size;
   answers.push('DON’T KEEP IT', 'KEEP IT HERE', 'CANCEL', 'REMOVE IT');
+  await workbench.do.createBatches();
+  const box = workbench.getState().snapshot.developmentBatches.find(({ batchCode }) => /P2$/.test(batchCode));
+  expect(await workbench.do.confirmBatch(box!.id, 5, 'New tin')).toBe(true);
   expect(await attach(codeOf(1))).toBe('');
-  expect(asked).toEqual(['Its code is that of Point 2 · 41.5 gr of this run.']);
+  expect(asked).toEqual(['Its code is that of Point 2 · 41.5 gr · NOTED: “New tin” of this run.']);
   expect(files.contents.size).toBe(kept);
   await attach(codeOf(1));
   const linked = 'Point 1 · 41 gr · QR linked · record only';

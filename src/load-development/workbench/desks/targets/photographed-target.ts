@@ -4,6 +4,7 @@ import type { Dialogs } from '../../../../platform/dialogs';
 import { isOfRun } from '../../../model/records/run-scope';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { pointLabel } from '../../../run-editor/points';
+import { namesOfRun } from '../../../workflow/loaded-boxes';
 import { runNameAmong } from '../../../workflow/run-names';
 import type { Workbench } from '../../workbench';
 import { resolveLinkedTargetQrNavigation } from './linked-target-lookup';
@@ -47,7 +48,8 @@ export async function whoseTarget(
     const at = shot?.results.findIndex((result) => result.testPointId === assignment.testPointId) ?? -1;
     if (!shot || at < 0) return UNKNOWN;
     const whose = shot.id === run.id ? 'this run' : `“${runNameAmong(shot, snapshot)}”`;
-    return `Its code is that of Point ${at + 1} · ${pointLabel(shot.results[at]!)} of ${whose}.`;
+    const name = namesOfRun(shot, snapshot)?.get(assignment.testPointId) ?? pointLabel(shot.results[at]!);
+    return `Its code is that of Point ${at + 1} · ${name} of ${whose}.`;
   }
   const isWanted = await isConfirmed(dialogs, {
     title: 'This photo shows another target',

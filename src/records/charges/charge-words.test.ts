@@ -50,6 +50,12 @@ test.each([
 
 test.each([
   ['46.1', 41.6, '46.1'],
+  // Nobody counts or numbers anything by tenths.
+  ['Batch 43.5', 41, '43.5'],
+  ['New tin: 43,5', 41, '43,5'],
+  ['43.5 rounds, 50 of 50', 41, '43.5'],
+  ['CCI 43.5', 41, '43.5'],
+  ['43.5H4350', 41, '43.5'],
   ['Sommer 46,1', 41.6, '46,1'],
   ['H4350 46.1 va bien', 41.6, '46.1'],
   ['5 con 40 y 5 con 42 de H4350', 41, '42'],
