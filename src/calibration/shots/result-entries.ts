@@ -123,7 +123,7 @@ const CM_PER_INCH = MM_PER_INCH / MM_PER_CM;
  * Whoever has chosen yards thinks of a target in inches, and in whole or half ones. With two decimals, what those are in
  * centimetres can't be taken for inches in turn: an inch isn't 2.5.
  */
-function inchesDoubt(cm: number): Doubt | undefined {
+export function inchesDoubt(cm: number): Doubt | undefined {
   if (cm === 0 || !Number.isInteger(cm * 2)) return undefined;
   return { message: `${cm} cm, or ${cm} inches?`, instead: String(roundTo(cm * CM_PER_INCH, 2)) };
 }
