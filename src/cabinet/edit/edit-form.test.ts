@@ -441,7 +441,7 @@ test('an impact that was typed beside yards may be in inches', () => {
     const field = fieldsIn(lines).find(({ key }) => key === 'impactVerticalCm')!;
     return field.doubt?.(field.read(typed), editedItem(beside, own('dopeRecord'), draft));
   };
-  expect(doubtOf('4 low', 'yd')).toEqual({ message: '4 cm, or 4 inches?', instead: '-10.16' });
+  expect(doubtOf('4 low', 'yd')).toMatchObject({ answer: { enters: '-4 in' } });
   expect(doubtOf('4 low', 'm')).toBeUndefined();
   expect(doubtOf('400 low', 'm')?.instead).toBe('-40');
 });

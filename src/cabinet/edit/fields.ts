@@ -2,6 +2,7 @@ import { inchesDoubt } from '../../calibration/shots/result-entries';
 import type { LocalData } from '../../document/local-data';
 import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible/plausible';
 import { listOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { withTypedUnit } from '../../ui/form/chosen-units';
 import {
   type Doubt,
   type FormField,
@@ -103,7 +104,7 @@ export function measure(...told: Parameters<typeof number>): EditField {
 
 /** How far off a group was, and on which side. */
 export function impact(key: string, label: string, name: string, sides: Sides): EditField {
-  const field = number(key, label, name);
+  const field = withTypedUnit(number(key, label, name), 'cm');
   const sided = (doubt = field.doubt) =>
     withSides({ ...field, doubt } as FormField<string, number, Stored>, sides) as FormField<
       string,

@@ -37,6 +37,14 @@ export const seenAsStored = remembered((field: FormField): SeenField => {
   return { field: note ? { ...field, note } : field, unitName };
 });
 
+/** A field that keeps the unit with what was typed: nobody is asked for it again, also when the app has ended meanwhile. */
+export const withTypedUnit = <Field extends FormField>(field: Field, unit: string): Field => ({
+  ...field,
+  takesUnits: true,
+  note: (typed: string) => unitNote(typed, unit),
+  read: (typed: string) => field.read(inUnit(typed, unit)),
+});
+
 /** What there is to say of a text that may name its unit. */
 const noteIn =
   (unitName: string, { takesUnits }: FormField, note: FormField['note']): FormField['note'] =>
