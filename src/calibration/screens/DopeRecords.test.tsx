@@ -292,6 +292,7 @@ test('whoever measures distances in yards is asked whether an impact was in inch
   }
   enter('-3.25');
   press('INCHES');
+  screen.getByText('Counts as 8.25 cm.');
   save();
   enter('4 cm low');
   enter('-4');

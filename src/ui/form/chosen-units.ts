@@ -41,7 +41,7 @@ export const seenAsStored = remembered((field: FormField): SeenField => {
 export const withTypedUnit = <Field extends FormField>(field: Field, unit: string): Field => ({
   ...field,
   takesUnits: true,
-  note: (typed: string) => unitNote(typed, unit),
+  note: (typed: string) => unitNote(typed, unit) ?? field.note?.(typed),
   read: (typed: string) => field.read(inUnit(typed, unit)),
 });
 
@@ -49,7 +49,7 @@ export const withTypedUnit = <Field extends FormField>(field: Field, unit: strin
 const noteIn =
   (unitName: string, { takesUnits }: FormField, note: FormField['note']): FormField['note'] =>
   (typed) =>
-    (takesUnits ? undefined : unitNote(typed, unitName)) ?? note?.(inUnit(typed, unitName));
+    takesUnits ? note?.(typed) : (unitNote(typed, unitName) ?? note?.(inUnit(typed, unitName)));
 
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
