@@ -917,13 +917,13 @@ test('a catalogue item without a name is not said to have been added', async () 
   expect(latest().components).toEqual([]);
 });
 
-test('the first tool is registered first, and chosen for the setting that follows', async () => {
+test('the first tool is registered first, and chosen for the setting, also for one that was begun', async () => {
   const { latest } = openRecords(EquipmentRecords);
+  type('Setting name', 'Seating die');
   press('REGISTER EQUIPMENT FIRST');
   await vi.waitFor(() => expect(document.activeElement).toBe(field('Name')));
   type('Name', 'Bench press');
   press('ADD EQUIPMENT');
-  type('Setting name', 'Seating die');
   type('Value', '2.5 turns');
   press('SAVE STANDARD SETTING');
   const { reloadingEquipment, equipmentSettings } = latest();
