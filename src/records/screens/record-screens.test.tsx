@@ -44,6 +44,14 @@ test('a rifle and its scope from the catalogue become the active rifle with its 
   expect(screen.getByText('.308 Win | 610 mm barrel')).toBeTruthy();
 });
 
+test('the load in use stays with its rifle when that is pressed again', () => {
+  const inUse = { activeRifleId: 'r1', activeLoadId: 'l1' };
+  const load = { id: 'l1', rifleId: 'r1', name: 'Match', cartridge: '6.5 Creedmoor' } as LoadProfile;
+  const { latest } = openRecords(RifleRecords, { rifles: [tikka], loads: [load], ...inUse });
+  press('ACTIVE');
+  expect(latest()).toMatchObject(inUse);
+});
+
 test('nothing is called saved that isn’t, and nobody leaves it behind unasked', () => {
   const { dialogs, navigation, latest } = openRecords(RifleRecords, { rifles: [tikka] });
   const answer = (label: string) =>
