@@ -237,6 +237,7 @@ export async function simulate(seed: number, steps = STEPS) {
     tell(`uses ${nameOf(chosen)}`);
     await phone().pressOnCard(nameOf(chosen), /^(USE RIFLE|USE LOAD|ACTIVE)$/);
     await person.answer();
+    if (chosen.id === ledger.pair().rifle) return;
     if (kind === 'rifle') ledger.choose({ rifle: chosen.id, load: '' });
     else if (ledger.fits(chosen)) ledger.choose({ rifle: chosen.owner, load: chosen.id });
   }

@@ -454,3 +454,17 @@ test('a scope that is changed in the cabinet has its own click, or its owner say
   expect(doubtOf({ scope: 'Hawk 4-16', clickValue: '0.05' })).toBeUndefined();
   expect(doubtOf({ scope: 'Ridge 10x42' })).toBeUndefined();
 });
+
+test('an impact that was typed beside yards may be in inches', () => {
+  const doubtOf = (typed: string, distanceUnit: 'm' | 'yd') => {
+    const document = workspace({ dopeRecords: [DOPE] });
+    const beside = { ...document, settings: { ...document.settings, distanceUnit } };
+    const draft = { ...baselineOf(beside, own('dopeRecord')), impactVerticalCm: typed };
+    const { lines } = editForm(beside, own('dopeRecord'), draft)!;
+    const field = fieldsIn(lines).find(({ key }) => key === 'impactVerticalCm')!;
+    return field.doubt?.(field.read(typed), editedItem(beside, own('dopeRecord'), draft));
+  };
+  expect(doubtOf('4 low', 'yd')).toMatchObject({ answer: { enters: '-4 in' } });
+  expect(doubtOf('4 low', 'm')).toBeUndefined();
+  expect(doubtOf('400 low', 'm')?.instead).toBe('-40');
+});

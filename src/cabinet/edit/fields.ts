@@ -1,6 +1,8 @@
+import { inchesDoubt } from '../../calibration/shots/result-entries';
 import type { LocalData } from '../../document/local-data';
 import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible/plausible';
-import { listOf, type Stored, textOf } from '../../shared/stored-values';
+import { listOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { withTypedUnit } from '../../ui/form/chosen-units';
 import {
   type Doubt,
   type FormField,
@@ -103,13 +105,21 @@ export function measure(...told: Parameters<typeof number>): EditField {
 
 /** How far off a group was, and on which side. */
 export function impact(key: string, label: string, name: string, sides: Sides): EditField {
-  const field = number(key, label, name);
-  const sided = withSides(field as FormField<string, number, Stored>, sides) as FormField<
-    string,
-    unknown,
-    Stored
-  >;
-  return { ...field, ...sided, load: (item) => sidedTextOf(field.load(item)) };
+  const field = withTypedUnit(number(key, label, name), 'cm');
+  const sided = (doubt = field.doubt) =>
+    withSides({ ...field, doubt } as FormField<string, number, Stored>, sides) as FormField<
+      string,
+      unknown,
+      Stored
+    >;
+  const { doubt: besideYards } = sided((cm) => inchesDoubt(numberOr(cm, 0)));
+  return {
+    ...field,
+    ...sided(),
+    load: (item) => sidedTextOf(field.load(item)),
+    doubtAmong: (cm, record, { settings }) =>
+      settings.distanceUnit === 'yd' ? besideYards?.(cm, record) : undefined,
+  };
 }
 
 /** A number that may be missing; `empty` is what the record then holds. */
@@ -126,6 +136,8 @@ export function optionalNumber(
 /** What the fields measure that aren't called after it. */
 const MEASURES: Readonly<Record<string, Measure>> = {
   estimatedBcG7: 'bcG7',
+  impactHorizontalCm: 'impactCm',
+  impactVerticalCm: 'impactCm',
   muzzleVelocityTemperatureC: 'temperatureC',
   neckTensionMm: 'caseWorkMm',
   shoulderBumpMm: 'caseWorkMm',

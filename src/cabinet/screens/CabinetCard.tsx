@@ -46,11 +46,12 @@ export const CabinetCard = memo(function CabinetCard({
   const { ref, label, state } = item;
   const key = itemKey(ref);
   const busy = pendingKey !== null && (pendingKey.startsWith(`${key}:`) || pendingKey.startsWith('bulk:'));
-  const badge = STATE_ROWS.find((row) => row.state === state)?.badge;
+  const inUse = item.isSelected && (ref.kind === 'rifle' ? 'ACTIVE RIFLE' : 'ACTIVE LOAD');
+  const putAway = STATE_ROWS.find((row) => row.state === state)?.badge;
   const detail = detailLine(item.detail);
-  const spoken = [label, badge, warning, detail, linkedRecordsText(item)].flatMap(
+  const spoken = [label, inUse, putAway, warning, detail, linkedRecordsText(item)].flatMap(
     // A warning is a whole sentence.
-    (text) => text?.replace(/\.$/, '') || [],
+    (text) => (text ? text.replace(/\.$/, '') : []),
   );
   return (
     <View
@@ -81,13 +82,8 @@ export const CabinetCard = memo(function CabinetCard({
           )}
         </View>
         <View style={styles.badges}>
-          {item.isSelected && (
-            <Text style={[styles.badge, styles.badgeInUse]}>
-              {ref.kind === 'rifle' ? 'ACTIVE RIFLE' : 'ACTIVE LOAD'}
-            </Text>
-          )}
-          {/* Every record that wasn't put away would otherwise seem to be the one in use. */}
-          {state !== 'active' && <Text style={[styles.badge, stateBadges[state]]}>{badge}</Text>}
+          {inUse && <Text style={[styles.badge, styles.badgeInUse]}>{inUse}</Text>}
+          {state !== 'active' && <Text style={[styles.badge, stateBadges[state]]}>{putAway}</Text>}
         </View>
       </View>
 

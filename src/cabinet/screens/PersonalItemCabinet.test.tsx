@@ -57,6 +57,15 @@ test('words and kinds narrow the list, and leave the counts of the filters', asy
   screen.getByText('No archived loads');
 });
 
+test('only the record in use is called active, seen and read aloud', () => {
+  const { show } = openCabinet();
+  show({ ...record, activeRifleId: 'Ridge' });
+  const read = screen.getAllByRole('heading').map(({ ariaLabel }) => ariaLabel ?? '');
+  expect(read.filter((label) => /ACTIVE/.test(label))).toEqual([
+    expect.stringMatching(/^Ridge\. ACTIVE RIFLE\./),
+  ]);
+});
+
 test('a search tells what it finds in the archive and in Trash', async () => {
   const { show } = openCabinet();
   const [karoo, ridge, veld, berm] = rifles;

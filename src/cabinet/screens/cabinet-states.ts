@@ -14,7 +14,8 @@ export const STATE_ROWS: readonly StateRow[] = [
   {
     state: 'active',
     chip: 'Active',
-    badge: 'ACTIVE',
+    // Every record that wasn't put away would seem to be the one in use.
+    badge: '',
     place: 'active',
     emptyHint: (createLabel) => `Use ${createLabel} to create the first one.`,
   },

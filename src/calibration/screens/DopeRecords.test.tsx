@@ -284,21 +284,31 @@ test('whoever measures distances in yards is asked whether an impact was in inch
   const { core, elsewhere, time } = openPage();
   act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
   const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
-  elsewhere(({ fire }) => [300, 400, 500].forEach((distance) => void fire(distance)));
+  elsewhere(({ fire }) => [300, 400, 500, 600].forEach((distance) => void fire(distance)));
   function enter(impact: string) {
     time.pass(1000);
     type('Impact vertical', impact);
     save();
   }
-  enter('-1');
-  press('Change Impact vertical to 2.54 LOW');
+  enter('-3.25');
+  press('INCHES');
+  screen.getByText('Counts as 8.25 cm.');
   save();
+  enter('4 cm low');
   enter('-4');
   press('Keep 4 LOW as Impact vertical');
   save();
   enter('+6');
   const impacts = core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm);
-  expect(impacts).toEqual([6, -4, -2.54]);
+  expect(impacts).toEqual([6, -4, -4, -8.25]);
+
+  // What was saved isn't asked about again beside a correction of something else.
+  fireEvent.click(screen.getByRole('button', { name: /^Show Observed evidence/ }));
+  fireEvent.click(screen.getAllByRole('button', { name: /^CORRECT RESULT, / })[0]!);
+  time.pass(1000);
+  type('Observation notes', 'Prone');
+  save();
+  expect(core.documents.latest().calibration.dopeObservations.at(-1)).toMatchObject({ notes: 'Prone' });
 });
 
 test('centimetres in the millimetre fields of the group are asked about', () => {

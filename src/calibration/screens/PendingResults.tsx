@@ -116,7 +116,9 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     name: 'shot-result',
     lines: blocks.flatMap(({ lines }) => lines),
     texts: entries,
+    known: result.saved,
     subject: seen,
+    knownSubject: result.saved && { ...seen, ...result.saved },
     onEnter: (key, text) => result.enter({ [key]: text }),
   });
 
@@ -127,9 +129,10 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
 
   function save() {
     if (!shot || !form.check()) return;
+    const calledRight = form.calledRight();
     const saveAs = (answered: ResultEntries) => {
       if (savePendingObservation(shot.id, answered, correctedId)) {
-        goOn(keepsCentimetres(answered, settings.distanceUnit));
+        goOn(keepsCentimetres(answered, calledRight));
       }
     };
     const question = deadCentreQuestion(entries);

@@ -114,6 +114,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       shot: correction.shot,
       correctedId,
       entries: corrected,
+      saved,
       shots: [correction.shot],
       isOrphaned: false,
       open,
@@ -132,8 +133,9 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     shot,
     /** Those that can be chosen. */
     shots: pending,
-    /** The saved result that is entered again. */
+    /** The saved result that is entered again, and what it says. */
     correctedId: null,
+    saved: undefined,
     isOrphaned: orphanedId !== undefined,
     open,
     choose,

@@ -4,7 +4,7 @@ import { heldToPublished, type SeenWords } from '../../records/charges/written-c
 import { doubtOf } from '../../records/plausible/plausible';
 import { groupDoubt, radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
-import { MM_PER_INCH } from '../../shared/units';
+import { withTypedUnit } from '../../ui/form/chosen-units';
 import {
   type Doubt,
   type FormField,
@@ -17,6 +17,7 @@ import {
 } from '../../ui/form/fields';
 import { type Sides, sidedText, toldWithSide, withSides } from '../../ui/form/sides';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { inUnit } from '../../ui/form/typed-unit';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
 import type { ObservationInput, ObservedGroupInput } from './observation';
@@ -103,11 +104,11 @@ function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
       : undefined) ??
     (mayBeInches ? inchesDoubt(size) : undefined);
   const vertical = {
-    ...numberField('impactVertical', 'Impact vertical', look),
+    ...withTypedUnit(numberField('impactVertical', 'Impact vertical', look), unit),
     doubt: doubtAlong('heightMm'),
   };
   const horizontal = {
-    ...numberField('impactHorizontal', 'Impact horizontal', look),
+    ...withTypedUnit(numberField('impactHorizontal', 'Impact horizontal', look), unit),
     doubt: doubtAlong('widthMm'),
   };
   return [
@@ -117,29 +118,26 @@ function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
 }
 
 const MM_PER_CM = 10;
-const CM_PER_INCH = MM_PER_INCH / MM_PER_CM;
 
-/**
- * Whoever has chosen yards thinks of a target in inches, and in whole or half ones. With two decimals, what those are in
- * centimetres can't be taken for inches in turn: an inch isn't 2.5.
- */
-function inchesDoubt(cm: number): Doubt | undefined {
-  if (cm === 0 || !Number.isInteger(cm * 2)) return undefined;
-  return { message: `${cm} cm, or ${cm} inches?`, instead: String(roundTo(cm * CM_PER_INCH, 2)) };
+/** Whoever has chosen yards thinks of a target in inches. */
+export function inchesDoubt(cm: number): Doubt | undefined {
+  if (cm === 0) return undefined;
+  return {
+    message: `${cm} cm, or ${cm} inches?`,
+    answer: { label: 'INCHES', enters: `${cm} in` },
+    isOfUnit: true,
+  };
 }
 
-/** Whoever saves such an impact beside yards was asked, and has kept it. */
-export function keepsCentimetres(
-  { inspectionState, method, impactUnit, impactVertical, impactHorizontal }: ResultEntries,
-  distanceUnit: DocumentSettings['distanceUnit'],
-): boolean {
-  const isMeasured = inspectionState === 'observed' && method === 'measured';
-  const isAsked = isMeasured && impactUnit !== 'mm' && distanceUnit === 'yd';
-  return (
-    isAsked &&
-    [impactVertical, impactHorizontal].some((cm) => inchesDoubt(readTypedNumber(sidedText(cm).size) ?? 0))
-  );
-}
+/** Whether somebody has kept such an impact, by the doubts that they have answered so. */
+export const keepsCentimetres = (
+  { impactVertical, impactHorizontal }: ResultEntries,
+  calledRight: readonly string[],
+): boolean =>
+  [impactVertical, impactHorizontal].some((typed) => {
+    const doubt = inchesDoubt(readTypedNumber(sidedText(typed).size) ?? 0);
+    return doubt && calledRight.includes(doubt.message);
+  });
 
 const IMPACT = impactFields('cm');
 const IMPACT_ON_PHOTO = impactFields('mm');
@@ -149,6 +147,10 @@ const IMPACT_BESIDE_YARDS = impactFields('cm', true);
 export interface SeenResult extends ResultEntries, SeenWords, SeenShot {
   distanceM?: number;
 }
+
+/** The impact as it would have been typed in its own unit. */
+const impactText = ({ impactUnit, ...seen }: ResultEntries, key: 'impactVertical' | 'impactHorizontal') =>
+  inUnit(seen[key], impactUnit);
 
 const asMillimetres = (cm: number) => String(roundTo(cm * MM_PER_CM, 2));
 
@@ -163,9 +165,10 @@ const centre = <Key extends keyof ResultEntries>(
     {
       ...millimetres(key, label),
       doubt(mm: number | null, seen: SeenResult): Doubt | undefined {
-        const { inspectionState, method, impactUnit, [impactKey]: typed } = seen;
+        const { inspectionState, method, impactUnit } = seen;
         const isInCm = inspectionState === 'observed' && method === 'measured' && impactUnit !== 'mm';
-        if (!mm || !isInCm || readTypedNumber(sidedText(typed).size) !== mm) return undefined;
+        if (!mm || !isInCm || readTypedNumber(sidedText(impactText(seen, impactKey)).size) !== mm)
+          return undefined;
         return { message: `${mm} mm? The impact above is ${mm} cm.`, instead: asMillimetres(mm) };
       },
     },
@@ -174,7 +177,7 @@ const centre = <Key extends keyof ResultEntries>(
   return {
     ...field,
     doubt: (mm: number | null, seen: SeenResult) =>
-      field.doubt?.(mm, seen) ?? elsewhereDoubt(mm, seen, seen[impactKey], sides),
+      field.doubt?.(mm, seen) ?? elsewhereDoubt(mm, seen, impactText(seen, impactKey), sides),
   };
 };
 

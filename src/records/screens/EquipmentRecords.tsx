@@ -59,6 +59,10 @@ export function EquipmentRecords(screen: RecordScreenProps) {
   const begunTool = tool.form.name.trim() === tool.untouched.name.trim() ? '' : tool.form.name.trim();
   const isBlank = !setting.isStored && !settingForm.isChanged;
   if (isBlank && setting.form.equipmentId !== onlyTool) settingForm.followUse(emptyForm());
+  // It was begun before there was any tool.
+  else if (onlyTool && !setting.form.equipmentId) {
+    settingForm.change({ ...setting.form, equipmentId: onlyTool });
+  }
   return (
     <View style={recordStyles.page}>
       <PageIntro

@@ -114,8 +114,11 @@ export function RifleRecords(screen: RecordScreenProps) {
     else guide.goTo(RIFLE_NAME.key);
   };
 
-  const activate = useEvent((rifle: RifleProfile) =>
-    screen.documents.update((current) => ({ ...current, activeRifleId: rifle.id, activeLoadId: '' })),
+  const activate = useEvent(({ id }: RifleProfile) =>
+    screen.documents.update((current) =>
+      // Whoever presses ACTIVE gives up no load by that.
+      current.activeRifleId === id ? current : { ...current, activeRifleId: id, activeLoadId: '' },
+    ),
   );
   const edit = useEvent((rifle: RifleProfile) => {
     recordForm.edit(rifle);

@@ -44,6 +44,14 @@ test('a rifle and its scope from the catalogue become the active rifle with its 
   expect(screen.getByText('.308 Win | 610 mm barrel')).toBeTruthy();
 });
 
+test('the load in use stays with its rifle when that is pressed again', () => {
+  const inUse = { activeRifleId: 'r1', activeLoadId: 'l1' };
+  const load = { id: 'l1', rifleId: 'r1', name: 'Match', cartridge: '6.5 Creedmoor' } as LoadProfile;
+  const { latest } = openRecords(RifleRecords, { rifles: [tikka], loads: [load], ...inUse });
+  press('ACTIVE');
+  expect(latest()).toMatchObject(inUse);
+});
+
 test('nothing is called saved that isn’t, and nobody leaves it behind unasked', () => {
   const { dialogs, navigation, latest } = openRecords(RifleRecords, { rifles: [tikka] });
   const answer = (label: string) =>
@@ -917,13 +925,13 @@ test('a catalogue item without a name is not said to have been added', async () 
   expect(latest().components).toEqual([]);
 });
 
-test('the first tool is registered first, and chosen for the setting that follows', async () => {
+test('the first tool is registered first, and chosen for the setting, also for one that was begun', async () => {
   const { latest } = openRecords(EquipmentRecords);
+  type('Setting name', 'Seating die');
   press('REGISTER EQUIPMENT FIRST');
   await vi.waitFor(() => expect(document.activeElement).toBe(field('Name')));
   type('Name', 'Bench press');
   press('ADD EQUIPMENT');
-  type('Setting name', 'Seating die');
   type('Value', '2.5 turns');
   press('SAVE STANDARD SETTING');
   const { reloadingEquipment, equipmentSettings } = latest();

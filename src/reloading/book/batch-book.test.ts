@@ -323,6 +323,22 @@ test.each([{ handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '1' }])(
   },
 );
 
+test.each([{}, { handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '2' }])(
+  'a second basic sheet (%j) never joins the batch of the first unasked, however alike the two are',
+  async (numbers) => {
+    const { book, documents, server, shown, press } = openBook();
+    documents.update((document) => withCurrentWorksheet(document, formOf('basic_summary')));
+    for (const own of [{}, numbers]) {
+      server.read = () => ({ ...readings('71'), ...own });
+      await book.photo.capture('camera');
+      book.photo.importWorksheetPhotoIntoBatch();
+    }
+    expect(shown).toMatchObject([{ title: 'Another sheet of the same batch?' }]);
+    press('NEW BATCH');
+    expect(documents.latest().reloadBatches).toHaveLength(2);
+  },
+);
+
 test('a photo waits for the unsaved edits of its batch, and asks when the sheet names another one', async () => {
   const { book, documents, server, shown, press } = openWithForm([
     { ...newBatch(), handwrittenBatchNumber: '3' },

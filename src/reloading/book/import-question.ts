@@ -117,7 +117,7 @@ export function importQuestion(
   if (isUnsure && !answers.isSameBatch) {
     return {
       title: 'Another sheet of the same batch?',
-      message: `${name} has a sheet already, and no number on this one says that it is of the same batch. Its rounds would be counted together with those of ${name}.`,
+      message: `${name} has a sheet already, and no number on this one says that it is of the same batch. Its values would be counted together with those of ${name}.`,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
         { label: 'NEW BATCH', onPress: importIntoNewBatch },

@@ -78,18 +78,19 @@ export function planWorksheetImport(
 
 /** Whether the sheet's own numbers place it in the batch, as far as that has sheets. Another batch's number is no doubt. */
 function isContinuedBy(
-  { pages, handwrittenBatchNumber }: ReloadRecordBatch,
+  { template, cells, pages, handwrittenBatchNumber }: ReloadRecordBatch,
   sheet: ReloadWorksheetPhotoExtraction,
 ): boolean {
-  const sheets = pages.filter(({ rows }) => rows.some(({ cells }) => cells.some(isFilled)));
-  if (sheets.length === 0) return true;
+  const isOneSheet = template.layout === 'basic_summary';
+  const sheets = pages.filter(({ rows }) => rows.some((row) => row.cells.some(isFilled)));
+  if (isOneSheet ? !cells.some(isFilled) : sheets.length === 0) return true;
   if (sheet.handwrittenBatchNumber) return handwrittenBatchNumber !== null;
   // An unnumbered first sheet is as much "1" as the one that says so.
   const isTaken = sheets.some(
     ({ handwrittenPageNumber, pageIndex }) =>
       !handwrittenPageNumber && String(pageIndex) === sheet.handwrittenPageNumber,
   );
-  return sheet.handwrittenPageNumber !== null && !isTaken;
+  return !isOneSheet && sheet.handwrittenPageNumber !== null && !isTaken;
 }
 
 /** The document with the import done: the draft's work is finished. */

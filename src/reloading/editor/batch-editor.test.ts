@@ -364,6 +364,21 @@ test.each([
   expect(inputs.flatMap((input) => editor.judge(input)?.message ?? [])).toEqual(messages);
 });
 
+test.each([
+  ['mm', '0.0508'],
+  ['in', undefined],
+])('a shoulder bump of 0.002 in a column of %s', (unit, instead) => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'basic_summary',
+    builtInFieldKeys: [],
+    customFields: [{ label: 'Shoulder bump', unit }],
+  });
+  const { editor } = open(entryProblems, newBatch({ template }));
+  const input = entryValueInput(template.fields[0]!, null);
+  editor.type(input, '0.002');
+  expect(editor.judge(input)?.instead).toBe(instead);
+});
+
 test('on a page that was just added, a slip is asked about before the first save, as everywhere', async () => {
   const { editor } = open();
   const rounds = ['71.2', '71.3', '71.2'].map((typed, rowIndex) => {

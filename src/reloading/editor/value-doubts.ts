@@ -74,6 +74,10 @@ export function fieldDoubt(fieldKey: string, value: unknown, beside: RoundBeside
   return measure && doubtOf(measure, value);
 }
 
+/** The same for a whole field: its owner may have called it alike, and measure it in another unit. */
+const measuredDoubt = ({ key, unit, source }: ReloadWorksheetField, value: unknown): Doubt | undefined =>
+  source === 'custom' && unit !== 'mm' ? undefined : fieldDoubt(key, value);
+
 /** No two rounds of one batch differ so much; a slipped point makes it ten times. */
 const FAR_OFF = 3;
 const SLIPS = [0.1, 0.01, 10];
@@ -322,7 +326,9 @@ export function valueDoubt(
   const usual = planned || usualValues(batch).get(key);
   const unusual = unusualDoubt(value, usual, unit ?? '');
   // Nobody knows how much the owner's own measurements differ, but a slipped point shows beside others that are alike.
-  if (source === 'custom') return unusual?.instead && areAlike(batch, key) ? unusual : undefined;
+  if (source === 'custom') {
+    return unusual?.instead && areAlike(batch, key) ? unusual : measuredDoubt(field, value);
+  }
   return (
     unusual ??
     (isSeatedLength(key) ? longerDoubt(value, usual, 'the others of its batch') : undefined) ??
@@ -375,10 +381,10 @@ const FEWEST_VALUES = 3;
 /** What most rounds have in each field. Where all were typed in the same wrong unit, they say nothing of the next one. */
 const usualValues = remembered((batch: ReloadRecordBatch) => {
   const usual = new Map<string, number>();
-  for (const { key } of numberFields(batch)) {
-    const values = numericProposalsForField(batch, key);
+  for (const field of numberFields(batch)) {
+    const values = numericProposalsForField(batch, field.key);
     const middle = median(values);
-    if (values.length >= FEWEST_VALUES && !fieldDoubt(key, middle)) usual.set(key, middle);
+    if (values.length >= FEWEST_VALUES && !measuredDoubt(field, middle)) usual.set(field.key, middle);
   }
   return usual;
 });

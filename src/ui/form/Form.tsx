@@ -16,8 +16,8 @@ import {
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
 import { SaveBar, type SaveBarProps } from './SaveBar';
-import { sidedText } from './sides';
-import { inUnit, namingUnit, unitNote } from './typed-unit';
+import { sidedText, withNamedSide } from './sides';
+import { inUnit, namesUnit, namingUnit, unitNote } from './typed-unit';
 
 interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
@@ -157,6 +157,8 @@ function inUnits(
       if (!problem || text !== undefined) return problem;
       const seen = see(field);
       const typed = textOf(field);
+      const withoutSide = field.sides ? withNamedSide(typed, field.sides) : typed;
+      if (problem.isOfUnit && namesUnit(withoutSide, seen.unitName)) return undefined;
       // Whoever has named another unit isn't asked for one.
       const isSound = (other: string) => !unitNote(typed, seen.unitName) && !access.judge?.(field, other);
       const told = { ...problem, message: namingUnit(problem.message, typed, seen.unitName) };

@@ -37,11 +37,21 @@ export const seenAsStored = remembered((field: FormField): SeenField => {
   return { field: note ? { ...field, note } : field, unitName };
 });
 
+/** A field that keeps the unit with what was typed: nobody is asked for it again, also when the app has ended meanwhile. */
+export const withTypedUnit = <Field extends FormField>(field: Field, unit: string): Field => ({
+  ...field,
+  takesUnits: true,
+  note: (typed: string) => unitNote(typed, unit) ?? field.note?.(typed),
+  read: (typed: string) => field.read(inUnit(typed, unit)),
+});
+
 /** What there is to say of a text that may name its unit. */
 const noteIn =
   (unitName: string, { takesUnits, isList }: FormField, note: FormField['note']): FormField['note'] =>
   (typed) =>
-    (takesUnits || isList ? undefined : unitNote(typed, unitName)) ?? note?.(inUnit(typed, unitName));
+    takesUnits
+      ? note?.(typed)
+      : ((isList ? undefined : unitNote(typed, unitName)) ?? note?.(inUnit(typed, unitName)));
 
 /** What a typed length is in inches, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
 function inchesText(typed: string, unitName: string): string | undefined {

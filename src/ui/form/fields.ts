@@ -34,6 +34,8 @@ export interface Doubt {
   answer?: DoubtAnswer;
   /** The text can be read in each of these ways. */
   readings?: readonly DoubtAnswer[];
+  /** Only its unit is in doubt: whoever types one isn't asked. */
+  isOfUnit?: boolean;
 }
 
 /**

@@ -60,7 +60,14 @@ export function withSides<Key extends string, Value extends number | null, Subje
     doubt(value, subject) {
       const doubt = field.doubt?.(sizeOf(value), subject);
       const sign = (value ?? 0) < 0 ? '-' : '+';
-      return doubt?.instead ? { ...doubt, instead: sign + doubt.instead } : doubt;
+      const { instead, answer } = doubt ?? {};
+      return (
+        doubt && {
+          ...doubt,
+          ...(instead && { instead: sign + instead }),
+          ...(answer && { answer: { ...answer, enters: sign + answer.enters } }),
+        }
+      );
     },
   };
 }

@@ -119,6 +119,12 @@ export function unitNote(typed: string, unit = ''): string | undefined {
   return value && `Counts as ${value} ${unit}.`;
 }
 
+/** Whether somebody has typed a unit behind the number, this one or another of the same measure. */
+export function namesUnit(typed: string, unit = ''): boolean {
+  const { number, isIn } = split(typed);
+  return number !== '' && (isIn(unit) || inOther(typed, unit) !== undefined);
+}
+
 /** What is told of a text that is no number; of "200 yd" in a field for fps, that it must be one in fps. */
 export function namingUnit(message: string, typed: string, unit = ''): string {
   const other = inOther(typed, unit);
