@@ -549,6 +549,15 @@ test('whoever signs in hears what was changed on the phone meanwhile, and whoeve
   expect(documents.latest().loads).toMatchObject([{ powderChargeGrains: 49 }]);
   keep(39.5);
   await vi.waitFor(() => expect(told()).toEqual([]));
+
+  await app.account.syncNow();
+  await ask('POST /auth/logout', undefined, { Authorization: `Bearer ${session.token()}` });
+  const [{ id: rifleId }, at] = [RIFLE, '2026-05-01T06:00:00.000Z'];
+  const zeroing = { rifleId, loadId: load.id, zeroDistanceM: 100, at, isNew: true };
+  documents.changeSettings({ angularUnit: 'mil' });
+  documents.update((current) => ({ ...current, zeroings: [zeroing], deviceCaptures: [{ id: 'reading' }] }));
+  await app.signIn();
+  expect(told()).toEqual([expect.stringMatching(/Changed: settings, device readings and zeros\.$/)]);
   app.close();
 });
 

@@ -15,6 +15,7 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
   const { setState, ...store } = createStore<DevelopmentSync>(() => UNKNOWN);
   let cancel = () => {};
   const askers = new Set<() => void>();
+  let isUnsentToTell = false;
 
   function tell(sync: DevelopmentSync): void {
     const now = store.getState();
@@ -22,6 +23,7 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
   }
 
   session.onAccountChange(() => {
+    isUnsentToTell = false;
     cancel();
     tell(UNKNOWN);
   });
@@ -37,6 +39,18 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
     onAsk(answer: () => void): () => void {
       askers.add(answer);
       return () => askers.delete(answer);
+    },
+
+    /** Somebody has signed in, and may not know what was saved on this phone before. */
+    tellUnsent(): void {
+      isUnsentToTell = true;
+    },
+
+    /** True once after that. */
+    takeUnsentToTell(): boolean {
+      const isToTell = isUnsentToTell;
+      isUnsentToTell = false;
+      return isToTell;
     },
 
     report(state: DevelopmentSyncPhase, detail = ''): void {

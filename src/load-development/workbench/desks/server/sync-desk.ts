@@ -30,6 +30,8 @@ export interface SyncPorts extends Omit<ExchangePorts, 'ownerUserId' | 'reposito
   clock: Pick<Clock, 'monotonicMs'>;
   connection: Pick<DevelopmentSession, 'getState' | 'subscribe' | 'reconnect'>;
   isOnline(): boolean;
+  /** Fails with a sentence while nothing may leave the phone. */
+  mayBegin?(): Promise<void>;
   /** Where the rest of the app reads how it stands. */
   told: Pick<DevelopmentSyncState, 'report' | 'reportAfter' | 'onAsk'>;
 }
@@ -177,6 +179,7 @@ export function createSyncDesk(ports: SyncPorts) {
   }
 
   async function work(api: LoadDevelopmentRequest, token: string, attempt: SyncAttempt): Promise<void> {
+    await ports.mayBegin?.();
     if (isAskedFor) await exchange.endWaits();
     isAskedFor = false;
     // Also what came before a question, which may be about it.
