@@ -53,7 +53,7 @@ function openBench(core: Core, ownerUserId: string) {
     restore: ownerRestore,
     connection,
     isOnline,
-    mayBegin: unsentChanges.mayBegin,
+    heldBack: unsentChanges.heldBack,
     told,
     chamberingOf: (rifleId) => {
       const rifle = rifleOf(rifleId);

@@ -26,7 +26,7 @@ import {
   velocityText,
   windText,
 } from '../shared/units';
-import { counted, listed } from '../shared/words';
+import { listed } from '../shared/words';
 import { specificationName } from './catalog/facts';
 import { asCalledNow } from './part-names';
 import { fieldsOfKind } from './record-fields';
@@ -219,7 +219,7 @@ const PARTS: Partial<Record<keyof DocumentParts, string>> = {
 export const wordsOfPart = (name: keyof DocumentParts): string => PARTS[name] ?? 'other entries';
 
 /** Somebody else may have had the phone meanwhile. */
-function unsentText(document: LocalData, { unsent, parts = [], development = 0 }: UnsentEdits): string {
+function unsentText(document: LocalData, { unsent, parts = [], development = [] }: UnsentEdits): string {
   const told = unsent.map((edit) =>
     [`“${edit.name}” ${DONE[edit.did]}`, ...toldValues(document, edit)].join(' '),
   );
@@ -227,7 +227,7 @@ function unsentText(document: LocalData, { unsent, parts = [], development = 0 }
     const also = unsent.length > 0 ? 'Also changed' : 'Changed';
     told.push(`${also}: ${listed([...new Set(parts.map(wordsOfPart))])}.`);
   }
-  if (development > 0) told.push(`Changed in LOAD DEVELOPMENT: ${counted(development, 'record')}.`);
+  if (development.length > 0) told.push(`Changed in LOAD DEVELOPMENT: ${listed(development)}.`);
   return [
     'This was changed on this phone before you signed in. If it wasn’t you, put it right: it goes to your other phones once you have read this.',
     ...told,

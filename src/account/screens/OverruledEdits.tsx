@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { type UnsentEdits, withoutOverruled } from '../../document/join/overruled-edits';
+import { isUnsent, type UnsentEdits, withoutOverruled } from '../../document/join/overruled-edits';
 import { createFormRequests, hasForm } from '../../records/form-requests';
 import { overruledText } from '../../records/replaced-values';
 import { Button, buttonStyles } from '../../ui/Button';
@@ -15,7 +15,7 @@ export function OverruledEdits() {
   return (
     <TopNotice text={sentence}>
       <View style={buttonStyles.buttonRow}>
-        {typeof edit === 'object' && 'unsent' in edit && <LookAt {...edit} />}
+        {isUnsent(edit) && <LookAt {...edit} />}
         <Button
           label="I HAVE READ THIS"
           onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}

@@ -50,7 +50,7 @@ const FIELDS: readonly SignInField[] = [
 const HOW_LONG = opensOffline ? '' : ', as long as this page stays open';
 
 const SIGN_IN_ENDED =
-  'The server has ended this phone’s sign-in, as it does after a new password, or once it was set up again. Your records are still on this phone, with what the server doesn’t have yet. They open again when you sign in.';
+  'The server has ended this phone’s sign-in, as it does after a new password or when it was set up again. Your records are still on this phone, also what the server doesn’t have yet. Sign in to open them.';
 
 /** `onBack` leads to the record that is still open behind it. */
 export function SignInScreen({ onBack }: { onBack?: () => void }) {

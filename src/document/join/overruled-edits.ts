@@ -47,8 +47,8 @@ export interface UnsentEdits {
   unsent: readonly UnsentEdit[];
   /** What else of the document was changed. */
   parts?: readonly (keyof DocumentParts)[];
-  /** How many records of load development were. */
-  development?: number;
+  /** What was in load development, by the names of its plans. */
+  development?: readonly string[];
 }
 
 /** Something that met another phone's change and couldn't stand beside it, maybe in a sentence already. */
@@ -104,9 +104,11 @@ function stillUnsent(edit: UnsentEdit, document: LocalData): UnsentEdit[] {
   return isPutRight || isMovedOn ? [] : [{ kind, id, did, name, values }];
 }
 
+export const isUnsent = (edit: OverruledEdit): edit is UnsentEdits =>
+  typeof edit === 'object' && 'unsent' in edit;
+
 /** What somebody else may have entered reaches no other phone before its owner knows of it. */
-export const awaitsReader = ({ overruledEdits }: LocalData): boolean =>
-  overruledEdits.some((edit) => typeof edit === 'object' && 'unsent' in edit);
+export const awaitsReader = ({ overruledEdits }: LocalData): boolean => overruledEdits.some(isUnsent);
 
 export function withOverruled(document: LocalData, edits: readonly OverruledEdit[]): LocalData {
   const news = edits.filter((edit) => !document.overruledEdits.some((known) => isSameContent(known, edit)));

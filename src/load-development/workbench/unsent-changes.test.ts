@@ -10,21 +10,31 @@ test('what was saved before a sign-in is sent once its owner has read of it', as
   const { core } = signedInApp();
   const { documents } = core;
   const state = core.subject(createDevelopmentSyncState);
-  const queue = ['plan', 'plan', 'run'].map((entityId) => ({ entityId }));
-  const repository = () => ({ listOutstandingOutbox: async () => queue });
-  const { mayBegin, onRead } = createUnsentChanges(core, { repository } as unknown as Workbench, state);
-  await mayBegin();
+  const queue = [
+    { entityId: 'ladder', payloadJson: '{}' },
+    { entityId: 'run', payloadJson: '{"planId":"ladder"}' },
+    { entityId: 'template', payloadJson: '{}' },
+  ];
+  const plans = ['ladder', 'seating'].map((id) => ({ id, title: `Winter ${id}` }));
+  const workbench = {
+    repository: () => ({ listOutstandingOutbox: async () => queue }),
+    getState: () => ({ snapshot: { plans } }),
+  } as unknown as Workbench;
+  const { heldBack, onRead } = createUnsentChanges(core, workbench, state);
+  expect(await heldBack()).toBe('');
 
   state.tellUnsent();
   const goOn = vi.fn();
   onRead(goOn);
-  for (const _ of ['told', 'still there']) await expect(mayBegin()).rejects.toThrow(/^Read at the top/);
+  for (const _ of ['told', 'still there']) expect(await heldBack()).toMatch(/^Read at the top/);
   const [edit, ...others] = documents.latest().overruledEdits;
   expect(others).toEqual([]);
-  expect(overruledText(documents.latest(), edit!)).toMatch(/Changed in LOAD DEVELOPMENT: 2 records\.$/);
+  expect(overruledText(documents.latest(), edit!)).toMatch(
+    /Changed in LOAD DEVELOPMENT: “Winter ladder” and other entries\.$/,
+  );
 
   expect(goOn).not.toHaveBeenCalled();
   documents.update((current) => withoutOverruled(current, edit!), false);
   expect(goOn).toHaveBeenCalledOnce();
-  await mayBegin();
+  expect(await heldBack()).toBe('');
 });
