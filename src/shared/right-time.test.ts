@@ -7,7 +7,7 @@ const DAY = 24 * HOUR;
 
 /** A phone whose clock is off by so much, and what it takes the time for, counted from the right one. */
 function phone(offMs: number) {
-  let [trueMs, awakeMs, off] = [Date.parse('2026-05-01T06:00:00.400Z'), 0, offMs];
+  let [trueMs, awakeMs, off] = [Date.parse('2026-05-01T06:00:00.400Z'), 0.7, offMs];
   const start = () => createRightTime({ clockMs: () => trueMs + off, monotonicMs: () => awakeMs });
   let time = start();
   const own = {
@@ -26,17 +26,17 @@ function phone(offMs: number) {
       return own;
     },
     /** The server answers in the middle of the time that the question takes. */
-    ask(tookMs = 300) {
+    ask(tookMs = 300, serverOffMs = 0) {
       const hear = time.ask();
       own.pass(tookMs / 2);
-      const told = new Date(trueMs).toUTCString();
+      const told = new Date(trueMs + serverOffMs).toUTCString();
       own.pass(tookMs / 2);
       hear(told);
       return own;
     },
     restart() {
       const stored = JSON.parse(JSON.stringify(time.known()));
-      awakeMs = 0;
+      awakeMs = 0.2;
       time = start();
       time.recall(stored);
       return own;
@@ -93,9 +93,26 @@ test.each<[what: string, offMs: number, (one: Phone) => Phone]>([
         .sleep(HOUR)
         .setClock(0),
   ],
+  [
+    'right, while a power cut has set the server back',
+    0,
+    (one) =>
+      one
+        .ask()
+        .pass(HOUR)
+        .ask(300, -9999 * DAY),
+  ],
+  [
+    'a day ahead like its server, until that is put right',
+    DAY,
+    (one) => one.ask(300, DAY).pass(HOUR).setClock(0).ask(),
+  ],
   ['set ahead by a slip, until the server is heard', 0, (one) => one.ask().setClock(DAY).ask()],
 ])('knows the time on a phone that is %s', (_, offMs, live) => {
-  expect(Math.abs(live(phone(offMs)).errorMs())).toBeLessThan(1500);
+  const errorMs = live(phone(offMs)).errorMs();
+  expect(Math.abs(errorMs)).toBeLessThan(1500);
+  // Ids are made of it.
+  expect(errorMs).toBe(Math.round(errorMs));
 });
 
 test('leaves a clock alone that may well be right, however slow the answer', () => {

@@ -26,18 +26,21 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
   let heardAtMs = monotonicMs();
   let last = { clock: clockMs(), monotonic: monotonicMs() };
 
+  /** What the server has told, and the time that this phone has certainly seen pass since. */
+  const leastMs = (monotonic: number): number => Math.floor(known.heardMs + monotonic - heardAtMs);
+
   function now(): number {
     const [clock, monotonic] = [clockMs(), monotonicMs()];
-    const leastMs = known.heardMs + monotonic - heardAtMs;
+    const least = leastMs(monotonic);
     // A phone that has slept seems to have been set ahead.
     const setAheadMs = clock - last.clock - (monotonic - last.monotonic);
     last = { clock, monotonic };
     const { behindMs } = known;
     const isPutRight = Math.abs(behindMs) > MINUTE_MS && Math.abs(setAheadMs - behindMs) < MINUTE_MS;
-    const isSetBack = setAheadMs < -MINUTE_MS || clock + behindMs < leastMs - MINUTE_MS;
+    const isSetBack = setAheadMs < -MINUTE_MS || clock + behindMs < least - MINUTE_MS;
     // Whoever sets a clock mostly sets it right.
     if (isPutRight || isSetBack) known = { ...known, behindMs: 0 };
-    return Math.max(clock + known.behindMs, leastMs);
+    return Math.max(clock + known.behindMs, least);
   }
 
   return {
@@ -50,9 +53,12 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
         const toldMs = Date.parse(told ?? '');
         if (!(toldMs > 0)) return;
         const [clock, monotonic] = [clockMs(), monotonicMs()];
+        // A server that has lost the time, as after a power cut, is behind what it said itself.
+        const isLost = toldMs < leastMs(monotonic) - MINUTE_MS;
+        if (isLost && clock > leastMs(monotonic) - MINUTE_MS) return;
         // It tells whole seconds, and did so at some moment on the way. What fits that stays: most clocks are right.
         const [least, most] = [toldMs - clock, toldMs + 1000 - clock + monotonic - askedAtMs];
-        const behindMs = Math.min(Math.max(known.behindMs, least), most);
+        const behindMs = Math.floor(Math.min(Math.max(known.behindMs, least), most));
         known = { behindMs, heardMs: clock + behindMs };
         heardAtMs = monotonic;
         last = { clock, monotonic };
