@@ -15,7 +15,7 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
   const { setState, ...store } = createStore<DevelopmentSync>(() => UNKNOWN);
   let cancel = () => {};
   const askers = new Set<() => void>();
-  let isUnsentToTell = false;
+  let unsentSince: string | null = null;
 
   function tell(sync: DevelopmentSync): void {
     const now = store.getState();
@@ -23,7 +23,7 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
   }
 
   session.onAccountChange(() => {
-    isUnsentToTell = false;
+    unsentSince = null;
     cancel();
     tell(UNKNOWN);
   });
@@ -41,16 +41,16 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
       return () => askers.delete(answer);
     },
 
-    /** Somebody has signed in, and may not know what was saved on this phone before. */
-    tellUnsent(): void {
-      isUnsentToTell = true;
+    /** Somebody has signed in, and may not know what was saved on this phone since it was last in step. */
+    tellUnsent(since: string): void {
+      unsentSince = since;
     },
 
-    /** True once after that. */
-    takeUnsentToTell(): boolean {
-      const isToTell = isUnsentToTell;
-      isUnsentToTell = false;
-      return isToTell;
+    /** Gives that time once; null when nobody has to be told. */
+    takeUnsentSince(): string | null {
+      const since = unsentSince;
+      unsentSince = null;
+      return since;
     },
 
     report(state: DevelopmentSyncPhase, detail = ''): void {

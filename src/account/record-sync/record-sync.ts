@@ -84,7 +84,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
   const uploadProblem = createStore<{ sentence: string }>(() => ({ sentence: '' }));
   let period: Period | null = null;
   /** Somebody has signed in, and may not know what was done on this phone before: whoever else knows of such is called. */
-  let unsentToTell: (() => void) | null = null;
+  let unsentToTell: ((since: string) => void) | null = null;
 
   function currentPeriod(): Period | null {
     const accountId = session.getState().verifiedAccountId;
@@ -169,6 +169,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     const { server } = own;
     const known = server.baseline() ?? recalled(own);
     // What is recalled is the phone's own record, which can't tell what was changed in it.
+    const { lastSyncAt } = documents.latest().settings;
     const isFetched = unsentToTell !== null && documents.latest().pendingSync;
     const received = await server.read(isFetched ? null : known);
     if (!received) throw new Error(sentenceWithoutRecord);
@@ -177,7 +178,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     if (received === known || (isFetched && isKnown)) server.setBaseline(received);
     else await takeIn(own, received);
     if (isToTell && isFetched) documents.keep(withUnsentTold(documents.latest(), received.state));
-    if (isToTell) unsentToTell?.();
+    if (isToTell) unsentToTell?.(lastSyncAt ?? '');
     unsentToTell = null;
     own.isUnsure = false;
     lastHeard.hear();
@@ -335,7 +336,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     begin,
 
     /** With the server's record comes word of what this phone has changed and never sent. */
-    tellUnsent(tellOthers: () => void): void {
+    tellUnsent(tellOthers: (since: string) => void): void {
       unsentToTell = tellOthers;
     },
 

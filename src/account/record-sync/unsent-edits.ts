@@ -63,6 +63,7 @@ export function withUnsentTold(document: LocalData, server: LocalData): LocalDat
   const parts = PART_NAMES.filter(
     (name) => isToldAsWhole(name) && !isSameContent(saidIn(document, name), saidIn(server, name)),
   );
-  if (unsent.length + parts.length === 0) return document;
+  // Some settings the app chooses by itself: alone, they keep nothing waiting.
+  if (unsent.length === 0 && parts.every((name) => name === 'settings')) return document;
   return withOverruled(document, [{ unsent, ...(parts.length > 0 && { parts }) }]);
 }

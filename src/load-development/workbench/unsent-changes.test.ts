@@ -11,9 +11,10 @@ test('what was saved before a sign-in is sent once its owner has read of it', as
   const { documents } = core;
   const state = core.subject(createDevelopmentSyncState);
   const queue = [
-    { entityId: 'ladder', payloadJson: '{}' },
-    { entityId: 'run', payloadJson: '{"planId":"ladder"}' },
-    { entityId: 'template', payloadJson: '{}' },
+    { entityId: 'seating', payloadJson: '{}', createdAt: '2026-04-30T06:00:00.000Z' },
+    { entityId: 'ladder', payloadJson: '{}', createdAt: '2026-05-02T06:00:00.000Z' },
+    { entityId: 'run', payloadJson: '{"planId":"ladder"}', createdAt: '2026-05-02T06:00:00.000Z' },
+    { entityId: 'template', payloadJson: '{}', createdAt: '2026-05-02T06:00:00.000Z' },
   ];
   const plans = ['ladder', 'seating'].map((id) => ({ id, title: `Winter ${id}` }));
   const workbench = {
@@ -23,7 +24,7 @@ test('what was saved before a sign-in is sent once its owner has read of it', as
   const { heldBack, onRead } = createUnsentChanges(core, workbench, state);
   expect(await heldBack()).toBe('');
 
-  state.tellUnsent();
+  state.tellUnsent('2026-05-01T06:00:00.000Z');
   const goOn = vi.fn();
   onRead(goOn);
   for (const _ of ['told', 'still there']) expect(await heldBack()).toMatch(/^Read at the top/);

@@ -36,14 +36,17 @@ function withUnsentDevelopment(document: LocalData, development: readonly string
 export function createUnsentChanges(
   { documents }: Pick<Core, 'documents'>,
   workbench: Pick<Workbench, 'repository' | 'getState'>,
-  { takeUnsentToTell }: Pick<DevelopmentSyncState, 'takeUnsentToTell'>,
+  { takeUnsentSince }: Pick<DevelopmentSyncState, 'takeUnsentSince'>,
 ) {
   return {
     /** Why nothing may leave the phone yet; empty where it may. */
     async heldBack(): Promise<string> {
-      if (takeUnsentToTell()) {
+      const since = takeUnsentSince();
+      if (since !== null) {
         const waiting = await workbench.repository().listOutstandingOutbox(500);
-        const changed = changedPlans(waiting, workbench.getState().snapshot.plans);
+        // A server that was set up again is told of older ones, too.
+        const unsent = waiting.filter(({ createdAt }) => createdAt > since);
+        const changed = changedPlans(unsent, workbench.getState().snapshot.plans);
         if (changed.length > 0) {
           documents.update((current) => withUnsentDevelopment(current, changed), false);
         }
