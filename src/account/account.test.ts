@@ -462,18 +462,30 @@ test('whoever signs out and in again meanwhile waits for the proof of what was o
   app.close();
 });
 
-test('a session that the server has ended leaves no record open when the app is opened again', async () => {
+test('a session that the server has ended leaves no record open at later starts, which say why until a new sign-in', async () => {
   const { phone } = await phoneWithRifle();
   const app = await phone.startApp();
   await app.signIn();
   app.close();
   phone.stored.set('quenlark.auth.token', 'old');
 
-  const again = await phone.startApp();
-  expect(again.core.session.getState().authPhase).toBe('signedOut');
-  expect(again.core.documents.latest().rifles).toEqual([]);
-  expect(again.core.documents.recordKey()).toBeNull();
-  again.close();
+  for (const signsIn of [false, true]) {
+    const again = await phone.startApp();
+    const { session, documents } = again.core;
+    expect(session.getState()).toMatchObject({ authPhase: 'signedOut', signInEnded: true });
+    expect(documents.latest().rifles).toEqual([]);
+    expect(documents.recordKey()).toBeNull();
+    if (signsIn) {
+      await again.signIn();
+      expect(session.getState().signInEnded).toBe(false);
+      expect(documents.latest().rifles).toMatchObject([RIFLE]);
+      await again.account.signOut();
+    }
+    again.close();
+  }
+  const last = await phone.startApp();
+  expect(last.core.session.getState()).toMatchObject({ authPhase: 'signedOut', signInEnded: false });
+  last.close();
 });
 
 test('while the app is open, such a record stays so until somebody has signed in, who may be another one', async () => {
@@ -537,6 +549,15 @@ test('whoever signs in hears what was changed on the phone meanwhile, and whoeve
   expect(documents.latest().loads).toMatchObject([{ powderChargeGrains: 49 }]);
   keep(39.5);
   await vi.waitFor(() => expect(told()).toEqual([]));
+
+  await app.account.syncNow();
+  await ask('POST /auth/logout', undefined, { Authorization: `Bearer ${session.token()}` });
+  const [{ id: rifleId }, at] = [RIFLE, '2026-05-01T06:00:00.000Z'];
+  const zeroing = { rifleId, loadId: load.id, zeroDistanceM: 100, at, isNew: true };
+  documents.changeSettings({ angularUnit: 'mil' });
+  documents.update((current) => ({ ...current, zeroings: [zeroing], deviceCaptures: [{ id: 'reading' }] }));
+  await app.signIn();
+  expect(told()).toEqual([expect.stringMatching(/Changed: settings, device readings and zeros\.$/)]);
   app.close();
 });
 

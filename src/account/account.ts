@@ -228,7 +228,7 @@ export function createAccount(core: Core) {
   }
 
   async function openAccount(account: AccountSession): Promise<void> {
-    sync.tellUnsent();
+    sync.tellUnsent(developmentSync.tellUnsent);
     await openVerifiedAccount(ports, account);
     await lookForFormerAccounts(true);
   }

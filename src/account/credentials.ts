@@ -5,6 +5,7 @@ const TOKEN = 'quenlark.auth.token';
 const TOKEN_SERVER = 'quenlark.auth.token-server';
 const ACCOUNT_ID = 'quenlark.auth.account-id';
 const ACCOUNT_EMAIL = 'quenlark.auth.account-email';
+const SIGN_IN_ENDED = 'quenlark.auth.sign-in-ended';
 
 /** A signed-in account's session, and the server that issued it: it is good nowhere else. */
 export interface AccountSession {
@@ -20,6 +21,8 @@ export interface StoredCredentials {
   tokenServer: string | null;
   accountId: string | null;
   accountEmail: string | null;
+  /** The server has ended the last sign-in, and nobody has signed in or out since. */
+  signInEnded: boolean;
 }
 
 export function loadDevelopmentOwnerKey(accountId: string): string {
@@ -31,8 +34,8 @@ export function createCredentials(store: SecureStore) {
   return {
     /** What the phone can no longer decrypt counts as absent: signing in writes it anew. */
     async read(): Promise<StoredCredentials> {
-      const [serverAddress, token, tokenServer, accountId, accountEmail] = await Promise.all(
-        [SERVER_ADDRESS, TOKEN, TOKEN_SERVER, ACCOUNT_ID, ACCOUNT_EMAIL].map((key) =>
+      const [serverAddress, token, tokenServer, accountId, accountEmail, ended] = await Promise.all(
+        [SERVER_ADDRESS, TOKEN, TOKEN_SERVER, ACCOUNT_ID, ACCOUNT_EMAIL, SIGN_IN_ENDED].map((key) =>
           store.get(key).catch(() => null),
         ),
       );
@@ -42,6 +45,7 @@ export function createCredentials(store: SecureStore) {
         tokenServer: tokenServer || null,
         accountId: accountId || null,
         accountEmail: accountEmail || null,
+        signInEnded: Boolean(ended),
       };
     },
     storeServerAddress: (address: string) => store.set(SERVER_ADDRESS, address),
@@ -56,15 +60,18 @@ export function createCredentials(store: SecureStore) {
       ] as const;
       const changed = entries.filter(([, value, before]) => value !== before);
       await Promise.all(changed.map(([key, value]) => store.set(key, value)));
+      if (!stored) await store.delete(SIGN_IN_ENDED);
     },
     async forgetToken(): Promise<void> {
       await Promise.all([store.delete(TOKEN), store.delete(TOKEN_SERVER)]);
     },
     async forgetAccount(accountId?: string | null): Promise<void> {
-      const keys = [TOKEN, TOKEN_SERVER, ACCOUNT_ID, ACCOUNT_EMAIL];
+      const keys = [TOKEN, TOKEN_SERVER, ACCOUNT_ID, ACCOUNT_EMAIL, SIGN_IN_ENDED];
       if (accountId) keys.push(loadDevelopmentOwnerKey(accountId));
       await Promise.all(keys.map((key) => store.delete(key)));
     },
+    /** Later starts still say why nobody is signed in. */
+    noteSignInEnded: () => store.set(SIGN_IN_ENDED, 'yes'),
   };
 }
 

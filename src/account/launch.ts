@@ -74,11 +74,16 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
   }
   if (stored.token) {
     session.dropToken();
-    await attempt(answer === 'refused' ? credentials.forgetAccount() : credentials.forgetToken());
+    await attempt(
+      answer === 'refused'
+        ? credentials.forgetAccount().then(credentials.noteSignInEnded)
+        : credentials.forgetToken(),
+    );
   }
   document.openNone(serverAddress);
   await learnEntry(ports, serverAddress);
   session.happened({ type: 'signedOut' });
+  if (answer === 'refused' || stored.signInEnded) session.tokenProven(false);
 }
 
 /** What secure storage refuses now is done at the next start; the document opens all the same. */

@@ -4,6 +4,7 @@ import { createInvitations } from '../account/invitations/invitations';
 import { createUpdates } from '../account/updates/updates';
 import { createDevices } from '../chronograph/devices/devices';
 import type { Core, CreateSubject } from '../core/core';
+import { createRememberedTime } from '../core/remembered-time';
 import { createLoadDevelopmentStart } from '../load-development/load-development';
 import { createReloading } from '../reloading/reloading';
 import { createTargets } from '../targets/targets';
@@ -12,6 +13,7 @@ import { createPhotoRecovery } from './photo-recovery';
 
 /** The subjects that follow something for as long as the app runs. */
 const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [
+  createRememberedTime,
   createAccount,
   createDevelopmentSession,
   createInvitations,

@@ -36,6 +36,7 @@ function createFoundation(platform: Platform) {
     token: session.token,
     heard: session.heard,
     tokenProven: session.tokenProven,
+    askTime: clock.ask,
     fetcher: http,
   });
   /** A plain request to the account's server, for what is no JSON. It gets a minute: printing takes its time. */

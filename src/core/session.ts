@@ -76,7 +76,7 @@ function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
     case 'noticeAsked':
       return { ...state, ...SERVER_WITH_ACCOUNTS, authPhase: 'legalGate' };
     case 'identified':
-      return { ...state, verifiedAccountId: event.accountId };
+      return { ...state, verifiedAccountId: event.accountId, signInEnded: false };
     case 'signedIn':
       return {
         ...state,

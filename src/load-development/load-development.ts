@@ -26,6 +26,7 @@ import { createStages } from './workbench/desks/stages';
 import { createTargetPrints } from './workbench/desks/targets/target-prints';
 import { createTargetScans } from './workbench/desks/targets/target-scans';
 import { keepHere, lookWhileInUse, tellApp, tellQuestion } from './workbench/tell-app';
+import { createUnsentChanges } from './workbench/unsent-changes';
 import { createWorkbench } from './workbench/workbench';
 
 /** The workbench of an owner, with the desks around it and what connects it to the server. */
@@ -44,13 +45,16 @@ function openBench(core: Core, ownerUserId: string) {
   });
   const isOnline = () => core.session.getState().transportOnline;
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });
+  const told = core.subject(createDevelopmentSyncState);
+  const unsentChanges = createUnsentChanges(core, workbench, told);
   const sync = createSyncDesk({
     ...platform,
     workbench,
     restore: ownerRestore,
     connection,
     isOnline,
-    told: core.subject(createDevelopmentSyncState),
+    heldBack: unsentChanges.heldBack,
+    told,
     chamberingOf: (rifleId) => {
       const rifle = rifleOf(rifleId);
       return rifle && knownCaliber(rifle);
@@ -118,6 +122,7 @@ function openBench(core: Core, ownerUserId: string) {
     tellQuestion(core, sync),
     lookWhileInUse(core, sync),
     onHear(sync.passNow),
+    unsentChanges.onRead(sync.retry),
     keepHere(core, { isUnread: () => workbench.getState().readback !== null, isPending }),
     followFormerAccounts({
       workbench,

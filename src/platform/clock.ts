@@ -1,8 +1,8 @@
-export interface Clock {
-  /** Milliseconds since 1970, as the device's clock shows them. */
-  now(): number;
+import { type RightTime, rightTime } from '../shared/right-time';
+
+export interface Clock extends RightTime {
   /** Milliseconds since some fixed moment: they never jump when the user sets the clock. */
   monotonicMs(): number;
 }
 
-export const clock: Clock = { now: () => Date.now(), monotonicMs: () => performance.now() };
+export const clock: Clock = { ...rightTime, monotonicMs: () => performance.now() };

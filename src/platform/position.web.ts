@@ -1,3 +1,4 @@
+import { nowMs } from '../shared/times';
 import type { Position, PositionFix } from './position';
 
 const FAILURES: Record<number, string> = {
@@ -19,7 +20,8 @@ function fix(): Promise<PositionFix> {
           altitude,
           accuracy,
           altitudeAccuracy,
-          timestampMs: timestamp,
+          // It goes by the clock of the device.
+          timestampMs: timestamp + nowMs() - Date.now(),
           mocked: false,
         }),
       ({ code }) => reject(new Error(FAILURES[code])),

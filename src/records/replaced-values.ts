@@ -14,7 +14,7 @@ import {
   type UnsentEdits,
   withOverruled,
 } from '../document/join/overruled-edits';
-import type { DocumentSettings, LocalData } from '../document/local-data';
+import type { DocumentParts, DocumentSettings, LocalData } from '../document/local-data';
 import { roundTo } from '../shared/numbers';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import {
@@ -26,6 +26,7 @@ import {
   velocityText,
   windText,
 } from '../shared/units';
+import { listed } from '../shared/words';
 import { specificationName } from './catalog/facts';
 import { asCalledNow } from './part-names';
 import { fieldsOfKind } from './record-fields';
@@ -201,11 +202,32 @@ const DONE: Readonly<Record<UnsentEdit['did'], string>> = {
   deleted: 'was deleted for good.',
 };
 
+/** What people call the parts of the document that aren't told record by record. The empty ones follow from others. */
+const PARTS: Partial<Record<keyof DocumentParts, string>> = {
+  settings: 'settings',
+  reloadPhotoDrafts: 'worksheet photos',
+  proposals: 'entries to review',
+  deviceCaptures: 'device readings',
+  calibration: 'range days and shots',
+  zeroings: 'zeros',
+  targetPhotoWorkspace: 'target photos',
+  formerRecords: '',
+  toldMaxima: '',
+  chatMessages: '',
+  unreadable: '',
+};
+export const wordsOfPart = (name: keyof DocumentParts): string => PARTS[name] ?? 'other entries';
+
 /** Somebody else may have had the phone meanwhile. */
-function unsentText(document: LocalData, { unsent }: UnsentEdits): string {
+function unsentText(document: LocalData, { unsent, parts = [], development = [] }: UnsentEdits): string {
   const told = unsent.map((edit) =>
     [`“${edit.name}” ${DONE[edit.did]}`, ...toldValues(document, edit)].join(' '),
   );
+  if (parts.length > 0) {
+    const also = unsent.length > 0 ? 'Also changed' : 'Changed';
+    told.push(`${also}: ${listed([...new Set(parts.map(wordsOfPart))])}.`);
+  }
+  if (development.length > 0) told.push(`Changed in LOAD DEVELOPMENT: ${listed(development)}.`);
   return [
     'This was changed on this phone before you signed in. If it wasn’t you, put it right: it goes to your other phones once you have read this.',
     ...told,

@@ -10,6 +10,7 @@ function serverAnswering(status: number, body: string | null) {
     token: () => 'held',
     heard,
     tokenProven,
+    askTime: () => () => {},
     fetcher,
   });
   return { request, fetcher, heard, tokenProven };

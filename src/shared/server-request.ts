@@ -1,4 +1,5 @@
 import { type Fetcher, fetchTextWithTimeout } from './request-timeout';
+import type { RightTime } from './right-time';
 import { normalizeConfiguredApiUrl } from './server-address';
 import { asksForSignIn, parseReply, ServerUnreachableError, serverSentence } from './server-reply';
 
@@ -71,6 +72,8 @@ export interface TransportPorts {
   heard(fromServer: boolean): void;
   /** Whether the server still knows the held token; an answer that says nothing of it isn't told. */
   tokenProven(holds: boolean): void;
+  /** Any reply of the server's tells the time. */
+  askTime: RightTime['ask'];
   fetcher: Fetcher;
 }
 
@@ -83,6 +86,7 @@ export function createServerRequest(ports: TransportPorts): ServerRequest {
     if (token) headers.Authorization = `Bearer ${token}`;
     if (options.body && !headers['Content-Type']) headers['Content-Type'] = 'application/json';
 
+    const hearTime = ports.askTime();
     const { response, text } = await fetchTextWithTimeout(
       `${base}${path.startsWith('/') ? '' : '/'}${path}`,
       { ...options, headers },
@@ -98,6 +102,7 @@ export function createServerRequest(ports: TransportPorts): ServerRequest {
     });
     const answer = response.ok && read ? await read(text) : parseReply(text);
     ports.heard(answer !== undefined);
+    if (answer !== undefined) hearTime(response.headers?.get('Date'));
     if (answer !== undefined && token && token === ports.token()) {
       if (asksForSignIn(response.status, answer)) ports.tokenProven(false);
       else if (response.ok || response.status === UNCHANGED) ports.tokenProven(true);

@@ -1,6 +1,11 @@
+import { rightTime } from './right-time';
+
+/** Milliseconds since 1970, whatever the phone's clock says. */
+export const nowMs = rightTime.now;
+
 /** Now, in the one form every stored time has, so that text order is time order. */
 export function nowIso(): string {
-  return new Date().toISOString();
+  return new Date(nowMs()).toISOString();
 }
 
 /** Now, or just after a time that another phone's clock has put ahead: the later version of a record has the later time. */
@@ -11,7 +16,7 @@ export function nowAfter(earlier: string, now = nowIso()): string {
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 /** The calendar date where the phone is: "YYYY-MM-DD". */
-export function localDateOnly(date: Date = new Date()): string {
+export function localDateOnly(date = new Date(nowMs())): string {
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
@@ -38,6 +43,6 @@ export function paperTime(time: string | null | undefined): string {
 /** "25 December", with its year where that is another one. */
 export function dayText(time: string): string {
   const date = new Date(time);
-  const year = date.getFullYear() === new Date().getFullYear() ? undefined : 'numeric';
+  const year = date.getFullYear() === new Date(nowMs()).getFullYear() ? undefined : 'numeric';
   return date.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year });
 }

@@ -4,6 +4,7 @@ import type { DialogRequest } from '../platform/dialogs';
 import type { Http } from '../platform/http';
 import type { Platform } from '../platform/platform';
 import { createRangeMediaControl } from '../platform/range-media-control';
+import { createRightTime } from '../shared/right-time';
 import { sha256Bytes } from '../shared/sha256';
 import { systemTimers } from '../shared/timers';
 import { manualTimers } from './manual-timers';
@@ -57,7 +58,10 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       connect: unavailable,
       release: async () => {},
     },
-    clock: { now: time.nowMs, monotonicMs: time.nowMs },
+    clock: {
+      ...createRightTime({ clockMs: time.nowMs, monotonicMs: time.nowMs }),
+      monotonicMs: time.nowMs,
+    },
     codeScanner: {
       permission: async () => ({ granted: false, canAskAgain: true }),
       requestPermission: async () => ({ granted: false, canAskAgain: true }),

@@ -12,6 +12,7 @@ test('the transport waits for a transcription as long as the voice does', async 
     token: () => 'token',
     heard: () => {},
     tokenProven: () => {},
+    askTime: () => () => {},
     fetcher: () => new Promise(() => {}),
   });
   const recording = { base64: 'AQID' } as Parameters<typeof transcribe>[1];

@@ -2,6 +2,7 @@ import { hasExactMembers } from '../../shared/exact-members';
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { rejectRetiredBetaApiHost } from '../../shared/server-address';
 import { isRecord } from '../../shared/stored-values';
+import { nowMs } from '../../shared/times';
 import { isServerUuid } from '../../shared/uuid';
 
 /** The short-lived way into the load-development service. It stays in memory, and its token goes nowhere else. */
@@ -70,7 +71,7 @@ export function validateCanonicalLegalAccessSession(
   if (!isServerUuid(ownerUserId) || ownerUserId !== expectedOwner) {
     throw new Error('The canonical session crossed its authenticated owner boundary.');
   }
-  if (Date.parse(expiresAt) - Date.now() <= minimumRemainingMs) {
+  if (Date.parse(expiresAt) - nowMs() <= minimumRemainingMs) {
     throw new Error(EXPIRED);
   }
   const optional = (member: unknown) => (typeof member === 'string' ? member.trim() : '');

@@ -1,5 +1,6 @@
 import { type Fetcher, fetchTextWithTimeout } from '../../shared/request-timeout';
 import { readReply } from '../../shared/server-request';
+import { nowMs } from '../../shared/times';
 import { storageTraceAsync, storageTraceId } from '../../shared/trace';
 import type { CanonicalSession } from './canonical-session';
 
@@ -24,8 +25,8 @@ export type LoadDevelopmentRequest = (
 /** Whether a session still opens the service; one without a readable end doesn't. */
 export const isLoadDevelopmentSessionCurrent = (
   expiresAt: string | null | undefined,
-  nowMs = Date.now(),
-): boolean => Date.parse(expiresAt ?? '') > nowMs;
+  at = nowMs(),
+): boolean => Date.parse(expiresAt ?? '') > at;
 
 /** It keeps to its session: what was begun before a renewal ends with the older token. */
 export function createLoadDevelopmentRequest(

@@ -15,6 +15,7 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
   const { setState, ...store } = createStore<DevelopmentSync>(() => UNKNOWN);
   let cancel = () => {};
   const askers = new Set<() => void>();
+  let unsentSince: string | null = null;
 
   function tell(sync: DevelopmentSync): void {
     const now = store.getState();
@@ -22,6 +23,7 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
   }
 
   session.onAccountChange(() => {
+    unsentSince = null;
     cancel();
     tell(UNKNOWN);
   });
@@ -37,6 +39,18 @@ export function createDevelopmentSyncState({ session, platform: { timers } }: Co
     onAsk(answer: () => void): () => void {
       askers.add(answer);
       return () => askers.delete(answer);
+    },
+
+    /** Somebody has signed in, and may not know what was saved on this phone since it was last in step. */
+    tellUnsent(since: string): void {
+      unsentSince = since;
+    },
+
+    /** Gives that time once; null when nobody has to be told. */
+    takeUnsentSince(): string | null {
+      const since = unsentSince;
+      unsentSince = null;
+      return since;
     },
 
     report(state: DevelopmentSyncPhase, detail = ''): void {

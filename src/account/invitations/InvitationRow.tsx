@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
-import { localTimeText } from '../../shared/times';
+import { localTimeText, nowMs } from '../../shared/times';
 import { Button, buttonStyles } from '../../ui/Button';
 import { QuietLine } from '../../ui/QuietLine';
 import { cardStyles } from '../../ui/styles/card';
@@ -55,7 +55,7 @@ export function InvitationRow({ record, issue, disabled }: InvitationRowProps) {
         </View>
       )}
       <View style={buttonStyles.buttonRow}>
-        {invitationRegisterActions(record, issue !== null, Date.now()).map(({ id, label, enabled }) => (
+        {invitationRegisterActions(record, issue !== null, nowMs()).map(({ id, label, enabled }) => (
           <Button
             disabled={disabled || !enabled}
             key={id}

@@ -5,7 +5,7 @@ import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
 import { addressForOthers } from '../../shared/server-address';
 import { ServerRequestError } from '../../shared/server-request';
-import { nowIso } from '../../shared/times';
+import { nowIso, nowMs } from '../../shared/times';
 import { createAccount } from '../account';
 import type { AccountOutcome } from '../account-settings';
 import type { InvitationRecord } from './invitation';
@@ -149,7 +149,7 @@ export function createInvitations(core: Core) {
     openInvitationComposer: (record: InvitationRecord, channel: 'email' | 'whatsapp') =>
       act('Sharing unavailable', 'The message composer could not be opened.', async (take) => {
         const held = getState().codes[record.id];
-        const action = invitationRegisterActions(record, Boolean(held), Date.now()).find(
+        const action = invitationRegisterActions(record, Boolean(held), nowMs()).find(
           ({ id }) => id === channel,
         );
         if (!action?.enabled) throw new Error(action?.reason ?? 'This invitation cannot be shared.');

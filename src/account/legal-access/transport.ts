@@ -1,4 +1,5 @@
 import type { Fetcher } from '../../shared/request-timeout';
+import { nowMs } from '../../shared/times';
 import {
   type CanonicalSession,
   validateCanonicalLegalAccessSession,
@@ -20,7 +21,7 @@ export function createLegalAccessTransport(given: CanonicalSession, fetcher: Fet
     path: string,
     options: { method?: string; headers?: Record<string, string>; body?: string },
   ) {
-    if (Date.parse(session.expiresAt) <= Date.now()) {
+    if (Date.parse(session.expiresAt) <= nowMs()) {
       throw new Error('The canonical legal-access session expired. Retry to reconnect.');
     }
     return requestWithToken({

@@ -83,8 +83,8 @@ export function createRecordSync(ports: RecordSyncPorts) {
   /** Why what waits is still waiting. */
   const uploadProblem = createStore<{ sentence: string }>(() => ({ sentence: '' }));
   let period: Period | null = null;
-  /** Somebody has signed in, and may not know what was done on this phone before. */
-  let isUnsentToTell = false;
+  /** Somebody has signed in, and may not know what was done on this phone before: whoever else knows of such is called. */
+  let unsentToTell: ((since: string) => void) | null = null;
 
   function currentPeriod(): Period | null {
     const accountId = session.getState().verifiedAccountId;
@@ -169,15 +169,17 @@ export function createRecordSync(ports: RecordSyncPorts) {
     const { server } = own;
     const known = server.baseline() ?? recalled(own);
     // What is recalled is the phone's own record, which can't tell what was changed in it.
-    const isFetched = isUnsentToTell && documents.latest().pendingSync;
+    const { lastSyncAt } = documents.latest().settings;
+    const isFetched = unsentToTell !== null && documents.latest().pendingSync;
     const received = await server.read(isFetched ? null : known);
     if (!received) throw new Error(sentenceWithoutRecord);
     const isKnown = known !== null && recordTag(received) === recordTag(known);
-    const isToTell = isFetched && goesOnHere(received.state, documents.latest());
+    const isToTell = unsentToTell !== null && goesOnHere(received.state, documents.latest());
     if (received === known || (isFetched && isKnown)) server.setBaseline(received);
     else await takeIn(own, received);
-    if (isToTell) documents.keep(withUnsentTold(documents.latest(), received.state));
-    isUnsentToTell = false;
+    if (isToTell && isFetched) documents.keep(withUnsentTold(documents.latest(), received.state));
+    if (isToTell) unsentToTell?.(lastSyncAt ?? '');
+    unsentToTell = null;
     own.isUnsure = false;
     lastHeard.hear();
     // An older server sends the whole record again, whether it has changed or not.
@@ -334,8 +336,8 @@ export function createRecordSync(ports: RecordSyncPorts) {
     begin,
 
     /** With the server's record comes word of what this phone has changed and never sent. */
-    tellUnsent(): void {
-      isUnsentToTell = true;
+    tellUnsent(tellOthers: (since: string) => void): void {
+      unsentToTell = tellOthers;
     },
 
     /** Brings the server's record to the phone. False: it didn't come, and nothing has changed. */

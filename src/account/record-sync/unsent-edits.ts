@@ -10,7 +10,9 @@ import { goesOnFrom, hasMetServer } from '../../document/join/lineage';
 import { type UnsentEdit, withOverruled } from '../../document/join/overruled-edits';
 import { saysTheSame } from '../../document/join/record-copies';
 import type { LocalData } from '../../document/local-data';
-import { valuesBefore } from '../../records/replaced-values';
+import { PART_NAMES, type PartName, partOf } from '../../document/parts';
+import { valuesBefore, wordsOfPart } from '../../records/replaced-values';
+import { isSameContent } from '../../shared/same-content';
 import { membersOf } from '../../shared/stored-values';
 
 /** To a new phone or server everything is new, and nobody has changed it. */
@@ -23,6 +25,17 @@ function whatWasDone(item: PersonalRecord, known: PersonalRecord | undefined): U
   if (now && now !== before) return now === 'active' ? 'restored' : now;
   return saysTheSame(item, known) ? null : 'changed';
 }
+
+const TOLD_ONE_BY_ONE: readonly PartName[] = CABINET_PERSONAL_ITEM_KINDS.map(
+  (kind) => COLLECTION_OF_KIND[kind],
+);
+
+const isToldAsWhole = (name: PartName): boolean =>
+  partOf(name).belongsTo === 'account' && !TOLD_ONE_BY_ONE.includes(name) && wordsOfPart(name) !== '';
+
+/** Some settings are the phone's own: only those that somebody has chosen have a time. */
+const saidIn = (document: LocalData, name: PartName): unknown =>
+  name === 'settings' ? document.settings.changedAt : document[name];
 
 /** The document that tells its owner what the server's record, which it has taken in already, doesn't say yet. */
 export function withUnsentTold(document: LocalData, server: LocalData): LocalData {
@@ -47,5 +60,10 @@ export function withUnsentTold(document: LocalData, server: LocalData): LocalDat
       ...others.filter(({ id }) => !left.has(id)).map((item) => told(item, 'deleted')),
     ];
   });
-  return unsent.length > 0 ? withOverruled(document, [{ unsent }]) : document;
+  const parts = PART_NAMES.filter(
+    (name) => isToldAsWhole(name) && !isSameContent(saidIn(document, name), saidIn(server, name)),
+  );
+  // Some settings the app chooses by itself: alone, they keep nothing waiting.
+  if (unsent.length === 0 && parts.every((name) => name === 'settings')) return document;
+  return withOverruled(document, [{ unsent, ...(parts.length > 0 && { parts }) }]);
 }

@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { type UnsentEdit, withoutOverruled } from '../../document/join/overruled-edits';
+import { isUnsent, type UnsentEdits, withoutOverruled } from '../../document/join/overruled-edits';
 import { createFormRequests, hasForm } from '../../records/form-requests';
 import { overruledText } from '../../records/replaced-values';
 import { Button, buttonStyles } from '../../ui/Button';
@@ -15,7 +15,7 @@ export function OverruledEdits() {
   return (
     <TopNotice text={sentence}>
       <View style={buttonStyles.buttonRow}>
-        {typeof edit === 'object' && 'unsent' in edit && <LookAt edits={edit.unsent} />}
+        {isUnsent(edit) && <LookAt {...edit} />}
         <Button
           label="I HAVE READ THIS"
           onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}
@@ -28,14 +28,18 @@ export function OverruledEdits() {
 }
 
 /** A single record opens itself; several, or one that was put away, are all found in the cabinet. */
-function LookAt({ edits }: { edits: readonly UnsentEdit[] }) {
+function LookAt({ unsent, development }: UnsentEdits) {
   const { navigation } = useCore();
   const { open } = useSubject(createFormRequests);
   function look() {
-    const [{ kind, id, did } = edits[0]!, ...others] = edits;
+    const [first, ...others] = unsent;
+    if (!first) return navigation.goTo({ tab: 'development' });
+    const { kind, id, did } = first;
     const isInUse = did === 'added' || did === 'changed' || did === 'restored';
     if (others.length === 0 && isInUse && hasForm(kind)) open({ kind, id });
     else navigation.goTo({ tab: 'records', recordTab: 'cabinet' });
   }
+  // Range days and settings have pages of their own.
+  if (unsent.length === 0 && !development) return null;
   return <Button label="LOOK AT IT" onPress={look} style={buttonStyles.buttonGrow} />;
 }

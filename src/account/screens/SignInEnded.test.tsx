@@ -4,6 +4,7 @@ import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createAccount } from '../account';
 import { SignInEnded } from './SignInEnded';
+import { SignInScreen } from './SignInScreen';
 
 test('says that the server has ended the sign-in until it is put away, however often that is heard', () => {
   const { core } = signedInApp();
@@ -34,4 +35,15 @@ test('leads to the sign-in form and back, and keeps no password that was typed t
   expect(screen.queryByLabelText('Password')).toBeNull();
   expect(signInForm.getState().password).toBe('');
   expect(core.session.getState().authPhase).toBe('signedIn');
+});
+
+test('whoever finds the sign-in page after that reads why, and that nothing is lost', () => {
+  const { core } = signedInApp();
+  renderIn(core, <SignInScreen />);
+  const isSaid = () =>
+    screen.queryByText(/has ended this phone’s sign-in.*Your records are still on this phone/) !== null;
+  act(() => core.session.happened({ type: 'signedOut' }));
+  expect(isSaid()).toBe(false);
+  act(() => core.session.tokenProven(false));
+  expect(isSaid()).toBe(true);
 });

@@ -49,11 +49,16 @@ const FIELDS: readonly SignInField[] = [
 /** Where the browser asks the server for a page that was closed. */
 const HOW_LONG = opensOffline ? '' : ', as long as this page stays open';
 
+const SIGN_IN_ENDED =
+  'The server has ended this phone’s sign-in, as it does after a new password or when it was set up again. Your records are still on this phone, also what the server doesn’t have yet. Sign in to open them.';
+
 /** `onBack` leads to the record that is still open behind it. */
 export function SignInScreen({ onBack }: { onBack?: () => void }) {
   const { session } = useCore();
   const { signInForm, signIn, connecting } = useSubject(createAccount);
-  const { signInMode: mode, bootstrapRequired, transportOnline: online } = useStore(session);
+  const { signInMode: mode, bootstrapRequired, transportOnline: online, signInEnded } = useStore(session);
+  // Whoever comes from the open record has just read why.
+  const hasEnded = signInEnded && !onBack;
   const form = useStore(signInForm);
   const busy = useStore(connecting) !== null;
   const choose = (chosen: SignInMode) => session.happened({ type: 'entryChosen', mode: chosen });
@@ -77,8 +82,9 @@ export function SignInScreen({ onBack }: { onBack?: () => void }) {
         </Title>
       </View>
       <Text style={styles.authBody}>
-        Your calculator works offline after first sign-in{HOW_LONG}. AI, photos, voice and synchronization use
-        your private server.
+        {hasEnded
+          ? SIGN_IN_ENDED
+          : `Your calculator works offline after first sign-in${HOW_LONG}. AI, photos, voice and synchronization use your private server.`}
       </Text>
       {fields.map(({ key, ...field }, place) => (
         <Field

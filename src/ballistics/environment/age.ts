@@ -1,4 +1,4 @@
-import { dayText } from '../../shared/times';
+import { dayText, nowMs } from '../../shared/times';
 
 const HOUR_MS = 60 * 60_000;
 export const DEFAULT_LOCATION_STALE_AFTER_MS = 5 * 60_000;
@@ -17,12 +17,8 @@ export interface FreshnessLabel {
 const CLOCK_DIFFERENCE_MS = 5 * 60_000;
 
 /** How old something is, in words, and whether that is too old. */
-export function freshnessStatus(
-  time: number | string,
-  staleAfterMs: number,
-  nowMs = Date.now(),
-): FreshnessLabel {
-  const ageMs = nowMs - (typeof time === 'number' ? time : Date.parse(time));
+export function freshnessStatus(time: number | string, staleAfterMs: number, at = nowMs()): FreshnessLabel {
+  const ageMs = at - (typeof time === 'number' ? time : Date.parse(time));
   if (!Number.isFinite(ageMs)) return { ageMs: null, isStale: true, label: 'time unavailable' };
   if (ageMs < -CLOCK_DIFFERENCE_MS) return { ageMs, isStale: true, label: 'timestamp is in the future' };
   const isStale = ageMs > staleAfterMs;
@@ -39,11 +35,11 @@ export function ageText(ageMs: number): string {
 }
 
 /** Whole hours; null for what is of another day, or of a clock that was ahead. */
-export function hoursSince(time: string, nowMs = Date.now()): number | null {
-  const ageMs = nowMs - Date.parse(time);
+export function hoursSince(time: string, at = nowMs()): number | null {
+  const ageMs = at - Date.parse(time);
   return ageMs >= 0 && ageMs <= ANOTHER_DAY_MS ? Math.floor(ageMs / HOUR_MS) : null;
 }
 
 /** For "the weather of …": "9 h ago", and the day of what is older. */
 export const whenText = (time: string): string =>
-  hoursSince(time) === null ? dayText(time) : ageText(Date.now() - Date.parse(time));
+  hoursSince(time) === null ? dayText(time) : ageText(nowMs() - Date.parse(time));

@@ -3,6 +3,7 @@ import { errorText } from '../../shared/error-text';
 import { isUnreachable } from '../../shared/server-reply';
 import { textOf } from '../../shared/stored-values';
 import type { Timers } from '../../shared/timers';
+import { nowMs } from '../../shared/times';
 import {
   type DeviceLocationFix,
   type EnvironmentSuggestion,
@@ -81,7 +82,7 @@ async function findPhone(position: Position): Promise<DeviceLocationFix> {
   const fix = await position.fix().catch((error: unknown) => {
     throw unavailable(errorText(error, ''));
   });
-  const timestampMs = fix.timestampMs || Date.now();
+  const timestampMs = fix.timestampMs || nowMs();
   return {
     source: 'device_foreground_location',
     latitude: fix.latitude,
@@ -114,7 +115,7 @@ export async function fetchServerEnvironmentSuggestion(
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ latitude, longitude }),
   });
-  return parseServerEnvironmentSuggestion(reply, location, Date.now(), shotAzimuthDeg());
+  return parseServerEnvironmentSuggestion(reply, location, nowMs(), shotAzimuthDeg());
 }
 
 const SERVER_REFUSALS: Readonly<Record<string, string>> = {

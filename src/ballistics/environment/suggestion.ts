@@ -1,4 +1,5 @@
 import { isRecord, membersOf, numberOrNull } from '../../shared/stored-values';
+import { nowMs } from '../../shared/times';
 import { fullCircle } from './environment';
 
 /** One position of the phone, taken because the user asked for it. */
@@ -110,7 +111,7 @@ const invalid = (message: string) => new EnvironmentSuggestionError('environment
 export function parseServerEnvironmentSuggestion(
   reply: unknown,
   location: DeviceLocationFix,
-  nowMs = Date.now(),
+  at = nowMs(),
   shotAzimuthDeg = 0,
 ): EnvironmentSuggestion {
   if (!isRecord(reply)) throw invalid('The server did not return an environment suggestion.');
@@ -123,7 +124,7 @@ export function parseServerEnvironmentSuggestion(
   }
 
   const weather = weatherIn(body);
-  const generatedAt = timeIn(body.generatedAt) ?? timeIn(body.fetchedAt) ?? new Date(nowMs).toISOString();
+  const generatedAt = timeIn(body.generatedAt) ?? timeIn(body.fetchedAt) ?? new Date(at).toISOString();
   const observedAt = timeIn(body.observedAt);
   return {
     schemaVersion: 1,

@@ -6,7 +6,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, type Stored } from '../../shared/stored-values';
-import { dayText, localTimeText } from '../../shared/times';
+import { dayText, localTimeText, nowMs } from '../../shared/times';
 import { angleBeside, distanceBeside, withChosenUnits } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
@@ -43,7 +43,7 @@ const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
 /** When it was recorded, in the words of the phone's own language. */
 export function firedAtText(shot: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string {
   const time = new Date(firedAt(shot));
-  const year = time.getFullYear() === new Date().getFullYear() ? undefined : 'numeric';
+  const year = time.getFullYear() === new Date(nowMs()).getFullYear() ? undefined : 'numeric';
   return time
     .toLocaleString([], { year, day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' })
     .toUpperCase();

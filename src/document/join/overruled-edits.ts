@@ -6,7 +6,7 @@ import { isSaidAlike } from '../items/fields';
 import { findItem } from '../items/items';
 import { COLLECTION_OF_KIND, type LifecycleState, type PersonalItemKind } from '../items/kinds';
 import { lifecycleOf } from '../items/lifecycle';
-import type { LocalData } from '../local-data';
+import type { DocumentParts, LocalData } from '../local-data';
 import { openCopies } from './open-copies';
 
 /**
@@ -45,6 +45,10 @@ export interface UnsentEdit extends ReplacedValues {
 /** All of them together: whoever was away from home for days reads it once. */
 export interface UnsentEdits {
   unsent: readonly UnsentEdit[];
+  /** What else of the document was changed. */
+  parts?: readonly (keyof DocumentParts)[];
+  /** What was in load development, by the names of its plans. */
+  development?: readonly string[];
 }
 
 /** Something that met another phone's change and couldn't stand beside it, maybe in a sentence already. */
@@ -67,7 +71,8 @@ function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
   const { kind: name, id: known, place, values: replaced, isCopy, unsent } = membersOf(stored);
   if (unsent) {
     const edits = listOf(unsent).flatMap((edit) => stillUnsent(edit as UnsentEdit, document));
-    return edits.length > 0 ? [{ unsent: edits }] : [];
+    const told = { ...(stored as UnsentEdits), unsent: edits };
+    return edits.length > 0 || told.parts || told.development ? [told] : [];
   }
   const [kind, id] = [textOf(name) as PersonalItemKind, textOf(known)];
   const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
@@ -99,9 +104,11 @@ function stillUnsent(edit: UnsentEdit, document: LocalData): UnsentEdit[] {
   return isPutRight || isMovedOn ? [] : [{ kind, id, did, name, values }];
 }
 
+export const isUnsent = (edit: OverruledEdit): edit is UnsentEdits =>
+  typeof edit === 'object' && 'unsent' in edit;
+
 /** What somebody else may have entered reaches no other phone before its owner knows of it. */
-export const awaitsReader = ({ overruledEdits }: LocalData): boolean =>
-  overruledEdits.some((edit) => typeof edit === 'object' && 'unsent' in edit);
+export const awaitsReader = ({ overruledEdits }: LocalData): boolean => overruledEdits.some(isUnsent);
 
 export function withOverruled(document: LocalData, edits: readonly OverruledEdit[]): LocalData {
   const news = edits.filter((edit) => !document.overruledEdits.some((known) => isSameContent(known, edit)));

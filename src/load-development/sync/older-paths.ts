@@ -1,6 +1,7 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { errorText } from '../../shared/error-text';
 import { membersOf, textOf } from '../../shared/stored-values';
+import { nowMs } from '../../shared/times';
 import type { CabinetBootstrapReply, SyncCommand } from '../commands/envelope';
 import { buildCanonicalNormalizedDevelopmentSnapshot, type GraphInput } from '../commands/graph';
 import { adaptLoadDevelopmentOutboxRecord, type OutboxAdapter } from '../commands/projections';
@@ -111,7 +112,7 @@ export async function flushLoadDevelopmentOutbox({
     for (const id of commandIds) await repository.markOutboxDelivered(id);
   } catch (error) {
     const reason = errorText(error, 'Load-development sync failed.');
-    for (const id of commandIds) await repository.markOutboxFailed(id, reason, Date.now() + RETRY_MS);
+    for (const id of commandIds) await repository.markOutboxFailed(id, reason, nowMs() + RETRY_MS);
     throw error;
   }
   return { attempted: records.length, delivered: records.length, commandIds };

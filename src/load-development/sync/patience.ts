@@ -1,5 +1,6 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { ServerRequestError } from '../../shared/server-request';
+import { nowMs } from '../../shared/times';
 
 const FIRST_WAIT_MS = 45_000;
 const LONGEST_WAIT_MS = 3_600_000;
@@ -23,7 +24,7 @@ export function createPatience() {
         // To ask for a file costs little, and another phone may send it at any time.
         if (options?.method !== 'POST') return api(path, options);
         const last = refused.get(path);
-        const waitedMs = last ? Date.now() - last.since : 0;
+        const waitedMs = last ? nowMs() - last.since : 0;
         // Below 0 the phone's clock was set back.
         if (last && waitedMs >= 0 && waitedMs < last.waitMs) throw last.error;
         try {
@@ -33,7 +34,7 @@ export function createPatience() {
         } catch (error) {
           if (error instanceof ServerRequestError) {
             const waitMs = last ? Math.min(last.waitMs * 2, LONGEST_WAIT_MS) : FIRST_WAIT_MS;
-            refused.set(path, { error, waitMs, since: Date.now() });
+            refused.set(path, { error, waitMs, since: nowMs() });
           }
           throw error;
         }

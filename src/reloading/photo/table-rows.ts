@@ -1,6 +1,7 @@
 import { roundTo } from '../../shared/numbers';
 import { preferStored } from '../../shared/prefer-stored';
 import { firstSet, membersOf } from '../../shared/stored-values';
+import { nowMs } from '../../shared/times';
 import { MM_PER_INCH } from '../../shared/units';
 import { readNumberOrNull, readText, readTextOrNull } from '../reading';
 import {
@@ -178,7 +179,7 @@ export const primaryReloadPhotoCandidate = (
 /** A copy of the last row: most lines of a table repeat the one above. */
 export function appendReloadPhotoTableRow(rows: readonly ReloadPhotoTableRow[]): ReloadPhotoTableRow[] {
   const last = rows.at(-1) ?? rowOfCandidate(emptyReloadPhotoCandidate());
-  return [...rows, { ...last, id: rowId(Date.now()) }];
+  return [...rows, { ...last, id: rowId(nowMs()) }];
 }
 
 export const removeReloadPhotoTableRow = (

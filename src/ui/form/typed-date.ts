@@ -1,5 +1,5 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
-import { dayText, localDateOnly, twoDigits } from '../../shared/times';
+import { dayText, localDateOnly, nowMs, twoDigits } from '../../shared/times';
 import type { Doubt } from './fields';
 import { monthsCalled } from './month-names';
 
@@ -27,7 +27,7 @@ const dayOf = (year: string, month: string | number, day: string | number): stri
 function fullYear(year: string): string {
   if (year.length !== 2) return year;
   const ofThisCentury = 2000 + Number(year);
-  return String(ofThisCentury > new Date().getFullYear() ? ofThisCentury - 100 : ofThisCentury);
+  return String(ofThisCentury > new Date(nowMs()).getFullYear() ? ofThisCentury - 100 : ofThisCentury);
 }
 
 /**
@@ -68,7 +68,7 @@ const keptDate = (typed: string): string => readTypedDate(typed) ?? typed.trim()
 const EARLIEST = '1950';
 
 /** Why a date looks like a slip: there is none such, it is still to come, or its year is a century off. */
-export function dateDoubt(typed: string, now = new Date()): Doubt | undefined {
+export function dateDoubt(typed: string, now = new Date(nowMs())): Doubt | undefined {
   if (!typed.trim()) return undefined;
   const isToCome = (date: string) =>
     date.length > 10 ? Date.parse(date) > now.getTime() : date > localDateOnly(now);

@@ -33,12 +33,13 @@ export const throughWeather =
       }
       world.timers.after(way(), async () => {
         const response = world.chance(fail) ? new Response('{}', { status: 503 }) : await server(url, init);
+        const headers = new Headers({ Date: new Date(world.nowMs()).toUTCString() });
         const text = await response.text();
         const { ok, status } = response;
         if (world.chance(loseReply)) {
           if (!isStalled) world.timers.after(way(), () => reject(new TypeError('fetch failed')));
           return;
         }
-        world.timers.after(way(), () => resolve({ ok, status, text: async () => text } as Response));
+        world.timers.after(way(), () => resolve({ ok, status, headers, text: async () => text } as Response));
       });
     });

@@ -1,3 +1,4 @@
+import { nowMs } from '../../../shared/times';
 import type { RandomSource } from './ids';
 
 /** An ISO text, milliseconds since 1970 or a date. */
@@ -12,7 +13,7 @@ export interface CreationOptions {
 /** The given time, or now, as the text that every record holds. */
 export function isoTime(instant?: Instant | null): string {
   const isGiven = instant !== undefined && instant !== null && instant !== '';
-  const time = isGiven ? new Date(instant) : new Date();
+  const time = isGiven ? new Date(instant) : new Date(nowMs());
   if (Number.isNaN(time.getTime())) throw new Error('A valid creation time is required.');
   return time.toISOString();
 }

@@ -1,4 +1,5 @@
 import { inTurns } from '../../../shared/in-turns';
+import { nowMs } from '../../../shared/times';
 import { createCommandWorld } from '../../commands/graph';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { createDevelopmentId } from '../../model/values/ids';
@@ -111,7 +112,7 @@ export async function sendQueue(
     if (refusal) {
       const [change, reason] = refusal;
       // The others go without it; a later version of the same record tells what this one would have.
-      await repository.markOutboxFailed(change, reason, Date.now() + REFUSED_FOR_MS);
+      await repository.markOutboxFailed(change, reason, nowMs() + REFUSED_FOR_MS);
       await repository.withdrawOvertaken([change]);
       found += 1;
       continue;

@@ -30,6 +30,8 @@ export interface SyncPorts extends Omit<ExchangePorts, 'ownerUserId' | 'reposito
   clock: Pick<Clock, 'monotonicMs'>;
   connection: Pick<DevelopmentSession, 'getState' | 'subscribe' | 'reconnect'>;
   isOnline(): boolean;
+  /** Why nothing may leave the phone yet, in a sentence; empty where it may. */
+  heldBack?(): Promise<string>;
   /** Where the rest of the app reads how it stands. */
   told: Pick<DevelopmentSyncState, 'report' | 'reportAfter' | 'onAsk'>;
 }
@@ -177,6 +179,13 @@ export function createSyncDesk(ports: SyncPorts) {
   }
 
   async function work(api: LoadDevelopmentRequest, token: string, attempt: SyncAttempt): Promise<void> {
+    const heldBack = await ports.heldBack?.();
+    if (heldBack) {
+      endAttempt();
+      tell.heldBack(heldBack);
+      answerWaiting(heldBack);
+      return;
+    }
     if (isAskedFor) await exchange.endWaits();
     isAskedFor = false;
     // Also what came before a question, which may be about it.

@@ -72,6 +72,7 @@ export const syncReports = ({
     reportAfter(isLook ? LOOK_WORTH_SAYING_MS : WORTH_SAYING_MS, 'checking', CHECKING),
   offline: () => report('offline', OFFLINE),
   disconnected: () => reportAfter(LOOK_WORTH_SAYING_MS, 'queued', DISCONNECTED),
+  heldBack: (reason: string) => report('queued', reason),
   failed: (reason: string) => report('error', reason),
   /** The server may well be heard again while this is read. */
   interrupted: (reason: string) => report('error', lastAttempt(reason)),

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { HOUR, household, MINUTE } from './testing/household';
+import { FAIR, OFFLINE } from './testing/weather';
+
+const DAY = 24 * HOUR;
+
+test.each<[offMs: number, first: 'right' | 'wrong', setTo?: number]>([
+  [DAY, 'wrong'],
+  [-DAY, 'right'],
+  [DAY, 'right', 0],
+  [-DAY, 'wrong', 0],
+  [0, 'right', -DAY],
+])(
+  'the later of two values stands where a phone without reception is %i ms off, and the %s one wrote first',
+  async (offMs, first, setTo = offMs) => {
+    const { world, buy } = household();
+    const [right, wrong] = [buy('a'), buy('b', offMs)];
+    right.put('rifle', 'r', { name: 'Long range', zeroDistanceM: 100 });
+    await world.pass(3000);
+    await wrong.sync();
+    wrong.phone.weather = OFFLINE;
+    wrong.restart();
+    await world.pass(MINUTE);
+    wrong.app.nowIso();
+    wrong.phone.clockErrorMs = setTo;
+    await world.pass(MINUTE);
+    const phones = first === 'right' ? [right, wrong] : [wrong, right];
+    for (const [i, one] of phones.entries()) {
+      one.put('rifle', 'r', { zeroDistanceM: 200 + 100 * i });
+      await world.pass(10 * MINUTE);
+    }
+    wrong.phone.weather = FAIR;
+    for (const one of [wrong, right]) await one.sync();
+    for (const one of phones) expect(one.find('rifle', 'r')?.zeroDistanceM).toBe(300);
+  },
+);

@@ -1,0 +1,86 @@
+import { membersOf } from './stored-values';
+
+const MINUTE_MS = 60_000;
+
+export interface RightTimePorts {
+  /** The phone's own clock, which anybody may set. */
+  clockMs(): number;
+  /** Never jumps, but may rest while the phone sleeps. */
+  monotonicMs(): number;
+}
+
+/** What outlives the app's end. */
+interface Known {
+  /** How far the clock was behind the server's. */
+  behindMs: number;
+  /** The latest time that the server has told. */
+  heardMs: number;
+}
+
+/**
+ * The time by which a household's phones can tell whose change was the later one: the server's, also where there is no
+ * reception, for as long as nobody sets the clock.
+ */
+export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
+  let known: Known = { behindMs: 0, heardMs: 0 };
+  let heardAtMs = monotonicMs();
+  let last = { clock: clockMs(), monotonic: monotonicMs() };
+
+  /** What the server has told, and the time that this phone has certainly seen pass since. */
+  const leastMs = (monotonic: number): number => Math.floor(known.heardMs + monotonic - heardAtMs);
+
+  function now(): number {
+    const [clock, monotonic] = [clockMs(), monotonicMs()];
+    const least = leastMs(monotonic);
+    // A phone that has slept seems to have been set ahead.
+    const setAheadMs = clock - last.clock - (monotonic - last.monotonic);
+    last = { clock, monotonic };
+    const { behindMs } = known;
+    const isPutRight = Math.abs(behindMs) > MINUTE_MS && Math.abs(setAheadMs - behindMs) < MINUTE_MS;
+    const isSetBack = setAheadMs < -MINUTE_MS || clock + behindMs < least - MINUTE_MS;
+    // Whoever sets a clock mostly sets it right.
+    if (isPutRight || isSetBack) known = { ...known, behindMs: 0 };
+    return Math.max(clock + known.behindMs, least);
+  }
+
+  return {
+    now,
+
+    /** Called as a server is asked anything; what it gives takes over the `Date` of the reply. */
+    ask() {
+      const askedAtMs = monotonicMs();
+      return (told: string | null | undefined): void => {
+        const toldMs = Date.parse(told ?? '');
+        if (!(toldMs > 0)) return;
+        const [clock, monotonic] = [clockMs(), monotonicMs()];
+        // A server that has lost the time, as after a power cut, is behind what it said itself.
+        const isLost = toldMs < leastMs(monotonic) - MINUTE_MS;
+        if (isLost && clock > leastMs(monotonic) - MINUTE_MS) return;
+        // It tells whole seconds, and did so at some moment on the way. What fits that stays: most clocks are right.
+        const [least, most] = [toldMs - clock, toldMs + 1000 - clock + monotonic - askedAtMs];
+        const behindMs = Math.floor(Math.min(Math.max(known.behindMs, least), most));
+        known = { behindMs, heardMs: clock + behindMs };
+        heardAtMs = monotonic;
+        last = { clock, monotonic };
+      };
+    },
+
+    known: () => known,
+
+    /** Goes on with what was known when the app last ran, unless a server has been heard since. */
+    recall(stored: unknown): void {
+      const { behindMs, heardMs } = membersOf(stored);
+      if (known.heardMs > 0 || !Number.isFinite(behindMs) || !Number.isFinite(heardMs)) return;
+      known = { behindMs, heardMs } as Known;
+      heardAtMs = monotonicMs();
+    },
+  };
+}
+
+export type RightTime = ReturnType<typeof createRightTime>;
+
+/** This phone's. */
+export const rightTime = createRightTime({
+  clockMs: () => Date.now(),
+  monotonicMs: () => performance.now(),
+});
