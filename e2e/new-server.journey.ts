@@ -46,12 +46,6 @@ async function signInAgain(page: Page) {
   await comeToFront(page);
   await press(page, 'SIGN IN AGAIN');
   await signIn(page);
-  // The record stays open behind the form until then.
-  await page.getByLabel('Password').waitFor({ state: 'hidden' });
-  await page.getByLabel('Open app menu').waitFor();
-  // A server that has heard of this phone's record by another one's makes it tell what was changed here since.
-  const told = page.getByRole('button', { name: 'I HAVE READ THIS' });
-  if (await told.isVisible()) await told.click();
 }
 
 async function rename(page: Page, from: string, to: string) {
