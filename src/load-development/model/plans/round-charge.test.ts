@@ -342,18 +342,22 @@ test('a charge at each point is held to the limits, whatever its value says', ()
   ]);
 });
 
-test('a later step may wait for its charge; one that is wrong is refused at once', () => {
+test('a later step may wait for its charge, and a wrong one locks its own rounds alone', () => {
   const [first, open, wrong] = [
     ladder(['40']),
     { ...ladder(['']), id: 'step-2' },
-    { ...ladder(['42']), id: 'step-3' },
+    { ...ladder(['42']), id: 'step-3', name: 'Fine ladder' },
   ];
   const plan = planned(first!, open!);
   expect(told(plan, [first!])).toEqual([]);
   const entry = { ...plan, safetyAcknowledgement: plan.acknowledgement, rifleConfigurationEpochId: 'epoch' };
   expect(createDevelopmentRun({ ...entry, stepId: first!.id }).stepId).toBe(first!.id);
   expect(() => createDevelopmentRun({ ...entry, stepId: open!.id })).toThrow('needs an exact decimal value');
-  expect(told(planned(first!, wrong!), [first!])).toEqual([expect.stringContaining('exceeds')]);
+  const slipped = planned(first!, wrong!);
+  const inFineLadder = 'Fine ladder: 42 gr exceeds the user-entered published maximum.';
+  expect([[first!], [wrong!]].map((loaded) => told(slipped, loaded))).toEqual([[], [inFineLadder]]);
+  const ofBegun = obstaclesOf(slipped.revision, slipped.acknowledgement, [], [wrong!]);
+  expect(ofBegun.map(({ message }) => message)).toEqual([inFineLadder]);
 });
 
 test.each([
