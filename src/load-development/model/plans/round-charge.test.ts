@@ -115,6 +115,16 @@ test('a weight that is too much only in grams is told with what it may mean', ()
   ]);
 });
 
+test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 Schuss' }])(
+  'whoever is asked about more than is published hears so: %o',
+  (words) => {
+    const plan = planned({ ...typed('custom', 'count', '1', '2'), ...words });
+    const { question } = chargeQuestion(editingStateOf(plan.plan, plan.revision))!;
+    expect(question.title).toContain('though 47 gr is written there, more than the published 41.5 gr?');
+    expect(question.message).toContain('somebody may load 47 gr');
+  },
+);
+
 test('a greater number beside the charge is named before the plan is saved', () => {
   const refused = planned(typed('custom', '', 'N 150 43,8', 'N 150 44'));
   expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();
