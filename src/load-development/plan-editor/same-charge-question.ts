@@ -108,6 +108,9 @@ const aboveMaximum = (
     })
     .find(Boolean);
 
+const wayOn = ({ charge }: WrittenAbove): string =>
+  `But these words are printed with the rounds, and somebody may load ${charge}: write them anew, or every page will warn of them.`;
+
 /** "41 gr N 150", or only the powder where the steps have charges of their own. */
 export function sameCharge(steps: readonly DevelopmentStep[], { fixedRecipe }: Plan): string {
   const powder = powderText(fixedRecipe);
@@ -151,9 +154,6 @@ export function chargeQuestion(
   const each = `${given.toUpperCase()} IN EACH`;
   const beyond = above ? `, more than the published ${above.most}` : '';
   const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there${beyond}`}?`;
-  const printed = above
-    ? ` These words are printed with the rounds, and somebody may load ${above.charge}: write them anew, or every page will warn of them.`
-    : '';
   const instead =
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'
@@ -161,7 +161,7 @@ export function chargeQuestion(
   return {
     question: {
       title,
-      message: `${steps.map((step) => stepLine(step, plan)).join('\n')}\n\nThat is loaded, whatever else is written there.${printed} ${instead}`,
+      message: `${steps.map((step) => stepLine(step, plan)).join('\n')}\n\nThat is loaded, whatever else is written there. ${above ? wayOn(above) : instead}`,
       confirm: doubt ? `${each}, NOT ${doubt.toUpperCase()}` : `YES, ${each}`,
       cancel: 'CHANGE IT',
       // Only what speaks against it looks like a warning: one that is always red is pressed out of habit.

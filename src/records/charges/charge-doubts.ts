@@ -246,7 +246,7 @@ function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideW
   const unknown = loaded > 0 && unknownPowderIn(words, of);
   return unknown
     ? {
-        message: `“${unknown}” is written here, and ${weighed(loaded)} is a charge of ${of.recipe.powder}. No maximum is known for ${unknown}: so much of it can burst the rifle. Do not load or fire it, unless it is ${of.recipe.powder} after all. Is it?`,
+        message: `“${unknown}” is written here, and ${weighed(loaded)} is a charge of ${of.recipe.powder}. No maximum is known for ${unknown}, and so much of it can burst the rifle: do not load or fire it. Is it ${of.recipe.powder} after all?`,
       }
     : undefined;
 }

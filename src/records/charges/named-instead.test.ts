@@ -201,7 +201,7 @@ test.each([
 ])('“%s” on a load of Kestrel names a powder of which no maximum is known', (words, shown) => {
   expect(told(words)).toMatch(
     new RegExp(
-      `^“${shown}” is written here, and 43 gr is a charge of Kestrel. No maximum is known for ${shown}:`,
+      `^“${shown}” is written here, and 43 gr is a charge of Kestrel. No maximum is known for ${shown},`,
     ),
   );
 });

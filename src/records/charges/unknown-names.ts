@@ -53,8 +53,9 @@ const OF_POWDERS = new RegExp(`${POWDER}|${SHOP}`, 'iu');
 
 /** One or several words, and "N140"; no weight, whose unit stands behind it. */
 const NUMBER = `(?:[ .-]?\\d{1,4}(?!\\d|[.,]\\d|\\s*${UNIT}))`;
+const CAPITALIZED = /\p{Lu}[\p{L}-]*/u.source;
 const NAME = new RegExp(
-  `^(?:\\p{Lu}[\\p{L}-]*(?:[ .-]?\\p{Lu}[\\p{L}-]*|${NUMBER})*|${LETTER}[\\p{L}-]*${NUMBER}?)(?!${LETTER})`,
+  `^(?:${CAPITALIZED}(?:[ .-]?${CAPITALIZED}|${NUMBER})*|${LETTER}(?:${LETTER}|-)*${NUMBER}?)(?!${LETTER})`,
   'u',
 );
 const ENDS = new RegExp(
