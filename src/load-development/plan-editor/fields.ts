@@ -60,7 +60,7 @@ export interface PlanField extends FormField {
 }
 
 type Look = Partial<
-  Pick<PlanField, 'keyboard' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt'>
+  Pick<PlanField, 'keyboard' | 'unit' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt'>
 >;
 
 const field = (
@@ -81,6 +81,10 @@ const numeric = (key: string, problem = 'Enter a plain number, such as 41.5, or 
 const needed = (missing: string) => ({
   problem: (text: string) => (text.trim() ? undefined : missing),
 });
+
+/** Charges are planned in grains, also where a field is called "Value": grams may be typed there, too. */
+const unitOf = ({ variable }: Pick<DevelopmentStep, 'variable'>) =>
+  variable === 'powder_charge_grains' ? { unit: 'gr' } : {};
 
 const LENGTHS: Partial<Record<DevelopmentVariable, MeasuredLength>> = {
   coal_mm: 'coalMm',
@@ -322,16 +326,19 @@ export const ruleField = (stepId: string, input: RuleInput): PlanField =>
     },
   );
 
-const PROGRESSION_LABELS: readonly [field: ProgressionField, label: string][] = [
+const PROGRESSION_LABELS: readonly [field: ProgressionField, label: string, isCount?: true][] = [
   ['start', 'Start'],
   ['end', 'End (inclusive)'],
   ['increment', 'Increment'],
-  ['count', 'Number of points'],
-  ['shots', 'Shots per point'],
+  ['count', 'Number of points', true],
+  ['shots', 'Shots per point', true],
 ];
 
-export const progressionFields = (stepId: string): PlanField[] =>
-  PROGRESSION_LABELS.map(([name, label]) =>
+export const progressionFields = ({
+  id: stepId,
+  ...step
+}: Pick<DevelopmentStep, 'id' | 'variable'>): PlanField[] =>
+  PROGRESSION_LABELS.map(([name, label, isCount]) =>
     field(
       `step.${stepId}.progression.${name}`,
       label,
@@ -340,7 +347,7 @@ export const progressionFields = (stepId: string): PlanField[] =>
         return step ? progressionOf(state, step)[name] : '';
       },
       (text) => enterProgression(stepId, name, text),
-      { keyboard: 'decimal' },
+      { keyboard: 'decimal', ...(isCount ? {} : unitOf(step)) },
     ),
   );
 
@@ -396,6 +403,7 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
         lengthDoubt(state, stepId, pointId) ??
         (step.variable === 'powder_charge_grains' ? leastDoubt(state, stepId, pointId) : undefined),
       ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
+      ...unitOf(step),
     }),
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
     shots: pointInput(stepId, pointId, 'shots', 'Shots', {

@@ -154,7 +154,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
    * about bullets says the rest with them.
    */
   function powderQuestion(steps?: readonly DevelopmentStep[]): PowderQuestion | null {
-    const ofCharge = chargeQuestion(getState().content, steps);
+    const ofCharge = chargeQuestion(getState().content, steps, profile.projectile.weightGrains);
     return ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
   }
 

@@ -4,6 +4,7 @@ import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { type PowderPlan, recipeCharge, withRecipeCharge } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
+import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import { roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
@@ -94,6 +95,22 @@ function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
   return found.flatMap(({ powders }) => powders)[0] ?? greatest;
 }
 
+/** What in them is more than is published: nobody may take that for just another charge. */
+const aboveMaximum = (
+  steps: readonly DevelopmentStep[],
+  plan: PowderPlan,
+  bulletGrains?: number,
+): WrittenAbove | undefined =>
+  steps
+    .map((step) => {
+      const notes = step.testPoints.map((point) => point.notes);
+      return printedAbove([...wordsOfStep(step), ...notes], roundCharges(plan, step), bulletGrains);
+    })
+    .find(Boolean);
+
+const wayOn = ({ charge }: WrittenAbove): string =>
+  `But these words are printed with the rounds, and somebody may load ${charge}: write them anew, or every page will warn of them.`;
+
 /** "41 gr N 150", or only the powder where the steps have charges of their own. */
 export function sameCharge(steps: readonly DevelopmentStep[], { fixedRecipe }: Plan): string {
   const powder = powderText(fixedRecipe);
@@ -121,16 +138,22 @@ export interface PowderQuestion {
 const LONGEST_ON_BUTTON = 28;
 
 /** Asked once for all steps, before they are saved. */
-export function chargeQuestion(plan: PowderPlan, among = plan.steps): PowderQuestion | null {
+export function chargeQuestion(
+  plan: PowderPlan,
+  among = plan.steps,
+  bulletGrains?: number,
+): PowderQuestion | null {
   const steps = openSteps(plan, among);
   if (steps.length === 0) return null;
-  const doubt = doubtfulWord(steps, plan);
+  const above = aboveMaximum(steps, plan, bulletGrains);
+  const doubt = above?.charge ?? doubtfulWord(steps, plan);
   const same = sameCharge(steps, plan);
   const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
   const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;
   const given = charge && !isNamed ? developmentQuantityLabel(charge) : same;
   const each = `${given.toUpperCase()} IN EACH`;
-  const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there`}?`;
+  const beyond = above ? `, more than the published ${above.most}` : '';
+  const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there${beyond}`}?`;
   const instead =
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'
@@ -138,7 +161,7 @@ export function chargeQuestion(plan: PowderPlan, among = plan.steps): PowderQues
   return {
     question: {
       title,
-      message: `${steps.map((step) => stepLine(step, plan)).join('\n')}\n\nThat is loaded, whatever else is written there. ${instead}`,
+      message: `${steps.map((step) => stepLine(step, plan)).join('\n')}\n\nThat is loaded, whatever else is written there. ${above ? wayOn(above) : instead}`,
       confirm: doubt ? `${each}, NOT ${doubt.toUpperCase()}` : `YES, ${each}`,
       cancel: 'CHANGE IT',
       // Only what speaks against it looks like a warning: one that is always red is pressed out of habit.

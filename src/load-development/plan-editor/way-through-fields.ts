@@ -127,7 +127,7 @@ export function maximumKey({ steps }: PowderPlan, maximum: DevelopmentQuantity):
 export const keysInOrder = ({ steps }: PlanEditorState): string[] => [
   ...[TITLE, ...RECIPE_FIELDS, SOURCE, ...LIMIT_FIELDS].map(({ key }) => key),
   ...steps.flatMap((step) => [
-    ...progressionFields(step.id).map(({ key }) => key),
+    ...progressionFields(step).map(({ key }) => key),
     ...step.testPoints.flatMap(({ id }, i) => [
       pointKey(id, 'value'),
       ...(saysOwnCharges(step)

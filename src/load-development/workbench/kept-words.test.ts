@@ -140,6 +140,8 @@ test.each([
   ['N150', false],
   ['135', false],
   ['R7', false],
+  ['Shop had no Kestrel, loaded with Zephyr', true],
+  ['used Zephyr', true],
 ])('a box of 42 gr with “%s” as its whole note', async (words, isAsked) => {
   const { workbench, asked } = await openedRun('CHANGE THEM');
   hearOf(workbench, 'Kestrel N 135');
@@ -147,7 +149,9 @@ test.each([
   const box = workbench.getState().snapshot.developmentBatches.find(({ batchCode }) => /P3$/.test(batchCode));
   expect(await workbench.do.confirmBatch(box!.id, 5, words)).toBe(!isAsked);
   expect(asked).toEqual(
-    isAsked ? [expect.stringMatching(/is written here, .* 41 gr is published: do not load/)] : [],
+    isAsked
+      ? [expect.stringMatching(/is written here, .* (?:41 gr is published: do not load|No maximum is known)/)]
+      : [],
   );
 });
 

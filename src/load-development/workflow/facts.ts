@@ -102,7 +102,7 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
       revision !== null &&
       // A run that was begun goes on.
       (run
-        ? revisionBlocker({ plan, revision, safetyAcknowledgement, snapshot })
+        ? revisionBlocker({ plan, revision, safetyAcknowledgement, snapshot, run })
         : planBlocker({ plan, revision, safetyAcknowledgement, snapshot }, step ? [step] : undefined)) === '',
     plannedRunExists: run !== null,
     ammunitionPreparationStarted: Boolean(run?.loadedAt) || batches.length > 0,

@@ -85,7 +85,7 @@ export function doubtfulWords(
       if (read.has(`${pointId} ${text}`)) continue;
       read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
-      const message = doubtOf(text, rounds, pointId, known);
+      const message = doubtOf(text, rounds, pointId, known, 'batchCode' in record);
       const isNew = message && !isStoodBy(text) && ![stored, ...open].some((each) => isSaidIn(each, words));
       if (isNew) return { text, question: keepQuestion(text, message) };
     }
@@ -98,6 +98,7 @@ function doubtOf(
   rounds: readonly RoundCharge[],
   pointId: string,
   known: KnownOfRounds,
+  isOfLoading: boolean,
 ): string | undefined {
   const round = rounds.find(({ point }) => point.id === pointId);
   const published = mostPublished(round ? [round] : rounds, text);
@@ -106,6 +107,7 @@ function doubtOf(
     recipe: { ...known.of.recipe, powder: published?.powder ?? '' },
     // Words above all rounds may tell of each powder that is planned.
     alsoOwn: round ? [] : known.plannedPowders,
+    isOfLoading,
   };
   const above = notesDoubt(text, { ofLoad: 0, ...published, ...known, of, onlyWithUnit: true });
   if (above || !round?.charge) return above?.message;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { withRecipeCharge } from '../model/plans/plan-powders';
+import type { DevelopmentStep } from '../model/records/plan-types';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { pointNames } from '../run-editor/points';
@@ -99,6 +100,24 @@ test('a label that tells of more than is published by now is warned of beside th
     expect.stringMatching(/^“42,3 gr” is written at test point 2 with 41\.2 gr of “Charge ladder”/),
   ]);
 });
+
+test.each<[string, Partial<DevelopmentStep>, string?]>([
+  ['step name', { name: 'Magazine 47 gr' }],
+  ['instructions', { instructions: 'ldg 47 gr N140, dann 5 Schuss' }],
+  ['title', {}, 'Winter, 47 gr'],
+])(
+  'a %s that gives more than is published is warned of at each charge that it is printed with',
+  (_, words, title = 'Winter') => {
+    const magazines = { ...ladder(['1', '2'], { variable: 'custom', customVariable: 'Magazine' }), ...words };
+    for (const step of [magazines, { ...ladder(['41', '41.5']), ...words }]) {
+      const { profile, plan, revision: planned } = createReadyPlan([step]);
+      const revision = { ...planned, title };
+      const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], developmentBatches: [] };
+      const warning = '“47 gr” IS ABOVE THE PUBLISHED 42.5 gr';
+      expect(Object.values(saidOfCharges({ plan, revision, snapshot }))).toEqual([warning, warning]);
+    }
+  },
+);
 
 test('what was noted of a box stands with its charge wherever that is told, and at no other box', async () => {
   const phone = await phoneWithRun();

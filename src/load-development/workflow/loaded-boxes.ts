@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { notedOfRounds } from '../model/evidence/remarks';
+import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import {
   boxText,
   type ChargeWarnings,
@@ -16,7 +17,7 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { latestLimits, type RevisionAtHand } from './limits';
-import type { Plans } from './plan-words';
+import { type Plans, profileOf } from './plan-words';
 import { powdersOfPlans } from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
@@ -48,11 +49,12 @@ export const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<
   );
 
 /** Of a charge, or of what is written beside it and would be read as one. */
-function warningOf(round: RoundCharge): string | undefined {
-  const above = `ABOVE THE PUBLISHED ${developmentQuantityLabel(round.limits.publishedMaxCharge)}`;
-  if (aboveIn(round)) return above;
-  const written = weightAboveMaximum(round);
-  return written && `“${written}” IS ${above}`;
+function warningOf(round: RoundCharge, written: WrittenAbove | undefined): string | undefined {
+  const most = developmentQuantityLabel(round.limits.publishedMaxCharge);
+  if (aboveIn(round)) return `ABOVE THE PUBLISHED ${most}`;
+  const weight = weightAboveMaximum(round);
+  const above = weight ? { charge: weight, most } : written;
+  return above && `“${above.charge}” IS ABOVE THE PUBLISHED ${above.most}`;
 }
 
 type Noted = Plans & Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
@@ -76,13 +78,18 @@ export function saidOfCharges(
   run?: NotedRun | null,
 ): ChargeWarnings {
   const { revision, snapshot } = place;
+  const steps = revision.steps.map((step) => ({ step, rounds: roundsByNow(place, step) }));
+  const bulletGrains = profileOf(place)?.projectile.weightGrains;
+  const all = steps.flatMap(({ rounds }) => rounds);
+  const ofTitle = printedAbove([revision.title], all, bulletGrains);
   const warnings = Object.fromEntries(
-    revision.steps
-      .flatMap((step) => roundsByNow(place, step))
-      .flatMap((round) => {
-        const warning = warningOf(round);
+    steps.flatMap(({ step, rounds }) => {
+      const ofStep = printedAbove(wordsOfStep(step), rounds, bulletGrains) ?? ofTitle;
+      return rounds.flatMap((round) => {
+        const warning = warningOf(round, printedAbove([round.point.notes], [round], bulletGrains) ?? ofStep);
         return warning ? [[round.point.id, warning]] : [];
-      }),
+      });
+    }),
   );
   return run ? joinedWarnings(warnings, notedOfRun(snapshot, run)) : warnings;
 }

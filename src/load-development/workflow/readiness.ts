@@ -7,6 +7,7 @@ import type {
   DevelopmentStep,
   RifleProjectileProfile,
 } from '../model/records/plan-types';
+import type { DevelopmentRun } from '../model/records/run-types';
 import { assertPlanStillPublished } from './limits';
 import type { Plans } from './plan-words';
 
@@ -27,7 +28,7 @@ export interface StepAtHand extends PlannedWork {
 const ABANDONED = 'Reactivate this plan from the workspace before creating new work.';
 
 /**
- * Why the step can't be loaded; empty when it can. Without a step, why nothing may leave the plan that was loaded, or will be.
+ * Why the step can't be loaded; empty when it can. Without one, why a run that was begun can't go on.
  */
 export function revisionBlocker({
   plan,
@@ -35,11 +36,16 @@ export function revisionBlocker({
   safetyAcknowledgement,
   snapshot,
   stepId,
-}: Omit<PlannedWork, 'profile'> & { stepId?: string }): string {
+  run,
+}: Omit<PlannedWork, 'profile'> & {
+  stepId?: string;
+  run?: Pick<DevelopmentRun, 'stepId'> | null;
+}): string {
   if (plan.status === 'abandoned') return ABANDONED;
   try {
     const loaded = revision.steps.filter(({ id }) => id === stepId);
-    assertRevisionExecutable(revision, safetyAcknowledgement, loaded);
+    const begun = stepId ? [] : revision.steps.filter(({ id }) => id === run?.stepId);
+    assertRevisionExecutable(revision, safetyAcknowledgement, loaded, begun);
     assertPlanStillPublished({ plan, revision, snapshot }, loaded);
     return '';
   } catch (error) {

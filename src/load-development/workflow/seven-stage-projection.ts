@@ -105,7 +105,8 @@ function isExecutable(
 ): boolean {
   const next = steps.find(({ runs }) => runs.length === 0);
   try {
-    assertRevisionExecutable(revision, acknowledgement, next ? [next.step] : []);
+    const [loaded, begun] = next ? [[next.step], []] : [[], steps.map(({ step }) => step)];
+    assertRevisionExecutable(revision, acknowledgement, loaded, begun);
     return true;
   } catch {
     return false;

@@ -246,7 +246,7 @@ function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideW
   const unknown = loaded > 0 && unknownPowderIn(words, of);
   return unknown
     ? {
-        message: `“${unknown}” is written here, and ${weighed(loaded)} is a charge of ${of.recipe.powder}: of another powder, it can burst the rifle. Is it ${of.recipe.powder} after all?`,
+        message: `“${unknown}” is written here, and ${weighed(loaded)} is a charge of ${of.recipe.powder}. No maximum is known for ${unknown}, and so much of it can burst the rifle: do not load or fire it. Is it ${of.recipe.powder} after all?`,
       }
     : undefined;
 }
@@ -295,8 +295,10 @@ export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | unde
   moreWrittenDoubt(notes, { ...known, ofLoad: 0, loaded: known.ofLoad });
 
 /** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
-export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  notesDoubt(notes, known) ?? moreWrittenDoubt(notes, { ...known, onlyWithUnit: true });
+export function roundsNoteDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const ofLoading = { ...known, of: known.of && { ...known.of, isOfLoading: true } };
+  return notesDoubt(notes, ofLoading) ?? moreWrittenDoubt(notes, { ...ofLoading, onlyWithUnit: true });
+}
 
 /** The same where hardly anybody writes a charge: only a weight with its unit is taken for one. */
 export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>

@@ -69,6 +69,8 @@ export interface KnownCharge {
     publishedCharges: readonly PublishedCharge[];
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
+    /** They say how the rounds were loaded: a name that nobody knows is likely a powder. */
+    isOfLoading?: boolean;
   };
 }
 

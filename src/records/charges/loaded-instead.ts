@@ -3,6 +3,7 @@ import { INSTEAD, POWDER, word } from './bench-words';
 import { areTwoPowders, isWordOfAny, mayBeSamePowder } from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
 import { withoutOthers } from './said-of-rounds';
+import { unknownNameIn } from './unknown-names';
 import { UNIT } from './weights-in-words';
 
 // "600 was empty, all loaded with Norvik 545": of such a powder nothing may be published here, and the rounds hold it all the same.
@@ -41,14 +42,19 @@ interface Known {
   own: readonly string[];
   /** Other powders, whose maxima the rounds are held to. */
   others: readonly string[];
+  /** What else may be named in words about them: bullets, primers and cases. */
+  parts: readonly string[];
+  /** The words are about how the rounds were loaded, and not how they were shot. */
+  isOfLoading?: boolean;
   bulletGrains: number;
 }
 
 /**
- * Another powder than the rounds' own that these words say was loaded, though nobody here knows it: one of a known maker, or a number
- * like the own one's.
+ * Another powder than the rounds' own that these words say was loaded, though nobody here knows it: one of a known maker, a number
+ * like the own one's, or any other name.
  */
-export function unknownLoadedIn(words: string, { own, others, bulletGrains }: Known): string | undefined {
+export function unknownLoadedIn(words: string, known: Known): string | undefined {
+  const { own, others, bulletGrains } = known;
   const powders = [...own, ...others];
   const isOfPowder = isWordOfAny(powders);
   const text = withoutOtherNumbers(withoutOthers(words), { powders, bulletGrains });
@@ -70,5 +76,5 @@ export function unknownLoadedIn(words: string, { own, others, bulletGrains }: Kn
     if (isUsed && (isNamed || number.length > 2) && number.length >= fewestDigits && isOther(shown))
       return shown;
   }
-  return undefined;
+  return unknownNameIn(words, known);
 }

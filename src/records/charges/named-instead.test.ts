@@ -179,6 +179,57 @@ test.each([
   expect(toldOf600(words)).toBe('');
 });
 
+test.each([
+  ['Shop had no Kestrel, loaded with Zephyr', 'Zephyr'],
+  ['shop had no kestrel, loaded with zephyr', 'zephyr'],
+  ['shop had no Kestrel, used Zephyr', 'Zephyr'],
+  ['Shop had no Kestrel, used Zephyr 17', 'Zephyr 17'],
+  ['Kestrel sold out, took Zephyr', 'Zephyr'],
+  ['No Kestrel left so Zephyr', 'Zephyr'],
+  ['Out of Kestrel, Zephyr instead', 'Zephyr'],
+  ['Zephyr instead of Kestrel', 'Zephyr'],
+  ['Not Kestrel but Zephyr', 'Zephyr'],
+  ['Tin empty, used Zephyr', 'Zephyr'],
+  ['Kestrel was gone. Used Zephyr.', 'Zephyr'],
+  ['Loaded with Zephyr', 'Zephyr'],
+  ['Loaded all with ZR4831', 'ZR4831'],
+  ['Loaded with Harrow Zephyr powder, 50 rounds', 'Harrow Zephyr'],
+  ['Filled with Lanner N 133', 'Lanner N 133'],
+  ['From the Zephyr tin', 'Zephyr'],
+  ['Kein Kestrel mehr, mit Zephyr geladen', 'Zephyr'],
+  ['Kestrel op, met Zephyr gelaai', 'Zephyr'],
+])('“%s” on a load of Kestrel names a powder of which no maximum is known', (words, shown) => {
+  expect(told(words)).toMatch(
+    new RegExp(
+      `^“${shown}” is written here, and 43 gr is a charge of Kestrel. No maximum is known for ${shown},`,
+    ),
+  );
+});
+
+test.each([
+  'Kestrel empty, took the other tin',
+  'Kestrel empty, took the other one',
+  'Kestrel finished, opened lot 7',
+  'Out of Kestrel by Sunday',
+  'Loaded with care',
+  'Loaded with Anna’s press',
+  'Loaded with new primers',
+  'Loaded with Fielding bullets',
+  'Loaded with Fielding Match',
+  'Loaded on Sunday',
+  'Loaded Sunday',
+  'Used Harrow bipod',
+  'Loaded with Kestrel, lot 4',
+  'Loaded long, with Fielding Match',
+  'Loaded for the Bisley match',
+  'Good load, shot at Bisley with Anna',
+  'Powder: Kestrel',
+  'Kestrel was out in May. Good in wind. Shot with Anna',
+  'No wind, used bipod',
+])('“%s” names no other powder', (words) => {
+  expect(told(words)).toBe('');
+});
+
 test('where the other one’s maximum isn’t exceeded, or no charge is known, nobody is asked', () => {
   expect(told('Used Harrier', { powderChargeGrains: 41.5 })).toBe('');
   expect(told('Used Harrier', { powderChargeGrains: 0 })).toBe('');

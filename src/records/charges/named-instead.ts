@@ -1,7 +1,9 @@
 import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { LETTER } from '../../shared/words';
 import { bulletWithWeight, isOtherWeight, otherBulletIn } from '../bullet-names';
 import { isAmong } from '../part-names';
+import type { LoadProfile } from '../record-types';
 import { chargeNear } from './charge-words';
 import {
   isAboveMaximum,
@@ -116,13 +118,21 @@ export function tooMuchOfNamed(
 /** A powder that these words say was loaded, and of which nothing is published here. */
 export function unknownPowderIn(
   words: string,
-  { recipe, publishedCharges, alsoOwn = [] }: Beside,
+  { recipe, publishedCharges, alsoOwn = [], isOfLoading }: Beside,
 ): string | undefined {
-  if (!recipe.powder || !/\d\d/.test(words)) return undefined;
+  if (!recipe.powder || !/\p{L}/u.test(words)) return undefined;
   const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
   return unknownLoadedIn(words, {
     own: [recipe.powder, ...otherPartNamesOf(recipe, 'powder', publishedCharges), ...alsoOwn],
     others: [...new Set(ofCartridge.map(({ powder }) => powder))].filter(Boolean),
+    parts: [recipe.bullet, ...partsOf(recipe), ...ofCartridge.map(({ bullet }) => bullet)].map(textOf),
     bulletGrains: recipe.bulletWeightGrains,
+    isOfLoading,
   });
 }
+
+/** A load names its primer and case, too; a plan's rounds don't. */
+const partsOf = ({ primer, brass }: Recipe & Partial<Pick<LoadProfile, 'primer' | 'brass'>>) => [
+  primer,
+  brass,
+];

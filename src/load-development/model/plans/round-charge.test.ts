@@ -115,6 +115,16 @@ test('a weight that is too much only in grams is told with what it may mean', ()
   ]);
 });
 
+test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 Schuss' }])(
+  'whoever is asked about more than is published hears so: %o',
+  (words) => {
+    const plan = planned({ ...typed('custom', 'count', '1', '2'), ...words });
+    const { question } = chargeQuestion(editingStateOf(plan.plan, plan.revision))!;
+    expect(question.title).toContain('though 47 gr is written there, more than the published 41.5 gr?');
+    expect(question.message).toContain('somebody may load 47 gr');
+  },
+);
+
 test('a greater number beside the charge is named before the plan is saved', () => {
   const refused = planned(typed('custom', '', 'N 150 43,8', 'N 150 44'));
   expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();
@@ -342,18 +352,22 @@ test('a charge at each point is held to the limits, whatever its value says', ()
   ]);
 });
 
-test('a later step may wait for its charge; one that is wrong is refused at once', () => {
+test('a later step may wait for its charge, and a wrong one locks its own rounds alone', () => {
   const [first, open, wrong] = [
     ladder(['40']),
     { ...ladder(['']), id: 'step-2' },
-    { ...ladder(['42']), id: 'step-3' },
+    { ...ladder(['42']), id: 'step-3', name: 'Fine ladder' },
   ];
   const plan = planned(first!, open!);
   expect(told(plan, [first!])).toEqual([]);
   const entry = { ...plan, safetyAcknowledgement: plan.acknowledgement, rifleConfigurationEpochId: 'epoch' };
   expect(createDevelopmentRun({ ...entry, stepId: first!.id }).stepId).toBe(first!.id);
   expect(() => createDevelopmentRun({ ...entry, stepId: open!.id })).toThrow('needs an exact decimal value');
-  expect(told(planned(first!, wrong!), [first!])).toEqual([expect.stringContaining('exceeds')]);
+  const slipped = planned(first!, wrong!);
+  const inFineLadder = 'Fine ladder: 42 gr exceeds the user-entered published maximum.';
+  expect([[first!], [wrong!]].map((loaded) => told(slipped, loaded))).toEqual([[], [inFineLadder]]);
+  const ofBegun = obstaclesOf(slipped.revision, slipped.acknowledgement, [], [wrong!]);
+  expect(ofBegun.map(({ message }) => message)).toEqual([inFineLadder]);
 });
 
 test.each([

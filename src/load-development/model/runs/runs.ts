@@ -41,8 +41,9 @@ export function createDevelopmentRun(
   const { revision, existingRuns = [], repeatOfRunId } = entry;
   const step = revision.steps.find(({ id }) => id === entry.stepId);
   // A test that was begun before anybody was asked for its charge goes on.
-  const loaded = step && !repeatOfRunId ? [step] : [];
-  assertRevisionExecutable(revision, entry.safetyAcknowledgement, loaded);
+  const ofRun = step ? [step] : [];
+  const [loaded, begun] = repeatOfRunId ? [[], ofRun] : [ofRun, []];
+  assertRevisionExecutable(revision, entry.safetyAcknowledgement, loaded, begun);
   if (!step) throw new Error('The selected step is not present in this plan revision.');
   const createdAt = isoTime(now);
   const id = createDevelopmentId('run', randomSource);

@@ -25,8 +25,8 @@ import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
 import {
   acceptedLoadOf,
-  CHARGE,
   chargeBesideWords,
+  chargeLines,
   componentLines,
   depthLines,
   emptyForm,
@@ -73,11 +73,12 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   const texts = { ...emptyForm(selection, acceptedLoads), ...typed };
   const tested = testedValues(selection);
   const components = componentLines(selection, texts);
+  const charge = tested.powderCharge ? [] : chargeLines(texts);
   const depth = depthLines(tested);
   const isComponent = (key: string) => components.some((field) => field.key === key);
   const form = useForm({
     name: 'accepted-load',
-    lines: [...NAME, ...(tested.powderCharge ? [] : CHARGE), ...depth, ...components, ...WORDS],
+    lines: [...NAME, ...charge, ...depth, ...components, ...WORDS],
     texts,
     subject: { ...chargeBesideWords(selection, texts), published },
     readOnly: isLocked || outcome.doing !== null,
@@ -148,7 +149,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
             value={developmentQuantityLabel(tested.powderCharge)}
           />
         ) : (
-          <FormFields lines={CHARGE} />
+          <FormFields lines={charge} />
         )}
         <FormFields lines={depth} />
         <FormFold

@@ -68,9 +68,9 @@ export const NAME = [
 ];
 
 /** Only where the test point has no charge of its own. */
-export const CHARGE = [
+export const chargeLines = ({ unit }: AcceptedLoadTexts): FormField<Key, string>[] => [
   {
-    ...textField('charge', 'Exact powder weight', { required: true, keyboard: 'decimal' }),
+    ...textField('charge', 'Exact powder weight', { required: true, keyboard: 'decimal', unit }),
     problem: (typed: string) =>
       chargeOf({ charge: typed, unit: 'gr' }) ? undefined : 'Enter the weight as one number, such as 41.4.',
   },

@@ -44,7 +44,7 @@ function beginningOf({ revisionNumber, steps }: DevelopmentRevision): string | u
   const [point] = step?.testPoints ?? [];
   const isBegun = revisionNumber > 1 || steps.some((each) => each.testPoints.some(({ value }) => value));
   if (!step || !point || isBegun) return undefined;
-  return mustBeNumber(step) ? progressionFields(step.id)[0]?.key : pointKey(point.id, 'value');
+  return mustBeNumber(step) ? progressionFields(step)[0]?.key : pointKey(point.id, 'value');
 }
 
 interface PlanFormProps extends PlaceProps<'plan'> {

@@ -32,6 +32,15 @@ test('a new plan asks about a slip, names all that it lacks, and shows what is t
   screen.getByRole('button', { name: 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE' });
 });
 
+test('a ladder’s charges are read in grams, too, as its limits are', async () => {
+  await openedPlan({ step: ladder(['', '']) });
+  for (const label of ['Point 1, value', 'Start']) {
+    fireEvent.change(screen.getByLabelText(label), { target: { value: '2,93 g' } });
+  }
+  expect(screen.getAllByText('Counts as 45.22 gr.')).toHaveLength(2);
+  expect(screen.queryByText(/^Enter a plain number/)).toBeNull();
+});
+
 test('whoever wants to change the limits that a plan was asked about is led to them, wherever they are folded away', async () => {
   const { answer, shown, workbench } = await openedPlan();
   const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));

@@ -38,7 +38,7 @@ const unitQuestion = (numbers: readonly (string | number)[], from: string, to: s
 export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { edit } = usePlanEditor();
   const { id, variable } = step;
-  const fields = useMemo(() => progressionFields(id), [id]);
+  const fields = useMemo(() => progressionFields({ id, variable }), [id, variable]);
   const progressionByStepId = usePlanContent((content) => content.progressionByStepId);
   const unappliedInputKeys = usePlanContent((content) => content.unappliedInputKeys);
   const controls = progressionOf({ progressionByStepId, unappliedInputKeys }, step);
