@@ -2,6 +2,7 @@
 Array.prototype.at ??= function at<Item>(this: Item[], index: number) {
   return this[index < 0 ? this.length + index : index];
 };
+globalThis.performance ??= { now: () => Date.now() } as Performance;
 
 export interface BenchCase {
   name: string;
