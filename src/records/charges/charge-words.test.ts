@@ -46,6 +46,7 @@ test.each([
   // Counted, numbered and addressed in whole numbers.
   ['brass, 43 fired', 41.5],
   ['7 fired, 43 left', 41.5],
+  ['44 rounds, 43 fired', 41.5],
   ['brass 43/50 good', 41.5],
   ['Nationals, relay 43', 41.5],
   ['Startnr 47', 45.5],

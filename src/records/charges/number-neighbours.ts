@@ -1,6 +1,7 @@
 import { LETTER } from '../../shared/words';
 import { NEXT_LETTERS } from './bench-words';
 import { MEASURED_THERE, SET_THERE } from './charge-names';
+import { decimal } from './weights-in-words';
 
 // What stands beside a number may say that it is of something else than powder. People count, number and address in whole numbers: beside
 // a decimal, only a measure says so. A word that isn't listed here says nothing, and the number is asked about.
@@ -62,7 +63,7 @@ const NUMBERED = [
   `lot(?:e|to)?s?|batch|partij?|serial|nos?|${LETTER}*(?:nr|numm?er|number)|pages?|p|seite|bladsy|session|relay|lane|bahn|squad|score`,
   'box|caja|kiste|doos|caisse|eske|boks|ask|dag|bag|tin|jar|tray|shelf|regal|hylla|hylle|rak',
   `house|haus|hus|huis|${LETTER}+str|${LETTER}*(?:stra(?:ss|ß)e|straat|gatan?|vägen)|street|road`,
-  `cci|fed(?:eral)?|rem(?:ington)?|wind|${SET_THERE}|${MONTHS}`,
+  `cci|fed(?:eral)?|rem(?:ington)?|wind|${SET_THERE}|week|kw|${LETTER}*woche|uke|vecka|${MONTHS}`,
 ].join('|');
 
 const CASES = '(?:the\\s+)?(?:cases|brass|hülsen|hul[sz]en|doppies|hyls[eo]r|douilles|vainas)';
@@ -81,10 +82,12 @@ const MEASURE_OF = new RegExp(
 const GROUP = /(?<!\p{L})(?:group|grupp[eo]?n?|groep|grupo|groupe)[\s:=]*$/iu;
 const AT_DISTANCE = /^\s*(?:mm\s*)?(?:@|at|auf|op|på|a|à)\s*\d{3}/iu;
 
-/** "41 right, 43 left" and "41 and 43 fired" tell two charges, and "7 fired, 43 left" how many there are. */
+/** "41 right, 43 left" and "41 and 43 fired" tell two charges; "7 fired, 43 left" and "44 rounds, 43 fired" how many there are. */
 const hasLikeNumber = (number: string, before: string): boolean =>
-  (before.match(/\d+(?:[.,]\d+)?/g) ?? []).some(
-    (other) => Math.abs(Number(other.replace(',', '.')) - Number(number)) < Number(number) / 8,
+  [...before.matchAll(/\d+(?:[.,]\d+)?/g)].some(
+    ({ 0: other, index }) =>
+      Math.abs(decimal(other) - Number(number)) < Number(number) / 8 &&
+      !COUNT.test(before.slice(index + other.length)),
   );
 
 const isCounted = (number: string, before: string, after: string): boolean =>
