@@ -165,6 +165,7 @@ test('a weight that was read as grams says what that is in grains', () => {
   const told = (words: string) => notesDoubt(words, { ofLoad: 0, published: { mostGrains: 41.5 } })?.message;
   const rest = 'and 41.5 gr is the most that is published. Is it right?';
   expect(told('2,85 gr')).toBe(`“2,85 gr” is written here, which may mean 44 gr, ${rest}`);
+  expect(told('2,85')).toBe(`“2,85” is written here, which may mean 44 gr, ${rest}`);
   expect(told('44 gr')).toBe(`“44 gr” is written here, ${rest}`);
 });
 

@@ -85,7 +85,8 @@ export const writtenAbove = (
 /** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
 export function otherMeaning(charge: string, most: number): string {
   const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
-  const above = weightsIn(charge).find(({ grains }) => grains > most);
+  const inGrams = /^\d+[.,]\d+$/.test(charge) ? ' g' : '';
+  const above = weightsIn(charge + inGrams).find(({ grains }) => grains > most);
   const isPlain = !above || !number || decimal(number) > most;
   return isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`;
 }

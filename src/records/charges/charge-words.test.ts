@@ -43,6 +43,32 @@ test.each([
   ['Go up by 0.5 gr each time.', 41],
   ['Trim cases to 42.5', 41],
   ['Gruppe 42,5 på 200', 41],
+  // Counted, numbered and addressed in whole numbers.
+  ['brass, 43 fired', 41.5],
+  ['7 fired, 43 left', 41.5],
+  ['44 rounds, 43 fired', 41.5],
+  ['brass 43/50 good', 41.5],
+  ['Nationals, relay 43', 41.5],
+  ['Startnr 47', 45.5],
+  ['Regal 46', 45.5],
+  ['Kimme 47 links', 45.5],
+  ['phone 082 555 43 42', 41.5],
+  ['torque 45 in-lb', 41.5],
+  ['45 Nm', 41.5],
+  ['Preis 47 Kr', 45.5],
+  ['42-46 C hot day', 41.5],
+  ['42 to 45 degrees', 41.5],
+  ['Case capacity 52.5 gr', 45.5],
+  ['scale checked with 50 g', 41.5],
+  // Inches, and the maximum itself in grams.
+  ['41.2 H4350 2.80', 41.5],
+  ['H4350 2.80 COAL', 41.5],
+  ['Ladung 2,69 g', 41.5],
+  // At the maximum and below it.
+  ['0.4 at max', 41.5],
+  ['1 gr lavere enn maks', 41.5],
+  ['in 0.5 gr steps to max', 41.5],
+  ['never going over max', 41.5],
 ])('“%s” beside a maximum of %s gr is no charge', (words, most) => {
   const powder = words.startsWith('RL16') ? 'RL16' : POWDER;
   expect(chargeAbove(words, most, { powder, bulletGrains: 140, loaded: most - 0.2 })).toBeUndefined();
@@ -79,6 +105,28 @@ test.each([
   ['marked 43', 41, '43'],
   ['los 43 van bien', 41, '43'],
   ['best group 43,5', 41, '43,5'],
+  ['best speed 42.4', 41.5, '42.4'],
+  ['autotrickler 42.4', 41.5, '42.4'],
+  // What looks like a count or a measure until one reads on.
+  ['42.4 min 2750', 41.5, '42.4'],
+  ['42.4 S 341', 41.5, '42.4'],
+  ['43 H 4350', 41.5, '43'],
+  ['43-20 C', 41.5, '43'],
+  ['43/50 m', 41.5, '43'],
+  ['41 right, 43 left', 41.5, '43'],
+  ['40 to 43 fired', 41.5, '43'],
+  ['43 left marks on the case', 41.5, '43'],
+  // So many grams are grains, and so few grains are grams.
+  ['42.4g', 41.5, '42.4g'],
+  ['Ladung 3,05', 45.5, '3,05'],
+  ['jetzt 3,05', 45.5, '3,05'],
+  ['H4350 3.05', 45.5, '3.05'],
+  ['2,69 + 0,1 g', 41.5, '2,69 + 0,1 g'],
+  // More than the maximum, in any language.
+  ['1 gr yfir max', 41.5, '1 gr yfir max'],
+  ['max yfir 0,5', 41.5, 'max yfir 0,5'],
+  ['ett korn upp från maks', 41.5, '1 korn upp från maks'],
+  ['1,5 gr meir enn boka', 41.5, '1,5 gr meir enn boka'],
   // In words, as somebody wrote them.
   ['førtifire grain', 41, 'førtifire grain'],
   ['førtifire', 41, 'førtifire'],
@@ -110,8 +158,9 @@ test.each([
 
 test('where words may be about anything, a number beside the name of the powder is a charge all the same', () => {
   const told = (words: string) => chargeAbove(words, 41, { powder: POWDER, onlyWithUnit: true });
-  expect(['H4350 43,5 va muy bien', '43 de H4350', 'cargadas con 43'].map(told)).toEqual([
+  expect(['H4350 43,5 va muy bien', '43 de H4350', 'cargadas con 43', 'Ladung 43'].map(told)).toEqual([
     '43,5',
+    '43',
     '43',
     '43',
   ]);
@@ -136,6 +185,7 @@ test.each([
   ['0,5 por encima del maximo', '0,5 por encima del maximo'],
   ['40,8 +0,4', '40,8 +0,4'],
   ['went up 0.9 gr', 'up 0.9 gr'],
+  ['2.75 instead of 2.62', '2.75'],
   ['40,5 +0,4', undefined],
   ['thrown 0.1 heavy', undefined],
   ['wind 0.9 heavy', undefined],

@@ -1,17 +1,20 @@
+import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
-import { LOADED } from './bench-words';
-import { isDecimal, isNumberOfOther, numberNamed } from './charge-names';
-import { asWritten, inFigures } from './spelled-numbers';
 import {
-  DIGITS,
-  decimal,
-  inDecimals,
-  spellingsOf,
-  UNIT,
-  type WrittenCharge,
-  weightsIn,
-  withoutWater,
-} from './weights-in-words';
+  bareNumbersIn,
+  isInGrams,
+  isOfOther,
+  isShare,
+  mayBeGrams,
+  partsOf,
+  wordsBeside,
+} from './bare-numbers';
+import { LOADED } from './bench-words';
+import { isChargeName, numberNamed } from './charge-names';
+import { isNumberOfOther } from './number-neighbours';
+import { MORE, pastMaximum, STEP, withOne } from './past-maximum';
+import { asWritten, inFigures } from './spelled-numbers';
+import { DIGITS, decimal, inDecimals, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -40,72 +43,16 @@ const withPoint =
       ? { ...weight, grains: weight.grains / 10 }
       : weight;
 
-/** "60 thou" is no charge, and neither are 800 m/s, 44,000 psi or the 25.12.2031. */
-const WHOLE_NUMBER = `${DIGITS}${/(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s|psi|bar)(?!\p{L})))/u.source}`;
-const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
-
-/** "2031-12-25", by which many call a lot, and "25/12/31". "41/42/43" are three charges. */
-const DATE =
-  /\b(?:\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4}|[0-3]?\d([-/.])[01]?\d\3\d\d|[01]?\d([-/.])[0-3]?\d\4\d\d)\b/g;
-
-/** A number with the words around it, which say what it is of. */
-interface Bare {
-  shown: string;
-  before: string;
-  after: string;
-}
-
-/** "Lot 43, 5 rounds" tells two numbers. */
-const LISTED = /,\s+(?=\d)/g;
-
-const bareNumbersIn = (words: string): Bare[] =>
-  spellingsOf(withoutWater(words.replace(DATE, ' ').replace(LISTED, '; '))).flatMap((text) =>
-    [...text.matchAll(NUMBER)].map(({ 0: shown, index }) => ({
-      shown,
-      before: text.slice(0, index),
-      after: text.slice(index + shown.length),
-    })),
-  );
-
 const numbersIn = (words: string): string[] => [...new Set(bareNumbersIn(words).map(({ shown }) => shown))];
-
-const MAXIMUM = /(?<![\p{L}\d-])(?:m[aá](?:x|ks)|book|\p{L}*buch|manual)\p{L}*/u.source;
-const MORE =
-  /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer)(?!\p{L}))/u
-    .source;
-
-const GAP = /[^\p{L}\d]{0,3}/u.source;
-
-const pastMaximumBy = (amount: string) => {
-  const before = `${amount}\\s*${MORE}(?:\\s+${LETTER}+){0,3}?\\s+${MAXIMUM}`;
-  const after = `${MAXIMUM}${GAP}(?:${LETTER}+${GAP})?${MORE}\\s*(?:${LETTER}+\\s+){0,3}?${amount}`;
-  return new RegExp(`${before}|${after}`, 'iu');
-};
-const SOME_GRAINS = `(?:(?:\\d\\/)?${DIGITS}[\\s.-]*)?${UNIT}`;
-const BY_WEIGHT = pastMaximumBy(SOME_GRAINS);
-const A_BIT =
-  /(?<!\p{L})(?:bit|little|touch|hair|tad|smidge\p{L}*|some|slightly|just|bisschen|wenig|etwas|knapp|bietjie|beetje|iets|lite|litt|peu|poco|(?:one|two|half)(?=\s+(?:over|above|past))|(?<=plus\s+)(?:one|two|half))(?!\p{L})/u
-    .source;
-const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?|${A_BIT})`);
-
-/** "max + 1 gr", "1 over the published max", "max plus a bit" and "2 gr über dem Buch" are more than any maximum. */
-const pastMaximum = (words: string, { onlyWithUnit }: Beside): string | undefined =>
-  inDecimals(words).match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0];
 
 const EXTRA = `(?:${MORE}|(?:add|another|up|extra|hotter|heav(?:y|ier)|drauf|zus[aä]tzlich)(?!${LETTER}))`;
 const ADDED = `(${DIGITS}[\\s.-]*(?:${UNIT}|%))`;
 const TO_WHAT = `(?:(?:\\s+${LETTER}+)?\\s+(${DIGITS})(?![.,]?\\d|\\s*(?!${UNIT})${LETTER}))?`;
 
-/** "Work up in 0.5 gr steps" says how far a ladder goes each time. */
-const STEP =
-  '(?:steps?|increments?|(?:each|every|at a) time|schritte?n?|stap(?:pen?)?|steg|trinn|pasos?|jedes mal|elke keer|cada vez)';
 const SOME_MORE = new RegExp(
   `${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}(?![\\s-]*${STEP}(?!${LETTER}))|${ADDED}\\s*${EXTRA}${TO_WHAT}`,
   'giu',
 );
-
-/** "One grain more" is written in words, and so is "a grain over 42". */
-const ONE = /(?<!\p{L})(?:an?|one|ein|een|une?|uno|en)(?=\s+gr)/giu;
 
 /** What so much more is in grains. "10 % more" may be of anything: the other words have to name the powder. */
 function addedTo(base: number, added: string, others: string): number {
@@ -151,7 +98,7 @@ const moreByNumber = (plain: string, most: number, loaded: number): string | und
 
 /** "+1.5 gr", "1.5 gr more" and "10 % more", where that makes too much of what the rounds have, and "half a grain over 42". */
 function tooMuchMore(words: string, most: number, { loaded = 0, onlyWithUnit }: Beside): string | undefined {
-  const plain = inDecimals(words).replace(ONE, '1');
+  const plain = withOne(inDecimals(words));
   const byWeight = [...plain.matchAll(SOME_MORE)]
     .find(([shown, before, , after, , toWhat = '']) => {
       const base = decimal(toWhat) || loaded;
@@ -179,19 +126,11 @@ interface Beside {
   onlySure?: boolean;
 }
 
-const WORD = /\p{L}+|\d+/gu;
-const partsOf = (text: string): string[] => inFigures(text).toLowerCase().match(WORD) ?? [];
-
 /** Hardly more than a maximum fits into the case. Swapped digits do, such as 46.1 for 41.6. */
 export const roomFor = (mostGrains: number): number => mostGrains * 1.15;
 
 /** Behind a heavy bullet, so little powder leaves room for twice as much. */
 const isReduced = (most: number, bulletGrains: number): boolean => most * 10 < (bulletGrains || 150);
-
-/** "RL16-45-A" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
-const isOfOther = ({ shown, before, after }: Bare): boolean =>
-  (!isDecimal(shown) && (/\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) || /^[-_/]?\p{L}/u.test(after))) ||
-  isNumberOfOther(shown, before, after);
 
 /** Whether words that may be about anything tell of a charge: they name its powder, what was loaded, or about so much with its unit. */
 const isAboutCharge = (words: string, charge: number, ofPowder: readonly string[]): boolean =>
@@ -228,15 +167,28 @@ function weightsBeside(
 function bareChargesIn(
   words: string,
   charge: number,
-  { powder = '', onlyWithUnit = false, onlySure = false }: Beside,
+  { powder = '', onlyWithUnit = false, onlySure = false, loaded = 0 }: Beside,
 ): WrittenCharge[] {
   const ofPowder = partsOf(powder);
-  if (onlyWithUnit && !isAboutCharge(words, charge, ofPowder)) return [];
+  const isAbout = !onlyWithUnit || isAboutCharge(words, charge, ofPowder);
   const isAlone = partsOf(words).every((part) => /^\d/.test(part) || ofPowder.includes(part));
-  return bareNumbersIn(words)
+  const numbers = bareNumbersIn(words);
+  const told = {
+    ofPowder,
+    isInGrains: numbers.some(({ shown }) => isNear(decimal(shown), charge)),
+    isLoadedInGrams: loaded > 0 && numbers.some(({ shown }) => isInGrams(shown, loaded)),
+  };
+  return numbers
+    .filter((number) => isAbout || isChargeName(wordsBeside(number)[0]))
     .filter((number) => !ofPowder.includes(number.shown) && !isOfOther(number))
+    .filter((number) => !isShare(number, roomFor(charge)))
     .filter(({ shown }) => !onlySure || isAlone || /[.,]/.test(shown))
-    .map(({ shown }) => ({ shown, grains: decimal(shown) }));
+    .flatMap((number) => {
+      const { shown } = number;
+      const grains = decimal(shown);
+      const asGrams = mayBeGrams(number, told) ? [{ shown, grains: grains * GRAINS_PER_GRAM }] : [];
+      return [{ shown, grains }, ...asGrams];
+    });
 }
 
 /** Fifty rounds are no charge; a number just above the maximum may well be one. */
@@ -254,11 +206,14 @@ export function chargeAbove(text: string, most: number, beside: Beside = {}): st
     isReduced(most, bulletGrains) &&
     (numberNamed(words) === 'charge' || isAboutCharge(words, most, partsOf(powder)));
   const charge =
-    weightsBeside(words, beside).find((weight) => isMeant(weight) || isTooMuch(weight)) ??
-    bareChargesIn(words, most, beside).find((bare) =>
-      isRoomy ? isTooMuch(bare) : isMeant(bare) && bare.grains <= roomGrains,
+    weightsBeside(words, beside).find(
+      (weight) => !isWeighedAs(weight, most) && (isMeant(weight) || isTooMuch(weight)),
+    ) ??
+    bareChargesIn(words, most, beside).find(
+      (bare) =>
+        !isWeighedAs(bare, most) && (isRoomy ? isTooMuch(bare) : isMeant(bare) && bare.grains <= roomGrains),
     );
-  const found = charge?.shown ?? pastMaximum(words, beside) ?? tooMuchMore(words, most, beside);
+  const found = charge?.shown ?? pastMaximum(words, beside.onlyWithUnit) ?? tooMuchMore(words, most, beside);
   return found && asWritten(found, text);
 }
 
@@ -267,10 +222,16 @@ export const isSameCharge = (one: number, other: number): boolean => Math.abs(on
 
 const isNear = (grains: number, charge: number) => grains * HOT > charge && grains < charge * HOT;
 
+/** Grams end in hundredths: "2,69 g" are the 41.5 gr that somebody means. */
+const isWeighedAs = ({ shown, grains }: WrittenCharge, charge: number): boolean =>
+  [grains, charge].every((each) => isInGrams(shown.match(DIGITS)?.[0] ?? '', each));
+
 /** The same, more or less. */
 export const chargeNear = (words: string, charge: number, beside: Beside = {}): WrittenCharge | undefined =>
   chargesNear(words, charge, beside)[0];
 
 /** What reads like another charge than this one: "40,9" beside 39.2 gr. */
 export const chargeBeside = (words: string, charge: number, beside: Beside = {}): string | undefined =>
-  chargesNear(words, charge, beside).find(({ grains }) => !isSameCharge(grains, charge))?.shown;
+  chargesNear(words, charge, beside).find(
+    (written) => !isSameCharge(written.grains, charge) && !isWeighedAs(written, charge),
+  )?.shown;

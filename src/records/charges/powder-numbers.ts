@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { INSTEAD, NEXT_LETTERS, POWDER, word } from './bench-words';
-import { isNumberOfOther } from './charge-names';
+import { isNumberOfOther } from './number-neighbours';
 import { isWordOfAny } from './powder-names';
 import { UNIT } from './weights-in-words';
 

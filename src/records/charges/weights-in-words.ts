@@ -13,8 +13,8 @@ export interface WrittenCharge {
   isOther?: boolean;
 }
 
-/** Also a "Gran", "grein", "korrel" or "гр" of elsewhere. */
-const GRAINS = /korrels?|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn/u;
+/** Also a "Gran", "Korn", "grein", "korrel" or "гр" of elsewhere. */
+const GRAINS = /korrels?|k[oö]rn(?:er)?|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|гр\p{L}*|gn/u;
 
 /** How a weight's unit is written, and how many grains it has. Scales for kitchens and gems know others than powder scales. */
 const UNITS: readonly [written: RegExp, grains: number][] = [
@@ -36,6 +36,10 @@ const GRAINS_OF_UNIT = UNITS.map(
 );
 export const UNIT = `(${UNITS.map(([written]) => written.source).join('|')})(?!${LETTER}|\\d)`;
 export const DIGITS = /\d+(?:[.,]\d+)?/.source;
+
+/** "60 thou" is no charge, and neither are 800 m/s, 44,000 psi or the 25.12.2031. */
+export const WHOLE_NUMBER = `${DIGITS}${/(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s|psi|bar)(?!\p{L})))/u.source}`;
+
 /** "44ish gr" and "44 or so grains" are about 44. */
 const ROUGHLY = `(?:[\\s-]*${LETTER}+(?:\\s+${LETTER}+)?\\s+(?=gr))?`;
 const ONE_WEIGHT = `(${DIGITS})${ROUGHLY}[\\s.-]*${UNIT}`;
@@ -83,7 +87,7 @@ const sumsIn = (plain: string): WrittenCharge[] => {
 
 /** "43.5 gr", also out of "4 3.5 gr", and "forty-three grains". */
 export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
-  const plain = inDecimals(withoutWater(inFigures(text)));
+  const plain = inDecimals(withoutOtherWeights(inFigures(text)));
   const spellings = [
     plain,
     plain.replace(SLIPPED_POINT, '$1.'),
@@ -103,13 +107,20 @@ export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
 });
 
 const WATER = 'h2o|water|wasser|vatten|vand?n|eau|agua';
+const CAPACITY = `(?<!(?:full|to|%)\\s+)(?:case|hülsen|huls|hyls[eo]?)[\\s-]*(?:capacity|vol[uy]m|kapa[cs]it|inhou|inhalt)${LETTER}*`;
 
-/** Cases are measured by it: "agua 66,5 gr", "56.5 gr H2O". */
+/** Cases are measured by it: "agua 66,5 gr", "56.5 gr H2O", "case capacity 52.5 gr". */
 const OF_WATER = new RegExp(
-  `(?<!${LETTER})(?:${WATER})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
+  `(?<!${LETTER})(?:${WATER}|${CAPACITY})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
   'giu',
 );
-export const withoutWater = (text: string): string => text.replace(OF_WATER, ' ');
+
+/** Scales are checked with 50 g. */
+const CHECKED = /check|calib|kalib|prüf|kontroll|ijk/iu;
+const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
+
+export const withoutOtherWeights = (text: string): string =>
+  (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
 
 /** What else is weighed at a bench. */
 export const OTHER_WEIGHED = `${WATER}|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
@@ -120,9 +131,13 @@ const OF_OTHER = new RegExp(`^\\s*(?:(?:of|de|van|av)\\s+)?(?:${OTHER_WEIGHED})(
 /** Nobody loads a rifle with fewer grains. */
 const FEWEST_GRAINS = 5;
 
+/** Neither powder nor a bullet for usual rifles weighs so much: "42.4 g" means grains. */
+const TOO_MANY_GRAMS = 20;
+
 /** "2.8 gr" may be meant as grams: in some languages that is their short form. "Two grains" are not. */
 function weighedIn(unit: string, weight: number): number[] {
   const [, grains] = GRAINS_OF_UNIT.find(([written]) => written.test(unit))!;
+  if (grains === GRAINS_PER_GRAM && weight > TOO_MANY_GRAMS) return [weight * grains, weight];
   if (/^grs?$/i.test(unit) && weight < FEWEST_GRAINS) return [weight, weight * GRAINS_PER_GRAM];
   // "2.950 mg" has its thousands parted: nobody writes decimals of a milligram.
   return [weight * grains * (/^m/i.test(unit) && weight < 10 ? 1000 : 1)];

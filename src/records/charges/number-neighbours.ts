@@ -1,0 +1,110 @@
+import { LETTER } from '../../shared/words';
+import { NEXT_LETTERS } from './bench-words';
+import { MEASURED_THERE, SET_THERE } from './charge-names';
+import { decimal } from './weights-in-words';
+
+// What stands beside a number may say that it is of something else than powder. People count, number and address in whole numbers: beside
+// a decimal, only a measure says so. A word that isn't listed here says nothing, and the number is asked about.
+
+/** "43.5", and not the "43,000" of a long list. */
+export const isDecimal = (number: string): boolean => /[.,]\d\d?$/.test(number);
+
+/** Without "May": "43 may be too much". */
+const MONTHS = [
+  'jan(?:uar(?:y|ie?)?)?|feb(?:ruar(?:y|ie?)?)?|mar(?:ch|zo|s)|märz|maart|apr(?:il)?|abril|june?|juni[oe]?|jul[iy][oe]?',
+  'aug(?:ust(?:us)?)?|agosto|sept?(?:t?i?emb(?:er|re))?|o[kc]t(?:ober|ubre)?|nov(?:i?emb(?:er|re))?|de[zc](?:i?emb(?:er|re))?|desember',
+].join('|');
+
+/**
+ * Of what people have so many: "43 rounds", "43 of 50". No word that may as well go on with what a charge does: "43 groups best", "43 hits
+ * hard". Nobody has 43.5 of them: "43.5 rounds" were loaded with so much, and "42.4 min 2750" tells a velocity.
+ */
+const COUNTED = [
+  'rounds?|rnds?|rds?|shots?|pieces?|pcs|cartridges?|cases?|bullets?|firings?|times|clicks?|days?|weeks?|years?',
+  'schuss|schüsse|patronen|hülsen|stück|stk|tage?|jahre?|geschosse?',
+  'skote?|patrone|doppies?|hul[sz]en|stuks?|dae|dagen|keer|skott|skudd|patroner|hylsor|hylser|gånger|ganger',
+  'coups?|cartouches?|douilles?|balles?|jours?|fois|tirs?|tiros?|cartuchos?|vainas?|balas?|disparos?|días?|veces',
+  'pts|punkte?|poäng|poeng|punte|puntos|people|shooters|entries|animals|tiere|leute|teilnehmer|ringe',
+  'hours?|h|min(?:ute)?s?|minuten',
+  `(?:(?:${LETTER}+\\s+)?out\\s+of|of|von|van|sur|de)\\s+\\d\\d?(?!\\d)|${MONTHS}`,
+].join('|');
+
+/** These only end a sentence: "43 left marks on the case", and "43 points to a node". */
+const COUNTED_LAST = 'points|left|remaining|fired|links|rechts|übrig|kvar|igjen|oor|restantes?';
+
+/** What else is measured: "45 m", "26 degrees", "43.5 %", "45 in-lb", "47 Kr". */
+const UNITS = [
+  'lbs?|kg|inch(?:es)?|ms|sec(?:ond)?s?|degrees?|deg|yards?|yds?|km|met(?:er|re)s?|kph|mph|[hk]pa|mbar|moa',
+  'mrad|mils?|grad|sekund(?:en|er)|gra[ad]e?n?|grader|degrés?|grados?|percent|prozent',
+  'n[\\s·-]?c?m|(?:in|ft)[\\s·-]?lbf?s?|eur(?:os?)?|rand|dollars?|kr|sek|nok|dkk|isk|chf|usd|gbp|zar',
+].join('|');
+
+const COUNT = new RegExp(`^[\\s-]*(?:${COUNTED})(?!${LETTER})`, 'iu');
+const COUNT_LAST = new RegExp(`^\\s+(?:${COUNTED_LAST})\\s*(?:$|[.,;!)\\n])`, 'iu');
+const MEASURE = new RegExp(`^[\\s-]*(?:[%€$£"″°]|(?:${UNITS})(?!${LETTER}|\\d))`, 'iu');
+const SHORT_MEASURE = /^[\s-]*[cfms](?!\p{L}|\d)/iu;
+/** "42.4 M" and "42.4 s 341" are no metres and seconds. */
+const SHORT_MEASURE_OF_DECIMAL = /^[\s-]*[CFms](?!\p{L}|[\s.-]*\d{3})/u;
+
+const isMeasured = (number: string, after: string): boolean =>
+  MEASURE.test(after) || (isDecimal(number) ? SHORT_MEASURE_OF_DECIMAL : SHORT_MEASURE).test(after);
+
+/** "42-46 C" has one unit for two numbers; "43-20 C" is a charge on a day of 20 °C. */
+function afterRange(number: string, after: string): string {
+  const [range = '', upTo] = after.match(/^(?:[-–]|\s+(?:to|bis|till?|tot|a|à)\s+)(\d\d)(?!\d)/i) ?? [];
+  return Number(upTo) > Number(number) ? after.slice(range.length) : after;
+}
+
+/**
+ * What people number: "lot 43", "box of 43", "CCI 43", "Dec 26", "relay 43", "Startnr 47". In Spanish, "los 43" are those with so much.
+ * "Lot 43.5" has no such number.
+ */
+const NUMBERED = [
+  `lot(?:e|to)?s?|batch|partij?|serial|nos?|${LETTER}*(?:nr|numm?er|number)|pages?|p|seite|bladsy|session|relay|lane|bahn|squad|score`,
+  'box|caja|kiste|doos|caisse|eske|boks|ask|dag|bag|tin|jar|tray|shelf|regal|hylla|hylle|rak',
+  `house|haus|hus|huis|${LETTER}+str|${LETTER}*(?:stra(?:ss|ß)e|straat|gatan?|vägen)|street|road`,
+  `cci|fed(?:eral)?|rem(?:ington)?|wind|${SET_THERE}|week|kw|${LETTER}*woche|uke|vecka|${MONTHS}`,
+].join('|');
+
+const CASES = '(?:the\\s+)?(?:cases|brass|hülsen|hul[sz]en|doppies|hyls[eo]r|douilles|vainas)';
+
+/** What else is measured or paid: "trimmed to 43.2", "trim cases to 63.5", "R 43.50". */
+const MEASURED = `(?:trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*)(?:\\s+${CASES})?|jump|bump|torque|drehmoment|r|usd|${MEASURED_THERE}`;
+
+const behind = (words: string) => `(?<!${LETTER})(?:${words})`;
+const NUMBER_OF = new RegExp(`(?:#|${behind(NUMBERED)}(?:\\s+(?:of|de|von|van))?)[\\s.:=]*$`, 'iu');
+const MEASURE_OF = new RegExp(
+  `(?:[€$£]|${behind(MEASURED)}(?:\\s+(?:to|at|is|was|of|auf|bei|war|op|na|a|à|de|von|van|til|till))?)[\\s.:=]*$`,
+  'iu',
+);
+
+/** "Gruppe 48,5 på 200" is a group's size. "Best group 43,5" may be the charge. */
+const GROUP = /(?<!\p{L})(?:group|grupp[eo]?n?|groep|grupo|groupe)[\s:=]*$/iu;
+const AT_DISTANCE = /^\s*(?:mm\s*)?(?:@|at|auf|op|på|a|à)\s*\d{3}/iu;
+
+/** "41 right, 43 left" and "41 and 43 fired" tell two charges; "7 fired, 43 left" and "44 rounds, 43 fired" how many there are. */
+const hasLikeNumber = (number: string, before: string): boolean =>
+  [...before.matchAll(/\d+(?:[.,]\d+)?/g)].some(
+    ({ 0: other, index }) =>
+      Math.abs(decimal(other) - Number(number)) < Number(number) / 8 &&
+      !COUNT.test(before.slice(index + other.length)),
+  );
+
+const isCounted = (number: string, before: string, after: string): boolean =>
+  COUNT.test(after) || NUMBER_OF.test(before) || (COUNT_LAST.test(after) && !hasLikeNumber(number, before));
+
+/** "43 H 4350" has no hours: a capital with so long a number is a powder's name. */
+const POWDER_BEHIND = /^[\s-]*\p{Lu}[\s.-]?\d{3,4}(?!\d)/u;
+
+/** Whether what stands beside a number says that it is of something else than powder. */
+export function isNumberOfOther(number: string, before: string, after: string): boolean {
+  const next = before.slice(-NEXT_LETTERS);
+  if (POWDER_BEHIND.test(after)) return false;
+  return (
+    isMeasured(number, afterRange(number, after)) ||
+    MEASURE_OF.test(next) ||
+    (!isDecimal(number) && isCounted(number, next, after)) ||
+    /(?<!\p{L}\s)(?:ES|SD|AVG)[\s:=]*$/u.test(next) ||
+    (GROUP.test(next) && AT_DISTANCE.test(after))
+  );
+}
