@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { CONTAINER, INSTEAD, NEXT_LETTERS, POWDER, word } from './bench-words';
-import { isNumberOfOther } from './charge-names';
+import { isNumberOfOther } from './number-neighbours';
 import { isWordOfAny, mayBeSamePowder, otherPowderIn, powderKinship } from './powder-names';
 import { withoutOthers } from './said-of-rounds';
 import { UNIT } from './weights-in-words';
