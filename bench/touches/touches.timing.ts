@@ -1,4 +1,5 @@
 import { test } from 'vitest';
+import { photograph } from '../../e2e/harness';
 import { openYears } from './account-of-years';
 import { say } from './say';
 import { business, createStopwatch, HEADING, line } from './stopwatch';
@@ -20,9 +21,10 @@ test('every touch of somebody who goes through the app', async () => {
   const { time, start, timings } = await createStopwatch(page);
   await start(() => open(page));
   for (const [name, touch] of TOUCHES) {
-    await time(name, () => touch(page)).catch(({ message }) =>
-      say(`failed: ${name}. ${message.split('\n')[0]}`),
-    );
+    await time(name, () => touch(page)).catch(async ({ message }) => {
+      say(`failed: ${name}. ${message.split('\n')[0]}`);
+      await photograph(page, `touch-failed-${name.replace(/\W+/g, '-')}`);
+    });
   }
 
   let requests = 0;
