@@ -107,6 +107,11 @@ describe('the click setting', () => {
     expect(clickInForce(form).clickValue).toBe(clickValue);
   });
 
+  test('a published scope goes with its name, also where the keyboard has put a blank behind that', () => {
+    const { form } = enterRifleText(scoped, 'scope', 'Ridge 5-25 ');
+    expect(returnToManualScope(form).scope).toBe('');
+  });
+
   test.each([
     ['Ridge 5-25 ', scoped, undefined],
     ['Ridge 5-25 FFP', scoped, 'Clicks now count as ¼ MOA: check them.'],
