@@ -462,6 +462,23 @@ describe('what was chosen by mistake', () => {
     expect(clickInForce(selectPersonalPart(named, 'scope', delta).form).clickValue).toBe('0.1');
   });
 
+  test.each([
+    ['chosen a moment ago', (form: RifleForm) => form],
+    ['saved with the rifle', (form: RifleForm) => ({ ...form, replaced: {} })],
+  ])('a published barrel leaves nothing to the next one: %s', (_, left) => {
+    const palma = catalogReply('barrel_variant', 'Palma', {
+      'barrel.length_mm': 710,
+      'barrel.twist_rate_in': 11,
+      'barrel.twist_direction': 'Left-hand',
+    });
+    const told = catalogReply('barrel_variant', 'Match', { 'barrel.twist_direction': 'Right-hand' });
+    const form = select(left(select(named, ['barrel', palma])), ['barrel', told]);
+    expect(form).toMatchObject({ barrel: '', twist: '', twistDirection: 'right' });
+    const own = select({ ...named, twistDirection: 'left' }, ['barrel', told]);
+    expect(own.twistDirection).toBe('right');
+    expect(removeRiflePart(own, 'barrel').form.twistDirection).toBe('left');
+  });
+
   test('a barrel of another cartridge is asked about, and takes its measures along once it was saved', () => {
     const palma = catalogReply('barrel_variant', 'Palma', {
       'barrel.chambering': '.308 Winchester',

@@ -11,7 +11,7 @@ import { replaceAttachment } from '../components';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
 import { catalogAdjustmentFromReference, clickOfPart, clickText } from '../scope-click';
 import { twistIn } from '../twist';
-import { applyBaseRifleCatalogSelection } from './base-rifle';
+import { applyBaseRifleCatalogSelection, twistDirectionIn } from './base-rifle';
 import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
 import type { RifleForm } from './rifle-form';
@@ -54,8 +54,11 @@ function withPublishedPart(
     return { form: remembering(form, named, role, ['caliber']) };
   }
   if (role === 'barrel') {
-    const barrelled = withBarrel(selected, reference);
-    return { form: remembering(form, barrelled, role, ['barrel', 'twist', 'twistDirection']) };
+    // Length and twist of the former one are wrong for the next, also where nothing is published of that.
+    const own = form.catalogReferences.barrel ? removeRiflePart(form, role).form : form;
+    const references = { ...own.catalogReferences, barrel: reference };
+    const barrelled = withBarrel({ ...own, catalogReferences: references }, reference);
+    return { form: remembering(own, barrelled, role, ['barrel', 'twist', 'twistDirection']) };
   }
   if (role !== 'scope' && role !== 'turret') return { form: selected };
   const next = withPublishedClick(
@@ -139,12 +142,14 @@ function withBarrel(form: RifleForm, { publishedFacts }: CatalogReference): Rifl
   const barrel = { facts: publishedFacts };
   const length = catalogFactNumber(barrel, 'rifle.barrel_length_mm', 'barrel.length_mm');
   const twist = twistIn(catalogFactText(barrel, 'rifle.twist_rate_in', 'barrel.twist_rate_in') ?? '');
-  const direction = catalogFactText(barrel, 'rifle.twist_direction', 'barrel.twist_direction');
+  const direction = twistDirectionIn(
+    catalogFactText(barrel, 'rifle.twist_direction', 'barrel.twist_direction'),
+  );
   return {
     ...form,
     barrel: String(length ?? form.barrel),
     twist: String(twist ?? form.twist),
-    twistDirection: direction?.toLowerCase().startsWith('l') ? 'left' : form.twistDirection,
+    twistDirection: direction || form.twistDirection,
   };
 }
 
