@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { partKind } from '../catalog/categories';
+import { CATALOG_CATEGORY_BY_ROLE, partKind } from '../catalog/categories';
 import { SCOPE_CLICK } from '../catalog/facts';
 import { ensureManualComponent, mergeComponentEditorValues } from '../components';
 import { keptByUsers } from '../part-users';
@@ -17,7 +17,13 @@ import {
   SCOPE,
   type SeenRifle,
 } from './rifle-form';
-import { type RiflePartRole, removeRiflePart, selectPersonalPart, selectRiflePart } from './rifle-parts';
+import {
+  PERSONAL_PART_ROLES,
+  type RiflePartRole,
+  removeRiflePart,
+  selectPersonalPart,
+  selectRiflePart,
+} from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
 import {
   chooseManualClickIncrement,
@@ -295,6 +301,27 @@ test('one’s own scope takes the place of the one that was typed', () => {
     componentAttachments: [{ role: 'scope', componentId: component!.id }],
   });
 });
+
+test.each(PERSONAL_PART_ROLES)(
+  'one’s own %s takes the place of a published one, with all that was published of that',
+  (role) => {
+    const { component, components } = ensureManualComponent(
+      { components: [], formerRecords: [] },
+      { categoryCode: role, name: 'My own' },
+    );
+    const documents = memoryDocuments({ components });
+    const published = catalogReply(CATALOG_CATEGORY_BY_ROLE[role], 'Published', { 'barrel.length_mm': 700 });
+    const { form } = selectPersonalPart(select(named, [role, published]), role, component);
+    saveDraft(draftOf(form), rifleSaving, documents);
+    const [rifle] = documents.latest().rifles;
+    expect(rifle).toMatchObject({
+      barrelLengthMm: 0,
+      componentAttachments: [{ role, componentId: component!.id }],
+    });
+    expect(rifle?.catalogReferences).toBeUndefined();
+    expect(select(form, [role, published]).componentAttachments).toEqual([]);
+  },
+);
 
 test('a slip on one rifle changes no click of a scope that another one counts otherwise', () => {
   const documents = memoryDocuments();

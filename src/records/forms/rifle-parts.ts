@@ -47,7 +47,11 @@ function withPublishedPart(
   role: Exclude<RiflePartRole, 'rifle'>,
   reference: CatalogReference,
 ): FormChange<RifleForm> {
-  const selected = { ...form, catalogReferences: { ...form.catalogReferences, [role]: reference } };
+  const withReference = (before: RifleForm): RifleForm => ({
+    ...withPart(before, role),
+    catalogReferences: { ...before.catalogReferences, [role]: reference },
+  });
+  const selected = withReference(form);
   const name = reference.canonicalName;
   if (role === 'cartridge') {
     const named = { ...selected, caliber: name || form.caliber };
@@ -56,8 +60,7 @@ function withPublishedPart(
   if (role === 'barrel') {
     // Length and twist of the former one are wrong for the next, also where nothing is published of that.
     const own = form.catalogReferences.barrel ? removeRiflePart(form, role).form : form;
-    const references = { ...own.catalogReferences, barrel: reference };
-    const barrelled = withBarrel({ ...own, catalogReferences: references }, reference);
+    const barrelled = withBarrel(withReference(own), reference);
     return { form: remembering(own, barrelled, role, ['barrel', 'twist', 'twistDirection']) };
   }
   if (role !== 'scope' && role !== 'turret') return { form: selected };
@@ -198,7 +201,8 @@ export function selectPersonalPart(
     ? withPublishedPart(form, role, catalogReference)
     : role === 'scope'
       ? nameOwnScope(form, component, rifles)
-      : { form };
+      : // The save would attach a published one in its place.
+        removeRiflePart(form, role);
   return { ...known, form: withPart(known.form, role, component) };
 }
 
