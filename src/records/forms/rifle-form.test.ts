@@ -8,6 +8,7 @@ import { normalizeRifles } from '../repair/rifle';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
+import { PART_TYPES } from './component-form';
 import { draftOf } from './record-form';
 import {
   emptyRifleForm,
@@ -322,6 +323,10 @@ test.each(PERSONAL_PART_ROLES)(
     expect(select(form, [role, published]).componentAttachments).toEqual([]);
   },
 );
+
+test('whatever can be attached to a rifle can be recorded as a part', () => {
+  expect(PART_TYPES.map(({ value }) => value)).toEqual(expect.arrayContaining([...PERSONAL_PART_ROLES]));
+});
 
 test('a slip on one rifle changes no click of a scope that another one counts otherwise', () => {
   const documents = memoryDocuments();
