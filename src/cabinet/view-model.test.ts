@@ -130,6 +130,7 @@ test('loads of one name are told apart by their charge, and sessions of one file
       rawVelocitiesFps: [2700, 2710],
       acceptedVelocitiesFps,
       meanFps: i ? 2700 : 2705,
+      updatedAt,
     })),
   });
   const details = buildPersonalItemCabinet(document, { kinds: ['load', 'chronographSession'] })

@@ -92,7 +92,6 @@ test('keeps only components, equipment and settings that say what they are', () 
       {
         name: 'Bullet',
         category: 'projectile',
-        colour: 'red',
         values: [{ field_key: 'weight', origin: '?' }],
       },
       {},
@@ -108,10 +107,32 @@ test('keeps only components, equipment and settings that say what they are', () 
     categoryCode: 'projectile',
     values: [{ origin: 'user_entered' }],
   });
-  expect(document.components[0]).not.toHaveProperty('colour');
   expect(document.reloadingEquipment).toMatchObject([{ makeModel: 'Acme' }]);
   expect(document.equipmentSettings).toMatchObject([{ value: '0', rifleId: 'rifle-1', loadId: null }]);
 });
+
+test.each([
+  ['rifles', { ...rifle, scopeName: 'Tall 10x' }, 'scope', ''],
+  ['rifles', { ...rifle, turretDescription: 'Capped' }, 'notes', ''],
+  ['reloadingEquipment', { name: 'Press', manufacturer: 'Acme' }, 'makeModel', ''],
+  [
+    'equipmentSettings',
+    { equipmentId: 'equipment-1', title: 'Die', value: 1, profileId: 'load-1' },
+    'loadId',
+    null,
+  ],
+] as const)(
+  'what older releases called otherwise fills in no emptied field: %s',
+  (list, stored, member, emptied) => {
+    const document = read({ rifles: [rifle], loads: [load], [list]: [stored] });
+    const [item] = document[list];
+    expect(item).toHaveProperty(member, expect.stringMatching(/./));
+    expect(read({ ...document, [list]: [{ ...item, [member]: emptied }] })[list][0]).toHaveProperty(
+      member,
+      emptied,
+    );
+  },
+);
 
 test('reads the proposals of older releases', () => {
   const { proposals } = read({

@@ -49,10 +49,7 @@ export function listNormalizer<Item extends object, Context = void>(
   };
 }
 
-/**
- * A record with each member of its kind named, be it without a value: where a repair names all that it keeps, a member that
- * it forgets is a type error.
- */
+/** A record with each member of its kind named, be it without a value: one that its repair forgets is a type error. */
 export type WithEvery<Item extends PersonalRecord> = Item & {
   [Member in keyof Required<Omit<Item, keyof PersonalRecord>>]: Item[Member & keyof Item];
 };

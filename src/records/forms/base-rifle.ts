@@ -42,7 +42,7 @@ export function applyBaseRifleCatalogSelection(
     chambering: trimmedText(published('rifle.chambering', 'barrel.chambering')),
     barrel_length: lengthText(published('rifle.barrel_length_mm', 'barrel.length_mm')),
     twist_rate: textOf(twistIn(trimmedText(published('rifle.twist_rate_in', 'barrel.twist_rate_in')))),
-    twist_direction: twistDirection(published(...TWIST_DIRECTION)),
+    twist_direction: twistDirectionIn(published(...TWIST_DIRECTION)),
   };
   const missingFacts = Object.entries(facts)
     .filter(([, value]) => !value)
@@ -96,7 +96,7 @@ export function withoutPartsOf(stored: RifleForm, form: RifleForm): RifleForm {
 export function assumesTwistDirection({ twistDirection: chosen, catalogReferences }: RifleForm): boolean {
   const { rifle, barrel } = catalogReferences;
   const isTold = (part?: CatalogReference) =>
-    part !== undefined && twistDirection(selectedFact(part, TWIST_DIRECTION)) !== '';
+    part !== undefined && twistDirectionIn(selectedFact(part, TWIST_DIRECTION)) !== '';
   return rifle !== undefined && chosen === 'right' && !isTold(rifle) && !isTold(barrel);
 }
 
@@ -130,7 +130,7 @@ function lengthText(value: unknown): string {
   return String(readNumber(trimmedText(value)) ?? '');
 }
 
-function twistDirection(value: unknown): 'left' | 'right' | '' {
+export function twistDirectionIn(value: unknown): 'left' | 'right' | '' {
   const direction = trimmedText(value).toLowerCase();
   return direction.startsWith('l') ? 'left' : direction.startsWith('r') ? 'right' : '';
 }

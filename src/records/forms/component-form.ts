@@ -33,6 +33,8 @@ export const PART_TYPES: readonly { value: string; label: string; catalogCategor
   { value: 'brass', label: 'Brass' },
   { value: 'barrel', label: 'Barrel', catalogCategory: CATALOG_CATEGORY_BY_ROLE.barrel },
   { value: 'scope', label: 'Scope', catalogCategory: CATALOG_CATEGORY_BY_ROLE.scope },
+  { value: 'reticle', label: 'Reticle', catalogCategory: CATALOG_CATEGORY_BY_ROLE.reticle },
+  { value: 'turret', label: 'Turret', catalogCategory: CATALOG_CATEGORY_BY_ROLE.turret },
   { value: 'mount', label: 'Mount', catalogCategory: CATALOG_CATEGORY_BY_ROLE.mount },
   { value: 'ring', label: 'Rings', catalogCategory: CATALOG_CATEGORY_BY_ROLE.ring },
   { value: 'base', label: 'Base', catalogCategory: CATALOG_CATEGORY_BY_ROLE.base },

@@ -21,13 +21,16 @@ export function remembering<Form extends Replacing>(
   return { ...after, replaced: { ...before.replaced, [what]: { own, chosen: pick(after, members) } } };
 }
 
+/** The blank that a keyboard puts behind a word is nobody’s entry. */
+const said = (value: unknown) => (typeof value === 'string' ? value.trim() : value);
+
 /** The form without that choice. What was entered since stays. */
 export function undone<Form extends Replacing>(form: Form, what: string): Form {
   const { [what]: known, ...replaced } = form.replaced;
   if (!known) return form;
   const chosen = known.chosen as Partial<Form>;
   const back = Object.entries(known.own).filter(([member]) =>
-    isSameContent(form[member as keyof Form], chosen[member as keyof Form]),
+    isSameContent(said(form[member as keyof Form]), said(chosen[member as keyof Form])),
   );
   return { ...form, ...Object.fromEntries(back), replaced };
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { partKind } from '../catalog/categories';
+import { CATALOG_CATEGORY_BY_ROLE, partKind } from '../catalog/categories';
 import { SCOPE_CLICK } from '../catalog/facts';
 import { ensureManualComponent, mergeComponentEditorValues } from '../components';
 import { keptByUsers } from '../part-users';
@@ -8,6 +8,7 @@ import { normalizeRifles } from '../repair/rifle';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
+import { PART_TYPES } from './component-form';
 import { draftOf } from './record-form';
 import {
   emptyRifleForm,
@@ -17,7 +18,13 @@ import {
   SCOPE,
   type SeenRifle,
 } from './rifle-form';
-import { type RiflePartRole, removeRiflePart, selectPersonalPart, selectRiflePart } from './rifle-parts';
+import {
+  PERSONAL_PART_ROLES,
+  type RiflePartRole,
+  removeRiflePart,
+  selectPersonalPart,
+  selectRiflePart,
+} from './rifle-parts';
 import { rifleSaving } from './rifle-saving';
 import {
   chooseManualClickIncrement,
@@ -105,6 +112,11 @@ describe('the click setting', () => {
   ])('after %s', (_, form, roles, clickValue) => {
     expect(Object.keys(form.catalogReferences)).toEqual(roles);
     expect(clickInForce(form).clickValue).toBe(clickValue);
+  });
+
+  test('a published scope goes with its name, also where the keyboard has put a blank behind that', () => {
+    const { form } = enterRifleText(scoped, 'scope', 'Ridge 5-25 ');
+    expect(returnToManualScope(form).scope).toBe('');
   });
 
   test.each([
@@ -291,6 +303,31 @@ test('one’s own scope takes the place of the one that was typed', () => {
   });
 });
 
+test.each(PERSONAL_PART_ROLES)(
+  'one’s own %s takes the place of a published one, with all that was published of that',
+  (role) => {
+    const { component, components } = ensureManualComponent(
+      { components: [], formerRecords: [] },
+      { categoryCode: role, name: 'My own' },
+    );
+    const documents = memoryDocuments({ components });
+    const published = catalogReply(CATALOG_CATEGORY_BY_ROLE[role], 'Published', { 'barrel.length_mm': 700 });
+    const { form } = selectPersonalPart(select(named, [role, published]), role, component);
+    saveDraft(draftOf(form), rifleSaving, documents);
+    const [rifle] = documents.latest().rifles;
+    expect(rifle).toMatchObject({
+      barrelLengthMm: 0,
+      componentAttachments: [{ role, componentId: component!.id }],
+    });
+    expect(rifle?.catalogReferences).toBeUndefined();
+    expect(select(form, [role, published]).componentAttachments).toEqual([]);
+  },
+);
+
+test('whatever can be attached to a rifle can be recorded as a part', () => {
+  expect(PART_TYPES.map(({ value }) => value)).toEqual(expect.arrayContaining([...PERSONAL_PART_ROLES]));
+});
+
 test('a slip on one rifle changes no click of a scope that another one counts otherwise', () => {
   const documents = memoryDocuments();
   const withClick = (name: string, manualClickValue: string) =>
@@ -455,6 +492,23 @@ describe('what was chosen by mistake', () => {
       'Your clicks of ¼ MOA stay, though 0.1 MRAD was entered for Delta before. Check which is right.',
     );
     expect(clickInForce(selectPersonalPart(named, 'scope', delta).form).clickValue).toBe('0.1');
+  });
+
+  test.each([
+    ['chosen a moment ago', (form: RifleForm) => form],
+    ['saved with the rifle', (form: RifleForm) => ({ ...form, replaced: {} })],
+  ])('a published barrel leaves nothing to the next one: %s', (_, left) => {
+    const palma = catalogReply('barrel_variant', 'Palma', {
+      'barrel.length_mm': 710,
+      'barrel.twist_rate_in': 11,
+      'barrel.twist_direction': 'Left-hand',
+    });
+    const told = catalogReply('barrel_variant', 'Match', { 'barrel.twist_direction': 'Right-hand' });
+    const form = select(left(select(named, ['barrel', palma])), ['barrel', told]);
+    expect(form).toMatchObject({ barrel: '', twist: '', twistDirection: 'right' });
+    const own = select({ ...named, twistDirection: 'left' }, ['barrel', told]);
+    expect(own.twistDirection).toBe('right');
+    expect(removeRiflePart(own, 'barrel').form.twistDirection).toBe('left');
   });
 
   test('a barrel of another cartridge is asked about, and takes its measures along once it was saved', () => {

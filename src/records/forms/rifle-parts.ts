@@ -11,7 +11,7 @@ import { replaceAttachment } from '../components';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
 import { catalogAdjustmentFromReference, clickOfPart, clickText } from '../scope-click';
 import { twistIn } from '../twist';
-import { applyBaseRifleCatalogSelection } from './base-rifle';
+import { applyBaseRifleCatalogSelection, twistDirectionIn } from './base-rifle';
 import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
 import type { RifleForm } from './rifle-form';
@@ -47,15 +47,21 @@ function withPublishedPart(
   role: Exclude<RiflePartRole, 'rifle'>,
   reference: CatalogReference,
 ): FormChange<RifleForm> {
-  const selected = { ...form, catalogReferences: { ...form.catalogReferences, [role]: reference } };
+  const withReference = (before: RifleForm): RifleForm => ({
+    ...withPart(before, role),
+    catalogReferences: { ...before.catalogReferences, [role]: reference },
+  });
+  const selected = withReference(form);
   const name = reference.canonicalName;
   if (role === 'cartridge') {
     const named = { ...selected, caliber: name || form.caliber };
     return { form: remembering(form, named, role, ['caliber']) };
   }
   if (role === 'barrel') {
-    const barrelled = withBarrel(selected, reference);
-    return { form: remembering(form, barrelled, role, ['barrel', 'twist', 'twistDirection']) };
+    // Length and twist of the former one are wrong for the next, also where nothing is published of that.
+    const own = form.catalogReferences.barrel ? removeRiflePart(form, role).form : form;
+    const barrelled = withBarrel(withReference(own), reference);
+    return { form: remembering(own, barrelled, role, ['barrel', 'twist', 'twistDirection']) };
   }
   if (role !== 'scope' && role !== 'turret') return { form: selected };
   const next = withPublishedClick(
@@ -139,12 +145,14 @@ function withBarrel(form: RifleForm, { publishedFacts }: CatalogReference): Rifl
   const barrel = { facts: publishedFacts };
   const length = catalogFactNumber(barrel, 'rifle.barrel_length_mm', 'barrel.length_mm');
   const twist = twistIn(catalogFactText(barrel, 'rifle.twist_rate_in', 'barrel.twist_rate_in') ?? '');
-  const direction = catalogFactText(barrel, 'rifle.twist_direction', 'barrel.twist_direction');
+  const direction = twistDirectionIn(
+    catalogFactText(barrel, 'rifle.twist_direction', 'barrel.twist_direction'),
+  );
   return {
     ...form,
     barrel: String(length ?? form.barrel),
     twist: String(twist ?? form.twist),
-    twistDirection: direction?.toLowerCase().startsWith('l') ? 'left' : form.twistDirection,
+    twistDirection: direction || form.twistDirection,
   };
 }
 
@@ -193,7 +201,8 @@ export function selectPersonalPart(
     ? withPublishedPart(form, role, catalogReference)
     : role === 'scope'
       ? nameOwnScope(form, component, rifles)
-      : { form };
+      : // The save would attach a published one in its place.
+        removeRiflePart(form, role);
   return { ...known, form: withPart(known.form, role, component) };
 }
 

@@ -8,11 +8,13 @@ import { COMPONENT_VALUE_ORIGINS, type ComponentRecord, type ComponentValue } fr
 import { normalizeCatalogReference } from './catalog-references';
 
 export const normalizeComponents = personalListNormalizer((stored): WithEvery<ComponentRecord> | null => {
+  const { category, ...kept } = stored;
   const name = textOf(stored.name);
   if (!name) return null;
   return {
+    ...kept,
     id: idOf(stored, 'component'),
-    categoryCode: firstText(stored.categoryCode, stored.category, 'other'),
+    categoryCode: firstText(stored.categoryCode, category, 'other'),
     name,
     names: namesIn(stored.names),
     manufacturer: textOf(stored.manufacturer),

@@ -9,13 +9,15 @@ import { formerRecord } from '../former-records';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 
 export const normalizeEquipment = personalListNormalizer((stored): WithEvery<EquipmentRecord> | null => {
+  const { manufacturer, model, ...kept } = stored;
   const name = textOf(stored.name);
   if (!name) return null;
   return {
+    ...kept,
     id: idOf(stored, 'equipment'),
     category: firstText(stored.category, 'Other'),
     name,
-    makeModel: firstText(stored.makeModel, stored.manufacturer, stored.model),
+    makeModel: firstText(stored.makeModel, manufacturer, model),
     serialNumber: textOf(stored.serialNumber),
     notes: textOf(stored.notes),
     ...recordTimes(stored),
@@ -27,20 +29,22 @@ type Linkable = Pick<LocalData, 'rifles' | 'loads' | 'formerRecords'>;
 /** A setting outlives its rifle and load, and goes on saying which one it was made for: it never suits every other. */
 export const normalizeEquipmentSettings = personalListNormalizer(
   (stored, _position, document: Linkable): WithEvery<EquipmentSettingRecord> | null => {
+    const { profileId, date, ...kept } = stored;
     const equipmentId = textOf(stored.equipmentId);
     const title = textOf(stored.title);
     const value = textOf(stored.value);
     if (!equipmentId || !title || !value) return null;
     return {
+      ...kept,
       id: idOf(stored, 'equipment-setting'),
       equipmentId,
       rifleId: linkTo(document, 'rifle', stored.rifleId),
-      loadId: linkTo(document, 'load', stored.loadId ?? stored.profileId),
+      loadId: linkTo(document, 'load', stored.loadId ?? profileId),
       title,
       value,
       unit: textOf(stored.unit),
       notes: textOf(stored.notes),
-      recordedAt: firstText(stored.recordedAt, stored.date, localDateOnly()),
+      recordedAt: firstText(stored.recordedAt, date, localDateOnly()),
       ...recordTimes(stored),
     };
   },

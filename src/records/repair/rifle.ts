@@ -27,12 +27,14 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 const isBlank = (value: unknown): boolean => value === undefined || value === null || value === '';
 
 export const normalizeRifles = personalListNormalizer((stored, position): RifleProfile => {
+  // Older releases' names are read once: kept, they would fill in what its owner empties.
+  const { scopeName, turretDescription, ...kept } = stored;
   const parts = normalParts(stored);
   const catalogSetting =
     stored.scopeAdjustmentSource === 'catalog' ? catalogScopeAdjustment(parts.catalogReferences) : undefined;
   const manual = manualClickSetting(stored);
   return {
-    ...stored,
+    ...kept,
     id: idOf(stored, 'rifle'),
     name: firstText(stored.name, `Rifle ${position + 1}`),
     make: firstText(stored.make),
@@ -43,7 +45,7 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     twistDirection: stored.twistDirection === 'left' ? 'left' : 'right',
     sightHeightMm: numberOr(stored.sightHeightMm, 50),
     zeroDistanceM: numberOr(stored.zeroDistanceM ?? stored.zeroM, 100),
-    scope: firstText(stored.scope, stored.scopeName, stored.turretDescription),
+    scope: firstText(stored.scope, scopeName, turretDescription),
     scopeNominalClickUnit: clickUnitOf(stored.scopeNominalClickUnit),
     scopeNominalClickValue: isBlank(stored.scopeNominalClickValue)
       ? undefined
@@ -53,7 +55,7 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     scopeAdjustmentSource: catalogSetting ? 'catalog' : 'manual',
     clickUnit: (catalogSetting ?? manual).clickUnit,
     clickValue: (catalogSetting ?? manual).clickValue,
-    notes: firstText(stored.notes, stored.turretDescription),
+    notes: firstText(stored.notes, turretDescription),
     ...('cartridgeAnswers' in stored && {
       cartridgeAnswers: listOf(stored.cartridgeAnswers).filter(isCartridgeAnswer),
     }),
