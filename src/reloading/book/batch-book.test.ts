@@ -5,6 +5,7 @@ import { withFormer } from '../../records/former-records';
 import { ServerUnreachableError } from '../../shared/server-reply';
 import { localDateOnly } from '../../shared/times';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
+import { otherRecipeNotice, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { patchCellAt, REVIEW_HEADER } from '../editor/review-form';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
@@ -12,7 +13,6 @@ import { cellOfRound, formOf, newBatch } from '../testing/batches';
 import { openBook } from '../testing/open-book';
 import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { recipeQuestion } from './begun-batch';
 import { batchCardTexts } from './card-texts';
 import { activeBatches, photoDestinations, photoDraftsElsewhere } from './lists';
 import { emptyForm } from './quick-batch';
@@ -84,6 +84,7 @@ test.each([
   editor.type(date, '3/14/98');
   editor.type(date, '');
   expect(editor.getState().batch.displayNumber).toMatch(/^UNDATED-/);
+  editor.change((batch) => ({ ...batch, lot: 'A' }));
   expect(await editor.save()).toBe(true);
   expect(documents.latest().reloadBatches).toMatchObject([{ loadedAt: 'Undated' }]);
 });
@@ -489,7 +490,7 @@ test('the quick form becomes a batch that opens for entry', () => {
   ]);
 });
 
-test('a batch from the builder opens once its form is stored, and is stored with its first entry', () => {
+test('a batch from the builder opens once its form is stored, and no record has it before it is saved', async () => {
   const { book, documents, refuseWrites } = openBook();
   refuseWrites('Disk full');
   book.createBatchFromBuilder({ template: form });
@@ -501,7 +502,15 @@ test('a batch from the builder opens once its form is stored, and is stored with
   expect(photoTargetBatchId).toBe(entryBatchId);
   expect(documents.latest().reloadBatches).toEqual([]);
   book.editorOf(entryBatchId)!.change((batch) => ({ ...batch, lot: 'A' }));
-  expect(findRecordBatch(documents.latest(), entryBatchId)).toMatchObject({ powderChargeGrains: 41.5 });
+  expect(documents.latest().reloadBatches).toEqual([]);
+
+  // The app ends: what was typed waits on this phone, and nowhere else.
+  book.reset();
+  expect(book.begunBatches()).toMatchObject([{ id: entryBatchId, lot: 'A' }]);
+  book.openBatch(entryBatchId!);
+  expect(await book.editorOf(entryBatchId)!.save()).toBe(true);
+  expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'A', powderChargeGrains: 41.5 }]);
+  expect(book.begunBatches()).toEqual([]);
 });
 
 test('a batch keeps what its load said when it was begun, and its owner is asked once about what that says by now', async () => {
@@ -511,10 +520,7 @@ test('a batch keeps what its load said when it was begun, and its owner is asked
       ...document,
       loads: document.loads.map((load) => ({ ...load, ...changes })),
     }));
-  const question = () => {
-    const { begun, entryBatchId } = book.getState();
-    return recipeQuestion(begun, entryBatchId!, documents.latest());
-  };
+  const question = () => otherRecipeNotice(editor.getState().held!, recipeOf(documents.latest().loads[0]!));
   changeLoad({ powder: 'N 140', primer: 'BR2' });
   book.createBatchFromBuilder({ template: form });
   const editor = book.editorOf(book.getState().entryBatchId)!;
@@ -522,7 +528,7 @@ test('a batch keeps what its load said when it was begun, and its owner is asked
   changeLoad({ powder: 'R 902', powderChargeGrains: 41.2 });
   editor.change((batch) => ({ ...batch, lot: 'A' }));
   expect(question()).toContain('had 41.5\u00a0gr N 140; by now it is 41.2\u00a0gr R 902');
-  book.keepRecipe();
+  editor.keepRecipe();
   expect(question()).toBe('');
   await editor.save();
   expect(documents.latest().reloadBatches).toMatchObject([

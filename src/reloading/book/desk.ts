@@ -3,7 +3,6 @@ import { createBusy, type Working } from '../../core/busy';
 import { type LongAction, perform } from '../../core/long-action';
 import type { Dialogs } from '../../platform/dialogs';
 import type { Timers } from '../../shared/timers';
-import type { BegunBatch } from './begun-batch';
 
 /** What lies open in the batch book. */
 export interface DeskState {
@@ -14,8 +13,6 @@ export interface DeskState {
   /** The user said so; otherwise the sheet before went there. */
   isPhotoTargetChosen: boolean;
   entryBatchId: string | null;
-  /** The batch that was begun here last, until it is closed. */
-  begun: BegunBatch | null;
   reviewBatchId: string | null;
   /** The load that was in use when the open batch was asked for: it may be another one's. */
   openedBesideLoadId: string;
@@ -28,7 +25,6 @@ export const CLEAR_DESK: DeskState = {
   photoTargetBatchId: null,
   isPhotoTargetChosen: false,
   entryBatchId: null,
-  begun: null,
   reviewBatchId: null,
   openedBesideLoadId: '',
   extractingDraftIds: [],

@@ -12,7 +12,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { partsOf } from '../batch/loaded-with';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { withNewRow } from '../batch/stored-batches';
-import { hasKeptEdits } from '../editor/batch-editor';
+import { hasKeptEdits } from '../editor/kept-edits';
 import { type CapturePorts, captureFormPhoto } from '../photo/capture';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../photo/draft';
 import { type ExtractionPorts, requestPhotoExtraction } from '../photo/extract';
