@@ -101,7 +101,7 @@ test('a photo that was taken under the wrong load goes to the right one', async 
   book.photo.importWorksheetPhotoIntoBatch();
   expect(shown).toEqual([]);
   expect(documents.latest()).toMatchObject({
-    activeLoadId: 'load-2',
+    activeLoadId: 'load-1',
     reloadBatches: [{ loadId: 'load-2' }],
   });
 });
@@ -385,8 +385,8 @@ test.each([
     ),
   });
   expect(documents.latest().reloadBatches).toHaveLength(1);
-  press('GO ON WITH Hunting 120');
-  expect(documents.latest().activeLoadId).toBe('load-2');
+  press('IT IS OF Hunting 120');
+  expect(documents.latest().activeLoadId).toBe('load-1');
   book.photo.importWorksheetPhotoIntoBatch();
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2' }, { loadId: 'load-2' }]);
 });
@@ -586,10 +586,12 @@ test('a photo whose load was deleted waits in sight, and goes on with another lo
   const next = { ...load!, id: 'next', powderChargeGrains: 39 };
   documents.update((document) => ({ ...document, loads: [next], activeLoadId: 'next' }));
   expect(book.photo.currentDraft()).toBeUndefined();
-  expect(photoDraftsElsewhere(documents.latest())).toMatchObject([{ draft: { id }, load: undefined }]);
+  expect(photoDraftsElsewhere(documents.latest(), book.getState())).toMatchObject([
+    { draft: { id }, load: undefined },
+  ]);
   book.photo.goOnWith(id, next);
   expect(book.photo.currentDraft()!.id).toBe(id);
-  expect(photoDraftsElsewhere(documents.latest())).toEqual([]);
+  expect(photoDraftsElsewhere(documents.latest(), book.getState())).toEqual([]);
   book.photo.importWorksheetPhotoIntoBatch();
   expect(shown.at(-1)!.message).toContain('had 41.5\u00a0gr; by now it is 39\u00a0gr');
 });

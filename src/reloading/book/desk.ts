@@ -8,6 +8,8 @@ import type { Timers } from '../../shared/timers';
 export interface DeskState {
   /** The photo that is worked on. */
   selectedPhotoDraftId: string | null;
+  /** The load that was in use when that photo was taken up: it may be another one's. */
+  selectedBesideLoadId: string;
   /** The batch that the next photo of a form is for. */
   photoTargetBatchId: string | null;
   /** The user said so; otherwise the sheet before went there. */
@@ -22,6 +24,7 @@ export interface DeskState {
 
 export const CLEAR_DESK: DeskState = {
   selectedPhotoDraftId: null,
+  selectedBesideLoadId: '',
   photoTargetBatchId: null,
   isPhotoTargetChosen: false,
   entryBatchId: null,

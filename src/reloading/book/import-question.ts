@@ -20,7 +20,7 @@ export interface ImportAnswers {
   loadedAt?: string;
 }
 
-interface Situation extends Pick<LoadAnswers, 'goToLoad'> {
+interface Situation extends Pick<LoadAnswers, 'giveTo'> {
   /** The batch is being edited: either the edits or the photo's values would have to be given up later. */
   isEdited: boolean;
   answers: ImportAnswers;
@@ -32,21 +32,21 @@ interface Situation extends Pick<LoadAnswers, 'goToLoad'> {
 interface LoadAnswers {
   /** It is a sheet of the active load. */
   stay: () => void;
-  /** Makes the other load the active one, and takes the photo there. */
-  goToLoad: (load: LoadProfile) => void;
+  /** The rounds are the other load's. */
+  giveTo: (load: LoadProfile) => void;
 }
 
 export const otherLoadQuestion = (
   { load: other, sign }: LoadOnSheet,
   active: LoadProfile,
-  { stay, goToLoad }: LoadAnswers,
+  { stay, giveTo }: LoadAnswers,
 ): DialogRequest => ({
   title: 'Sheet of another load?',
-  message: `The sheet says ${sign}, so it seems to be of ${other.name}. Here it would count for ${active.name}.\n\nIf you go on with ${other.name}, it becomes the active load, and the photo waits there.`,
+  message: `The sheet says ${sign}, so it seems to be of ${other.name}. Here it would count for ${active.name}.`,
   buttons: [
     { label: 'CANCEL', look: 'cancel' },
     { label: `IT IS OF ${active.name}`, look: 'destructive', onPress: stay },
-    { label: `GO ON WITH ${other.name}`, onPress: () => goToLoad(other) },
+    { label: `IT IS OF ${other.name}`, onPress: () => giveTo(other) },
   ],
 });
 
@@ -80,7 +80,7 @@ export const dateQuestion = (answer: (loadedAt: string) => void): DialogRequest 
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
   { batch, recipe, otherRecipe, isUndated, replaced, otherLoad, otherNumber, isUnsure }: WorksheetImport,
-  { isEdited, answers, importWith, importIntoNewBatch, load, goToLoad }: Situation,
+  { isEdited, answers, importWith, importIntoNewBatch, load, giveTo }: Situation,
 ): DialogRequest | null {
   const name = batch.displayNumber;
   if (isEdited) {
@@ -91,7 +91,7 @@ export function importQuestion(
   }
   if (otherLoad && !answers.isActiveLoadRight) {
     const stay = () => importWith({ ...answers, isActiveLoadRight: true });
-    return otherLoadQuestion(otherLoad, load, { stay, goToLoad });
+    return otherLoadQuestion(otherLoad, load, { stay, giveTo });
   }
   if (otherNumber && !answers.isOtherNumberRight) {
     return {
