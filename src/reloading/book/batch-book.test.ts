@@ -293,6 +293,29 @@ test.each([
   },
 );
 
+test.each([
+  ['the same number', ['71'], ['71.1'], '7'],
+  ['the same values', ['71', '72', '73', '74', '75', '76'], ['71', '72', '73', '74', '75', '76'], null],
+])(
+  'a sheet with %s as one that is in a batch makes no second one unasked',
+  async (_, first, second, number) => {
+    const { book, documents, server, shown, press } = openWithForm();
+    const bringIn = async (lengths: string[]) => {
+      server.read = () => ({ ...readings(...lengths), handwrittenBatchNumber: number });
+      await book.photo.capture('library');
+      book.photo.importWorksheetPhotoIntoBatch();
+    };
+    await bringIn(first);
+    // The app was closed meanwhile, and no longer knows where the sheet before went.
+    book.reset();
+    await bringIn(second);
+    expect(shown).toMatchObject([{ title: 'Was this sheet brought in before?' }]);
+    expect(documents.latest().reloadBatches).toHaveLength(1);
+    press('NEW BATCH');
+    expect(documents.latest().reloadBatches).toHaveLength(2);
+  },
+);
+
 test('a sheet without numbers of its own joins the batch of the sheet before only when the user says so', async () => {
   const { book, documents, server, shown, press } = openWithForm();
   const importSheet = async (length: string) => {

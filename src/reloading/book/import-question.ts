@@ -1,6 +1,7 @@
 import type { DialogRequest } from '../../platform/dialogs';
 import type { LoadProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
+import type { ReloadRecordBatch } from '../batch/batch-types';
 import { UNDATED } from '../batch/create-batch';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import type { WorksheetImport } from './import-worksheet';
@@ -13,6 +14,8 @@ export interface ImportAnswers {
   isOtherNumberRight?: boolean;
   /** No number on the sheet says so, and still it belongs to this batch. */
   isSameBatch?: boolean;
+  /** It isn't the sheet that was brought in before. */
+  isNewSheet?: boolean;
   keepValues?: boolean;
   /** What is in the rounds of a new batch. */
   recipe?: SeenRecipe;
@@ -26,6 +29,8 @@ interface Situation extends Pick<LoadAnswers, 'giveTo'> {
   answers: ImportAnswers;
   importWith: (answers: ImportAnswers) => void;
   importIntoNewBatch: () => void;
+  /** Adds the sheet to a batch that is there. */
+  importInto: (batch: ReloadRecordBatch) => void;
   load: LoadProfile;
 }
 
@@ -79,8 +84,18 @@ export const dateQuestion = (answer: (loadedAt: string) => void): DialogRequest 
 
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
-  { batch, recipe, otherRecipe, isUndated, replaced, otherLoad, otherNumber, isUnsure }: WorksheetImport,
-  { isEdited, answers, importWith, importIntoNewBatch, load, giveTo }: Situation,
+  {
+    batch,
+    recipe,
+    otherRecipe,
+    isUndated,
+    replaced,
+    otherLoad,
+    otherNumber,
+    isUnsure,
+    broughtIn,
+  }: WorksheetImport,
+  { isEdited, answers, importWith, importIntoNewBatch, importInto, load, giveTo }: Situation,
 ): DialogRequest | null {
   const name = batch.displayNumber;
   if (isEdited) {
@@ -105,6 +120,18 @@ export function importQuestion(
           look: 'destructive',
           onPress: () => importWith({ ...answers, isOtherNumberRight: true }),
         },
+      ],
+    };
+  }
+  if (broughtIn && !answers.isNewSheet) {
+    const { displayNumber, handwrittenBatchNumber: number } = broughtIn;
+    return {
+      title: 'Was this sheet brought in before?',
+      message: `${displayNumber}${number ? `, batch ${number},` : ''} seems to have it already. If it is the same sheet, press CANCEL and delete this photo: its rounds would count twice.`,
+      buttons: [
+        { label: 'CANCEL', look: 'cancel' },
+        { label: 'NEW BATCH', onPress: importIntoNewBatch },
+        { label: `ANOTHER SHEET OF ${displayNumber}`, onPress: () => importInto(broughtIn) },
       ],
     };
   }

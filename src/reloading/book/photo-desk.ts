@@ -149,7 +149,11 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       importWith: importWorksheet,
       importIntoNewBatch() {
         chooseBatch(null);
-        importWorksheet({ ...answers, isSameBatch: true });
+        importWorksheet({ ...answers, isSameBatch: true, isNewSheet: true });
+      },
+      importInto(known) {
+        chooseBatch(known);
+        importWorksheet({ ...answers, isSameBatch: true, isNewSheet: true });
       },
       load,
       giveTo: giveTo(draft),
