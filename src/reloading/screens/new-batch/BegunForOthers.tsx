@@ -22,7 +22,13 @@ interface BegunForOthersProps {
   onDiscard: (form: FormOfLoad) => void;
 }
 
-const TOLD: readonly (keyof QuickForm)[] = ['lot', 'date', 'rounds', 'charge', 'notes'];
+const TOLD: readonly [field: keyof QuickForm, unit?: string][] = [
+  ['lot'],
+  ['date'],
+  ['rounds', ' rounds'],
+  ['charge', ' gr'],
+  ['notes'],
+];
 
 /** What was typed into the quick form for another load waits there: it is named here, and can come along. */
 export function BegunForOthers({ forms, loadName, onTake, onDiscard }: BegunForOthersProps) {
@@ -30,7 +36,9 @@ export function BegunForOthers({ forms, loadName, onTake, onDiscard }: BegunForO
   const document = useDocument((latest) => latest);
   return forms.map((form) => {
     const load = loadsInUse(document).find(({ id }) => id === form.loadId);
-    const told = TOLD.flatMap((key) => form.typed[key]?.trim() || []).join(', ');
+    const told = TOLD.flatMap(([key, unit = '']) =>
+      form.typed[key]?.trim() ? form.typed[key].trim() + unit : [],
+    ).join(', ');
     const goOn = ({ id: activeLoadId, rifleId: activeRifleId }: LoadProfile) =>
       documents.update((current) => ({ ...current, activeRifleId, activeLoadId }));
     return (
