@@ -59,7 +59,7 @@ test('from a form of one’s own and a photographed sheet to averages, a report 
   await page.waitForTimeout(500);
   await page.reload();
   await openReloading(page);
-  await press(page, 'EDIT IN APP');
+  await press(page, 'GO ON');
   expect(await valueOfRound(page, 'Neck wall (mm)', 1).inputValue()).toBe('0.31');
   await photograph(page, 'reloading-entry', 2400);
   await press(page, 'SAVE BATCH OFFLINE');

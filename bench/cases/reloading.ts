@@ -23,7 +23,10 @@ function typing(): () => unknown {
   return () => {
     count += 1;
     batch = coal.enter(batch, `55.${count % 100}`);
-    return [statisticsTable(batch), entryProblems({ batch, save, typed: new Map() })];
+    return [
+      statisticsTable(batch),
+      entryProblems({ batch, save, typed: new Map(), isBegun: false, held: null }),
+    ];
   };
 }
 

@@ -105,11 +105,23 @@ test('finds a batch by what its owner knows of it, also by the number that stood
   const data = { ...document, reloadBatches: [corrected] };
   const kinds = ['reloadBatch'] as const;
   const found = (query: string) => buildPersonalItemCabinet(data, { kinds, query }).length === 1;
-  const known = ['match rifle', '43.5', '43,5 N140', '26.12.2026', '2026-12-26', '12/26/2026', former];
+  const known = [
+    ...['match rifle', '43.5', '43,5 N140', former],
+    ...['26.12.2026', '2026-12-26', '12/26/2026', '26 Desember 2026 match', 'N140 Dec 26, 2026'],
+  ];
   expect(known.filter((query) => !found(query))).toEqual([]);
   expect(['43.6', '27.12.2026'].filter(found)).toEqual([]);
   const [section] = buildPersonalItemCabinet(data, { kinds });
   expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load · Match rifle/);
+});
+
+test('finds a batch by a number that was misread on its box, and by a day that can be two', () => {
+  const stored = storedBatchFromRecord(newBatch({ id: 'reload-x-0i1o2l', loadedAt: '1995-06-07' }));
+  const data = workspace({ reloadBatches: [stored] });
+  const found = (query: string) =>
+    buildPersonalItemCabinet(data, { kinds: ['reloadBatch'], query }).length === 1;
+  expect(['19950607-O1IO21', 'oii02L', '0i1o2l', '7/6/1995', '7 Junie 1995'].map(found)).not.toContain(false);
+  expect(['19950607-O1IO22', '8/6/1995', '7 Julie 1995'].map(found)).not.toContain(true);
 });
 
 test('counts what hangs on an item, and what of it is in use', () => {

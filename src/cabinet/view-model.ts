@@ -13,10 +13,10 @@ import { activeLoad, activeRifle } from '../records/active-pair';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
 import { remembered } from '../shared/remembered';
-import { hasWords, searchable, searchedWords } from '../shared/search';
+import { misreadCode, searchable, searchedWords } from '../shared/search';
 import { membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
-import { readTypedDate } from '../ui/form/typed-date';
+import { datesMeant } from '../ui/form/typed-date';
 import { CABINET_KINDS } from './cabinet-kinds';
 
 export interface CabinetItem {
@@ -53,11 +53,31 @@ const searchTextOf = remembered(({ words }: CabinetItem) => searchable(words()))
 
 /** Whether a record says all that was typed into a search. */
 export function foundBy(typed: string): (item: CabinetItem) => boolean {
-  const words = searchedWords(typed);
-  // Days are stored in one way, and written in many.
-  const dated = searchedWords(typed.replace(/\S+/g, (word) => readTypedDate(word) ?? word));
+  const ways = [typed, ...withDatesAsStored(typed)].map(searchedWords);
   return (item) =>
-    words.length === 0 || [words, dated].some((wanted) => hasWords(searchTextOf(item), wanted));
+    ways[0]!.length === 0 || ways.some((words) => words.every((word) => isSaidIn(searchTextOf(item), word)));
+}
+
+/** Shorter words stand in misread codes by chance. */
+const SHORTEST_CODE = 5;
+
+const isSaidIn = (text: string, word: string): boolean =>
+  text.includes(word) || (word.length >= SHORTEST_CODE && text.includes(misreadCode(word)));
+
+/** "Mon 7 June 1995" */
+const MOST_WORDS_OF_A_DATE = 4;
+
+/** Days are stored in one way, and written in many: "7 June 1995" among other words, or "7/6/1995", which can be two. */
+function withDatesAsStored(typed: string): string[] {
+  const words = typed.trim().split(/\s+/);
+  for (let length = Math.min(words.length, MOST_WORDS_OF_A_DATE); length > 0; length -= 1) {
+    for (let start = 0; start + length <= words.length; start += 1) {
+      const dates = datesMeant(words.slice(start, start + length).join(' '));
+      const [before, after] = [words.slice(0, start), words.slice(start + length)];
+      if (dates.length > 0) return dates.map((date) => [...before, date, ...after].join(' '));
+    }
+  }
+  return [];
 }
 
 /** The records that My Workspace lists, by kind, the latest change first. A kind without any has no section. */

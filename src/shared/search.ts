@@ -17,6 +17,10 @@ export const searchedWords = (typed: string): string[] =>
     .map((word) => plain(word).replace(/[.,;:]+$/, ''))
     .filter(Boolean);
 
+/** A code as it may be read off a box, where nobody tells 0 from O, nor 1 from I. */
+export const misreadCode = (code: string): string =>
+  code.toLowerCase().replace(/o/g, '0').replace(/[il]/g, '1').replace(/-/g, '');
+
 /** What a search looks through: all that a record says, whatever of it is on the screen. */
 export const searchable = (texts: readonly unknown[]): string => plain(texts.filter(Boolean).join('\n'));
 

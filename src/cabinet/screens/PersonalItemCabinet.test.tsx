@@ -48,6 +48,9 @@ test('words and kinds narrow the list, and leave the counts of the filters', asy
   openCabinet();
   await search(' ridge ARMS');
   expect(listed()).toEqual(['Ridge']);
+  // What was found comes first, wherever kinds without a hit would stand.
+  expect(screen.getAllByTestId(/^cabinet-section-/)).toHaveLength(1);
+  expect(screen.queryByText('No matching items')).toBeNull();
   screen.getByLabelText('Show rifles, 4 active');
   await press('Show loads, 1 active');
   screen.getByText('No matching items');

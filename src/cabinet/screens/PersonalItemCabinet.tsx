@@ -85,6 +85,11 @@ export function PersonalItemCabinet({
         // The list remembers where each card stood. Among others that place is wrong, and it would draw them all.
         keyExtractor={({ ref }) => `${listing} ${itemKey(ref)}`}
         keyboardShouldPersistTaps="handled"
+        ListEmptyComponent={
+          <Text style={styles.sectionCount}>
+            <NothingFound />
+          </Text>
+        }
         ListFooterComponent={after}
         ListHeaderComponent={
           <View style={styles.listHead}>
@@ -157,9 +162,23 @@ function EmptyKind({ section: { emptyName, createLabel }, filter }: Omit<KindHea
   return (
     <>
       <Text> · </Text>
-      <Text>{searching ? 'No matching items' : `No ${filter.state} ${emptyName}`}</Text>
-      <Text> · </Text>
-      <Text>{searching ? 'Try another search term or item type.' : hint}</Text>
+      {searching ? (
+        <NothingFound />
+      ) : (
+        <>
+          <Text>{`No ${filter.state} ${emptyName}`}</Text>
+          <Text> · </Text>
+          <Text>{hint}</Text>
+        </>
+      )}
     </>
   );
 }
+
+const NothingFound = () => (
+  <>
+    <Text>No matching items</Text>
+    <Text> · </Text>
+    <Text>Try another search term or item type.</Text>
+  </>
+);

@@ -10,7 +10,7 @@ export interface CabinetFilter {
   search: string;
 }
 
-/** One section of the list; also a kind without records has one. */
+/** One section of the list; also a kind without records has one, unless somebody searches them all. */
 export interface ListedKind extends CabinetKind {
   data: readonly CabinetItem[];
 }
@@ -20,10 +20,14 @@ export const itemKey = ({ kind, id }: PersonalItemRef): string => `${kind}:${id}
 export function listCabinet(sections: readonly CabinetSection[], filter: CabinetFilter): ListedKind[] {
   const isFound = foundBy(filter.search);
   const isListed = (item: CabinetItem) => item.state === filter.state && isFound(item);
-  return CABINET_KINDS.filter(({ kind }) => filter.kind === 'all' || kind === filter.kind).map((row) => ({
-    ...row,
-    data: (sections.find(({ kind }) => kind === row.kind)?.items ?? []).filter(isListed),
-  }));
+  const listed = CABINET_KINDS.filter(({ kind }) => filter.kind === 'all' || kind === filter.kind).map(
+    (row) => ({
+      ...row,
+      data: (sections.find(({ kind }) => kind === row.kind)?.items ?? []).filter(isListed),
+    }),
+  );
+  const isSearch = filter.kind === 'all' && filter.search.trim() !== '';
+  return isSearch ? listed.filter(({ data }) => data.length > 0) : listed;
 }
 
 /** Where else something matches a search: who looks for a recalled lot must not take an empty list for the answer. */

@@ -1,3 +1,4 @@
+import { misreadCode } from '../../shared/search';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from './batch-row';
 import { reloadBatchDisplayNumber } from './create-batch';
@@ -11,9 +12,10 @@ import { POWDER_CHARGE_KEY } from './flat-values';
 export function batchWords({ id, loadedAt, formerNumbers, ...row }: ReloadBatchRow): string[] {
   const { handwrittenBatchNumber, template, cells, pages } = membersOf(row.recordV2);
   const charges = [row.powderChargeGrains, ...charged(listOf(cells))];
+  const numbers = [reloadBatchDisplayNumber(loadedAt, id), ...listOf(formerNumbers).map(textOf)];
   const words = [
-    reloadBatchDisplayNumber(loadedAt, id),
-    ...listOf(formerNumbers),
+    ...numbers,
+    ...numbers.map(misreadCode),
     handwrittenBatchNumber,
     ...charges.filter(Boolean).map((charge) => `${textOf(charge)} gr`),
     ...written(listOf(membersOf(template).fields), listOf(cells), listOf(pages)),

@@ -97,7 +97,11 @@ export function withOneCharge(
     return measured === null ? edited : { ...edited, powderChargeGrains: chargeInGrains(edited, measured) };
   }
   const isCopied = charge !== null && charge !== before.powderChargeGrains && cell && isFilled(cell);
-  return isCopied ? enterReloadBatchNumber(edited, POWDER_CHARGE_KEY, charge) : edited;
+  if (!isCopied) return edited;
+  // Typed back, it stands as it was written.
+  return charge === opened.powderChargeGrains
+    ? { ...edited, cells: edited.cells.map((each) => (each === cell ? chargeOfSheet(opened)! : each)) }
+    : enterReloadBatchNumber(edited, POWDER_CHARGE_KEY, charge);
 }
 
 /**

@@ -7,6 +7,7 @@ import { nowAfter, nowIso } from '../../shared/times';
 import { factsOfBoth, tellTheSame } from './batch-facts';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch-types';
+import type { LoadedWith } from './loaded-with';
 import { batchRows, findBatchRow, findRecordBatch, withRecordBatch } from './stored-batches';
 
 function saysTheSame(copy: ReloadBatchRow, original: ReloadBatchRow): boolean {
@@ -38,9 +39,13 @@ function withoutSameCopies(document: LocalData, batchId: string): LocalData {
 
 type Documents = Pick<DocumentStore, 'latest' | 'commit'>;
 
-/** Saves one batch; fails unless the phone's storage holds it. */
-export function persistRecordBatch(documents: Documents, batch: ReloadRecordBatch): void {
-  const save = (current: LocalData) => withoutSameCopies(withRecordBatch(current, batch), batch.id);
+/** Saves one batch, with `rounds` in it where the record says nothing of them or something else; fails unless the phone's storage holds it. */
+export function persistRecordBatch(
+  documents: Documents,
+  batch: ReloadRecordBatch,
+  rounds?: LoadedWith,
+): void {
+  const save = (current: LocalData) => withoutSameCopies(withRecordBatch(current, batch, rounds), batch.id);
   if (!documents.commit(save)) {
     throw new Error(
       'Batch save was not confirmed. Your entered values are retained; check the saved record before retrying.',

@@ -49,6 +49,12 @@ export class ReloadBatchSaveController {
     this.change({ dirty: true, error: null });
   }
 
+  /** The editor's copy says what is stored again. */
+  markClean(): void {
+    const { saving, conflict } = this.state;
+    if (!saving && !conflict) this.change({ dirty: false });
+  }
+
   mount(): void {
     this.mounted = true;
     this.endSave(this.missedEnd);

@@ -46,7 +46,7 @@ export const withNewRow = (document: LocalData, row: ReloadBatchRow, rounds: Loa
   reloadBatches: [{ ...loadedWith(row.loadId, document), ...row, ...rounds }, ...document.reloadBatches],
 });
 
-/** The document with the batch in its place, or in front when it is new. */
+/** The document with the batch in its place, or in front when it is new; `rounds` as in `withNewRow`. */
 export function withRecordBatch(
   document: LocalData,
   batch: ReloadRecordBatch,
@@ -55,6 +55,7 @@ export function withRecordBatch(
   const existing = findBatchRow(document, batch.id);
   const row = storedBatchFromRecord(batch, existing);
   if (!existing) return withNewRow(document, row, rounds);
-  const reloadBatches = document.reloadBatches.map((other) => (other === existing ? row : other));
+  const saved = { ...row, ...rounds };
+  const reloadBatches = document.reloadBatches.map((other) => (other === existing ? saved : other));
   return { ...document, reloadBatches };
 }

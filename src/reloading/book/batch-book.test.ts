@@ -5,6 +5,7 @@ import { withFormer } from '../../records/former-records';
 import { ServerUnreachableError } from '../../shared/server-reply';
 import { localDateOnly } from '../../shared/times';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
+import { otherRecipeNotice, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { patchCellAt, REVIEW_HEADER } from '../editor/review-form';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
@@ -12,7 +13,6 @@ import { cellOfRound, formOf, newBatch } from '../testing/batches';
 import { openBook } from '../testing/open-book';
 import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { recipeQuestion } from './begun-batch';
 import { batchCardTexts } from './card-texts';
 import { activeBatches, photoDestinations, photoDraftsElsewhere } from './lists';
 import { emptyForm } from './quick-batch';
@@ -84,6 +84,7 @@ test.each([
   editor.type(date, '3/14/98');
   editor.type(date, '');
   expect(editor.getState().batch.displayNumber).toMatch(/^UNDATED-/);
+  editor.change((batch) => ({ ...batch, lot: 'A' }));
   expect(await editor.save()).toBe(true);
   expect(documents.latest().reloadBatches).toMatchObject([{ loadedAt: 'Undated' }]);
 });
@@ -100,7 +101,7 @@ test('a photo that was taken under the wrong load goes to the right one', async 
   book.photo.importWorksheetPhotoIntoBatch();
   expect(shown).toEqual([]);
   expect(documents.latest()).toMatchObject({
-    activeLoadId: 'load-2',
+    activeLoadId: 'load-1',
     reloadBatches: [{ loadId: 'load-2' }],
   });
 });
@@ -292,6 +293,29 @@ test.each([
   },
 );
 
+test.each([
+  ['the same number', ['71'], ['71.1'], '7'],
+  ['the same values', ['71', '72', '73', '74', '75', '76'], ['71', '72', '73', '74', '75', '76'], null],
+])(
+  'a sheet with %s as one that is in a batch makes no second one unasked',
+  async (_, first, second, number) => {
+    const { book, documents, server, shown, press } = openWithForm();
+    const bringIn = async (lengths: string[]) => {
+      server.read = () => ({ ...readings(...lengths), handwrittenBatchNumber: number });
+      await book.photo.capture('library');
+      book.photo.importWorksheetPhotoIntoBatch();
+    };
+    await bringIn(first);
+    // The app was closed meanwhile, and no longer knows where the sheet before went.
+    book.reset();
+    await bringIn(second);
+    expect(shown).toMatchObject([{ title: 'Was this sheet brought in before?' }]);
+    expect(documents.latest().reloadBatches).toHaveLength(1);
+    press('NEW BATCH');
+    expect(documents.latest().reloadBatches).toHaveLength(2);
+  },
+);
+
 test('a sheet without numbers of its own joins the batch of the sheet before only when the user says so', async () => {
   const { book, documents, server, shown, press } = openWithForm();
   const importSheet = async (length: string) => {
@@ -384,8 +408,8 @@ test.each([
     ),
   });
   expect(documents.latest().reloadBatches).toHaveLength(1);
-  press('GO ON WITH Hunting 120');
-  expect(documents.latest().activeLoadId).toBe('load-2');
+  press('IT IS OF Hunting 120');
+  expect(documents.latest().activeLoadId).toBe('load-1');
   book.photo.importWorksheetPhotoIntoBatch();
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2' }, { loadId: 'load-2' }]);
 });
@@ -489,7 +513,7 @@ test('the quick form becomes a batch that opens for entry', () => {
   ]);
 });
 
-test('a batch from the builder opens once its form is stored, and is stored with its first entry', () => {
+test('a batch from the builder opens once its form is stored, and no record has it before it is saved', async () => {
   const { book, documents, refuseWrites } = openBook();
   refuseWrites('Disk full');
   book.createBatchFromBuilder({ template: form });
@@ -501,7 +525,15 @@ test('a batch from the builder opens once its form is stored, and is stored with
   expect(photoTargetBatchId).toBe(entryBatchId);
   expect(documents.latest().reloadBatches).toEqual([]);
   book.editorOf(entryBatchId)!.change((batch) => ({ ...batch, lot: 'A' }));
-  expect(findRecordBatch(documents.latest(), entryBatchId)).toMatchObject({ powderChargeGrains: 41.5 });
+  expect(documents.latest().reloadBatches).toEqual([]);
+
+  // The app ends: what was typed waits on this phone, and nowhere else.
+  book.reset();
+  expect(book.begunBatches()).toMatchObject([{ id: entryBatchId, lot: 'A' }]);
+  book.openBatch(entryBatchId!);
+  expect(await book.editorOf(entryBatchId)!.save()).toBe(true);
+  expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'A', powderChargeGrains: 41.5 }]);
+  expect(book.begunBatches()).toEqual([]);
 });
 
 test('a batch keeps what its load said when it was begun, and its owner is asked once about what that says by now', async () => {
@@ -511,10 +543,7 @@ test('a batch keeps what its load said when it was begun, and its owner is asked
       ...document,
       loads: document.loads.map((load) => ({ ...load, ...changes })),
     }));
-  const question = () => {
-    const { begun, entryBatchId } = book.getState();
-    return recipeQuestion(begun, entryBatchId!, documents.latest());
-  };
+  const question = () => otherRecipeNotice(editor.getState().held!, recipeOf(documents.latest().loads[0]!));
   changeLoad({ powder: 'N 140', primer: 'BR2' });
   book.createBatchFromBuilder({ template: form });
   const editor = book.editorOf(book.getState().entryBatchId)!;
@@ -522,7 +551,7 @@ test('a batch keeps what its load said when it was begun, and its owner is asked
   changeLoad({ powder: 'R 902', powderChargeGrains: 41.2 });
   editor.change((batch) => ({ ...batch, lot: 'A' }));
   expect(question()).toContain('had 41.5\u00a0gr N 140; by now it is 41.2\u00a0gr R 902');
-  book.keepRecipe();
+  editor.keepRecipe();
   expect(question()).toBe('');
   await editor.save();
   expect(documents.latest().reloadBatches).toMatchObject([
@@ -580,10 +609,12 @@ test('a photo whose load was deleted waits in sight, and goes on with another lo
   const next = { ...load!, id: 'next', powderChargeGrains: 39 };
   documents.update((document) => ({ ...document, loads: [next], activeLoadId: 'next' }));
   expect(book.photo.currentDraft()).toBeUndefined();
-  expect(photoDraftsElsewhere(documents.latest())).toMatchObject([{ draft: { id }, load: undefined }]);
+  expect(photoDraftsElsewhere(documents.latest(), book.getState())).toMatchObject([
+    { draft: { id }, load: undefined },
+  ]);
   book.photo.goOnWith(id, next);
   expect(book.photo.currentDraft()!.id).toBe(id);
-  expect(photoDraftsElsewhere(documents.latest())).toEqual([]);
+  expect(photoDraftsElsewhere(documents.latest(), book.getState())).toEqual([]);
   book.photo.importWorksheetPhotoIntoBatch();
   expect(shown.at(-1)!.message).toContain('had 41.5\u00a0gr; by now it is 39\u00a0gr');
 });

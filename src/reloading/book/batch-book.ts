@@ -1,19 +1,19 @@
 import type { DocumentStore } from '../../document/document-store';
 import { activeLoad } from '../../records/active-pair';
+import { asCalledNow } from '../../records/part-names';
+import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
+import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { bareName } from '../../shared/words';
 import { asNewBatch } from '../batch/create-batch';
 import { partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
-import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
-import {
-  type BatchEditor,
-  type BatchProblems,
-  createBatchEditor,
-  hasKeptEdits,
-} from '../editor/batch-editor';
+import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
+import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
 import { entryProblems } from '../editor/entry-form';
+import { begunBatches, hasKeptEdits, keptName } from '../editor/kept-edits';
 import { reviewProblems } from '../editor/review-form';
 import { createReloadingExports, type ExportPorts } from '../exports';
 import { rowsForReloadPhotoDraft } from '../photo/draft';
@@ -25,7 +25,6 @@ import {
   withCurrentWorksheet,
   withKnownWorksheet,
 } from '../worksheet/settings';
-import { beginBatch, editorOfBegun } from './begun-batch';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
 import { newWorksheetBatch } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
@@ -51,14 +50,31 @@ export function createBatchBook(ports: BatchBookPorts) {
   const photo = createPhotoDesk(ports, desk);
   const editors = new Map<string, BatchEditor>();
 
-  const openForEntry = (entryBatchId: string) => desk.setState({ entryBatchId, reviewBatchId: null });
+  /** What stands in the record, or what a batch was begun with that isn't there yet. */
+  const findBatch = (batchId: string) =>
+    findRecordBatch(documents.latest(), batchId) ??
+    begunBatches(ports.unsavedForms, documents.latest()).find(({ id }) => id === batchId);
+
+  const openForEntry = (entryBatchId: string) =>
+    desk.setState({
+      entryBatchId,
+      reviewBatchId: null,
+      openedBesideLoadId: documents.latest().activeLoadId,
+    });
 
   function openBatch(batchId: string): void {
-    const batch = findRecordBatch(documents.latest(), batchId);
+    const batch = findBatch(batchId);
     if (!batch) return;
-    desk.setState({ openedBesideLoadId: documents.latest().activeLoadId });
+    openForEntry(batchId);
     if (hasImportedReloadEvidence(batch)) desk.setState({ reviewBatchId: batchId, entryBatchId: null });
-    else openForEntry(batchId);
+  }
+
+  /** A batch that nobody has saved leaves only what was typed into it, which waits on this phone. */
+  function forgetBegun(batchId: string | null): void {
+    const editor = batchId === null ? undefined : editors.get(batchId);
+    if (!editor?.getState().isBegun) return;
+    editor.end();
+    editors.delete(batchId!);
   }
 
   return {
@@ -76,25 +92,38 @@ export function createBatchBook(ports: BatchBookPorts) {
     /** A batch's one editor: unsaved edits are still there when the batch is opened again. */
     editorOf(batchId: string | null): BatchEditor | undefined {
       if (batchId === null) return undefined;
-      const batch = findRecordBatch(documents.latest(), batchId);
-      if (batch && !editors.has(batchId)) {
-        editors.set(batchId, createBatchEditor(ports, batch, problemsOf));
-      }
+      const batch = editors.has(batchId) ? undefined : findBatch(batchId);
+      if (batch) editors.set(batchId, createBatchEditor(ports, batch, problemsOf));
       return editors.get(batchId);
-    },
-
-    /** Its owner still loads what the batch was begun with, whatever its load says by now. */
-    keepRecipe(): void {
-      const { begun } = desk.getState();
-      const load = documents.latest().loads.find(({ id }) => id === begun?.batch.loadId);
-      if (!begun || !load) return;
-      desk.setState({ begun: { ...begun, held: { ...begun.held, compared: recipeOf(load) } } });
     },
 
     /** Edits that the app's end cut off: they are there when the batch is opened. */
     hasUnsavedEdits: (batchId: string): boolean => hasKeptEdits(ports.unsavedForms, batchId),
 
     openBatch,
+
+    /** The batch was begun under the wrong load. Only its owner knows whose powder is in rounds that had another one than that. */
+    moveToLoad(batchId: string, load: LoadProfile): void {
+      const editor = editors.get(batchId);
+      const document = documents.latest();
+      const row = findBatchRow(document, batchId);
+      const before = document.loads.find(({ id }) => id === row?.loadId);
+      const powder = textOf(row && (before ? asCalledNow(row, before) : row).powder);
+      const isOwn = powder && powder !== before?.powder && bareName(powder) !== bareName(load.powder);
+      if (!isOwn || row?.loadId === load.id) {
+        editor?.moveTo(load);
+        return;
+      }
+      dialogs.show({
+        title: 'Which powder is in these rounds?',
+        message: `This batch says ${powder}, and ${load.name} has ${load.powder || 'none'}.`,
+        buttons: [
+          { label: 'CANCEL', look: 'cancel' },
+          { label: powder, onPress: () => editor?.moveTo(load, { powder }) },
+          { label: load.powder || 'NOT KNOWN', onPress: () => editor?.moveTo(load) },
+        ],
+      });
+    },
 
     /** What was typed into a batch that was deleted for good meanwhile. */
     saveAsNew(batchId: string): void {
@@ -107,15 +136,21 @@ export function createBatchBook(ports: BatchBookPorts) {
     },
 
     closeBatch(): void {
-      const { begun } = desk.getState();
-      if (begun && !begun.isStored) {
-        editors.get(begun.batch.id)?.end();
-        editors.delete(begun.batch.id);
-      }
-      desk.setState({ entryBatchId: null, reviewBatchId: null, begun: null });
+      forgetBegun(desk.getState().entryBatchId);
+      desk.setState({ entryBatchId: null, reviewBatchId: null });
     },
 
-    /** "ENTER IN APP": an empty batch on the form that was put together. */
+    /** The batches that were begun on this phone and never saved. */
+    begunBatches: () => begunBatches(ports.unsavedForms, documents.latest()),
+
+    /** Gives up what was typed into a batch that nobody has saved. */
+    dropBegun(batchId: string): void {
+      forgetBegun(batchId);
+      ports.unsavedForms.keep(keptName(batchId), null);
+      desk.setState({ entryBatchId: null });
+    },
+
+    /** "ENTER IN APP": an empty batch on the form that was put together. The record has it once it is saved. */
     createBatchFromBuilder({ template }: Pick<WorksheetBuilderResult, 'template'>): void {
       const document = documents.latest();
       const load = activeLoad(document);
@@ -127,12 +162,10 @@ export function createBatchBook(ports: BatchBookPorts) {
       );
       if (!documents.commit((current) => withCurrentWorksheet(current, revision))) return;
       const batch = newWorksheetBatch(load, recipeOf(load), revision);
-      const begun = beginBatch(batch, load);
-      const editor = editorOfBegun(begun, documents, desk, (seen) =>
-        createBatchEditor({ ...ports, documents: seen, isBegun: true }, batch, problemsOf),
-      );
-      editors.set(batch.id, editor);
-      desk.setState({ begun, photoTargetBatchId: batch.id });
+      const recipe = recipeOf(load);
+      const begunWith = { recipe, compared: recipe };
+      editors.set(batch.id, createBatchEditor({ ...ports, begunWith }, batch, problemsOf));
+      desk.setState({ photoTargetBatchId: batch.id });
       openForEntry(batch.id);
     },
 

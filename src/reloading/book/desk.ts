@@ -3,19 +3,18 @@ import { createBusy, type Working } from '../../core/busy';
 import { type LongAction, perform } from '../../core/long-action';
 import type { Dialogs } from '../../platform/dialogs';
 import type { Timers } from '../../shared/timers';
-import type { BegunBatch } from './begun-batch';
 
 /** What lies open in the batch book. */
 export interface DeskState {
   /** The photo that is worked on. */
   selectedPhotoDraftId: string | null;
+  /** The load that was in use when that photo was taken up: it may be another one's. */
+  selectedBesideLoadId: string;
   /** The batch that the next photo of a form is for. */
   photoTargetBatchId: string | null;
   /** The user said so; otherwise the sheet before went there. */
   isPhotoTargetChosen: boolean;
   entryBatchId: string | null;
-  /** The batch that was begun here last, until it is closed. */
-  begun: BegunBatch | null;
   reviewBatchId: string | null;
   /** The load that was in use when the open batch was asked for: it may be another one's. */
   openedBesideLoadId: string;
@@ -25,10 +24,10 @@ export interface DeskState {
 
 export const CLEAR_DESK: DeskState = {
   selectedPhotoDraftId: null,
+  selectedBesideLoadId: '',
   photoTargetBatchId: null,
   isPhotoTargetChosen: false,
   entryBatchId: null,
-  begun: null,
   reviewBatchId: null,
   openedBesideLoadId: '',
   extractingDraftIds: [],

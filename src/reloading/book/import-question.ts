@@ -1,6 +1,7 @@
 import type { DialogRequest } from '../../platform/dialogs';
 import type { LoadProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
+import type { ReloadRecordBatch } from '../batch/batch-types';
 import { UNDATED } from '../batch/create-batch';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import type { WorksheetImport } from './import-worksheet';
@@ -13,6 +14,8 @@ export interface ImportAnswers {
   isOtherNumberRight?: boolean;
   /** No number on the sheet says so, and still it belongs to this batch. */
   isSameBatch?: boolean;
+  /** It isn't the sheet that was brought in before. */
+  isNewSheet?: boolean;
   keepValues?: boolean;
   /** What is in the rounds of a new batch. */
   recipe?: SeenRecipe;
@@ -20,33 +23,35 @@ export interface ImportAnswers {
   loadedAt?: string;
 }
 
-interface Situation extends Pick<LoadAnswers, 'goToLoad'> {
+interface Situation extends Pick<LoadAnswers, 'giveTo'> {
   /** The batch is being edited: either the edits or the photo's values would have to be given up later. */
   isEdited: boolean;
   answers: ImportAnswers;
   importWith: (answers: ImportAnswers) => void;
   importIntoNewBatch: () => void;
+  /** Adds the sheet to a batch that is there. */
+  importInto: (batch: ReloadRecordBatch) => void;
   load: LoadProfile;
 }
 
 interface LoadAnswers {
   /** It is a sheet of the active load. */
   stay: () => void;
-  /** Makes the other load the active one, and takes the photo there. */
-  goToLoad: (load: LoadProfile) => void;
+  /** The rounds are the other load's. */
+  giveTo: (load: LoadProfile) => void;
 }
 
 export const otherLoadQuestion = (
   { load: other, sign }: LoadOnSheet,
   active: LoadProfile,
-  { stay, goToLoad }: LoadAnswers,
+  { stay, giveTo }: LoadAnswers,
 ): DialogRequest => ({
   title: 'Sheet of another load?',
-  message: `The sheet says ${sign}, so it seems to be of ${other.name}. Here it would count for ${active.name}.\n\nIf you go on with ${other.name}, it becomes the active load, and the photo waits there.`,
+  message: `The sheet says ${sign}, so it seems to be of ${other.name}. Here it would count for ${active.name}.`,
   buttons: [
     { label: 'CANCEL', look: 'cancel' },
     { label: `IT IS OF ${active.name}`, look: 'destructive', onPress: stay },
-    { label: `GO ON WITH ${other.name}`, onPress: () => goToLoad(other) },
+    { label: `IT IS OF ${other.name}`, onPress: () => giveTo(other) },
   ],
 });
 
@@ -79,8 +84,18 @@ export const dateQuestion = (answer: (loadedAt: string) => void): DialogRequest 
 
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
-  { batch, recipe, otherRecipe, isUndated, replaced, otherLoad, otherNumber, isUnsure }: WorksheetImport,
-  { isEdited, answers, importWith, importIntoNewBatch, load, goToLoad }: Situation,
+  {
+    batch,
+    recipe,
+    otherRecipe,
+    isUndated,
+    replaced,
+    otherLoad,
+    otherNumber,
+    isUnsure,
+    broughtIn,
+  }: WorksheetImport,
+  { isEdited, answers, importWith, importIntoNewBatch, importInto, load, giveTo }: Situation,
 ): DialogRequest | null {
   const name = batch.displayNumber;
   if (isEdited) {
@@ -91,7 +106,7 @@ export function importQuestion(
   }
   if (otherLoad && !answers.isActiveLoadRight) {
     const stay = () => importWith({ ...answers, isActiveLoadRight: true });
-    return otherLoadQuestion(otherLoad, load, { stay, goToLoad });
+    return otherLoadQuestion(otherLoad, load, { stay, giveTo });
   }
   if (otherNumber && !answers.isOtherNumberRight) {
     return {
@@ -105,6 +120,18 @@ export function importQuestion(
           look: 'destructive',
           onPress: () => importWith({ ...answers, isOtherNumberRight: true }),
         },
+      ],
+    };
+  }
+  if (broughtIn && !answers.isNewSheet) {
+    const { displayNumber, handwrittenBatchNumber: number } = broughtIn;
+    return {
+      title: 'Was this sheet brought in before?',
+      message: `${displayNumber}${number ? `, batch ${number},` : ''} seems to have it already. If it is the same sheet, press CANCEL and delete this photo: its rounds would count twice.`,
+      buttons: [
+        { label: 'CANCEL', look: 'cancel' },
+        { label: 'NEW BATCH', onPress: importIntoNewBatch },
+        { label: `ANOTHER SHEET OF ${displayNumber}`, onPress: () => importInto(broughtIn) },
       ],
     };
   }

@@ -1,12 +1,15 @@
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { isSameContent } from '../../shared/same-content';
+import { listOf, membersOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
 import { photoReference } from '../batch/artifact';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
 import { UNDATED } from '../batch/create-batch';
 import { partsOf } from '../batch/loaded-with';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
-import { findActiveBatch, withRecordBatch } from '../batch/stored-batches';
+import { batchRows, findActiveBatch, withRecordBatch } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import {
   applyReloadWorksheetPhotoExtraction,
@@ -14,7 +17,7 @@ import {
   type ImportOptions,
   withBlankSheetNumbered,
 } from '../photo/import-reading';
-import { withDraftChanged } from '../photo/stored-drafts';
+import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
 import type { ReloadWorksheetPhotoExtraction } from '../photo/worksheet-reading';
 import { isSameReloadWorksheet } from '../worksheet/template';
 import { type LoadOnSheet, otherLoadOnSheet } from './load-on-sheet';
@@ -36,6 +39,8 @@ export interface WorksheetImport {
   otherLoad: LoadOnSheet | null;
   /** The batch has other sheets already, and nothing on this one says that it continues them. */
   isUnsure: boolean;
+  /** A batch that seems to have this very sheet, while the import would make another batch or page of it. */
+  broughtIn: ReloadRecordBatch | undefined;
 }
 
 export const PHOTO_TAKEN = 'the photo was taken';
@@ -63,7 +68,9 @@ export function planWorksheetImport(
   const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);
   const photo = photoReference(draft, 'Original reusable worksheet photo');
   const isLinked = before.artifactRefs.some(({ id }) => id === draft.id);
+  const isAdded = !stored || after.pages.length > stored.pages.length;
   return {
+    broughtIn: isAdded ? batchWithSheet(document, draft, load) : undefined,
     batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
     recipe,
     otherRecipe: stored || said ? '' : otherRecipeNotice({ recipe, compared: recipe }, now, PHOTO_TAKEN),
@@ -74,6 +81,43 @@ export function planWorksheetImport(
     otherNumber:
       before.handwrittenBatchNumber === after.handwrittenBatchNumber ? null : before.handwrittenBatchNumber,
   };
+}
+
+/** Fewer are alike on two sheets by chance. */
+const FEWEST_VALUES = 6;
+
+/** What was read on a sheet, place by place; null where that is too little to know the sheet by. */
+const valuesRead = (extraction: unknown): unknown[] | null => {
+  const rows = listOf(membersOf(extraction).rows).map((row) => listOf(membersOf(row).cells).map(membersOf));
+  const values = rows.map((cells) => cells.map(({ proposed }) => proposed ?? null));
+  return values.flat().filter((value) => value !== null).length >= FEWEST_VALUES ? values : null;
+};
+
+/** The batch that an earlier photo has brought the same values into, else one with a photographed sheet of the same number. */
+function batchWithSheet(
+  document: LocalData,
+  { id, worksheetExtraction: sheet, worksheetTemplate: form }: ReloadPhotoDraft,
+  load: LoadProfile,
+): ReloadRecordBatch | undefined {
+  const values = valuesRead(sheet);
+  const isSameSheet = ({ finalValues, ...other }: ReloadPhotoDraft) =>
+    other.id !== id && isSameContent(valuesRead(finalValues?.worksheetExtraction), values);
+  const earlier = values ? photoDrafts(document).filter(isSameSheet) : [];
+  for (const { targetBatchId } of earlier) {
+    const batch = findActiveBatch(document, targetBatchId);
+    if (batch) return batch;
+  }
+  const number = bareName(sheet?.handwrittenBatchNumber ?? '');
+  const rows = number ? batchRows(document).filter(({ loadId }) => loadId === load.id) : [];
+  return rows
+    .flatMap((row) => findActiveBatch(document, row.id) ?? [])
+    .find(
+      ({ handwrittenBatchNumber, template, artifactRefs }) =>
+        artifactRefs.some(({ kind }) => kind === 'photo') &&
+        bareName(handwrittenBatchNumber ?? '') === number &&
+        form &&
+        isSameReloadWorksheet(template, form),
+    );
 }
 
 /** Whether the sheet's own numbers place it in the batch, as far as that has sheets. Another batch's number is no doubt. */

@@ -32,12 +32,11 @@ const lastLoadedFirst = remembered((rows: readonly ReloadBatchRow[]): readonly R
 );
 
 /** The batches of the active load, the newest first. */
-export function activeBatches(document: LocalData): ReloadBatchRow[] {
-  const load = activeLoad(document);
-  return lastLoadedFirst(batchRows(document)).filter(
-    (row) => row.loadId === load?.id && isPersonalItemVisible(row),
-  );
-}
+export const activeBatches = (document: LocalData): ReloadBatchRow[] =>
+  batchesOf(document, activeLoad(document));
+
+const batchesOf = (document: LocalData, load: LoadProfile | undefined): ReloadBatchRow[] =>
+  lastLoadedFirst(batchRows(document)).filter((row) => row.loadId === load?.id && isPersonalItemVisible(row));
 
 /** The others were put away, alone or with their rifle, and can't be made active. */
 export function loadsInUse(document: LocalData): LoadProfile[] {
@@ -82,26 +81,33 @@ export const queuedPhotoDrafts = (document: LocalData): ReloadPhotoDraft[] =>
 export const waitingDrafts = (document: LocalData): ReloadPhotoDraft[] =>
   ownDrafts(document).filter((draft) => draft.status !== 'committed' && isPersonalItemVisible(draft));
 
-export function openPhotoDrafts(document: LocalData): ReloadPhotoDraft[] {
+/** Those of the active load, and the one of another load that was taken up beside it. */
+export function openPhotoDrafts(document: LocalData, desk: DeskState): ReloadPhotoDraft[] {
   const load = activeLoad(document);
-  return waitingDrafts(document).filter(({ loadId }) => loadId === load?.id);
+  const takenUp = load && desk.selectedBesideLoadId === load.id && desk.selectedPhotoDraftId;
+  return waitingDrafts(document).filter(({ id, loadId }) => load && (loadId === load.id || id === takenUp));
 }
 
-/** Those that wait for another load than the active one, each with its load as far as that can still be used. */
-export function photoDraftsElsewhere(document: LocalData): { draft: ReloadPhotoDraft; load?: LoadProfile }[] {
-  const active = activeLoad(document);
+/** Whose rounds are on a photo; those of a load that is gone go to the active one. */
+export const loadOfPhoto = (document: LocalData, draft: ReloadPhotoDraft): LoadProfile | undefined =>
+  loadsInUse(document).find(({ id }) => id === draft.loadId) ?? activeLoad(document);
+
+/** The others, each with its load as far as that can still be used. */
+export function photoDraftsElsewhere(
+  document: LocalData,
+  desk: DeskState,
+): { draft: ReloadPhotoDraft; load?: LoadProfile }[] {
+  const open = openPhotoDrafts(document, desk);
   const loads = loadsInUse(document);
   return waitingDrafts(document)
-    .filter(({ loadId }) => loadId !== active?.id)
+    .filter((draft) => !open.includes(draft))
     .map((draft) => ({ draft, load: loads.find(({ id }) => id === draft.loadId) }));
 }
 
 /** The photo to work on: the selected one, else the newest. */
-export function currentReloadPhotoDraft(
-  document: LocalData,
-  { selectedPhotoDraftId, extractingDraftIds }: DeskState,
-): ReloadPhotoDraft | undefined {
-  const open = openPhotoDrafts(document);
+export function currentReloadPhotoDraft(document: LocalData, desk: DeskState): ReloadPhotoDraft | undefined {
+  const { selectedPhotoDraftId, extractingDraftIds } = desk;
+  const open = openPhotoDrafts(document, desk);
   const draft = open.find(({ id }) => id === selectedPhotoDraftId) ?? open[0];
   const isUnfinished = draft?.status === 'captured' || draft?.status === 'extracting';
   return isUnfinished && !extractingDraftIds.includes(draft.id) ? interrupted(draft) : draft;
@@ -129,10 +135,12 @@ export function photoDestinations(document: LocalData, desk: DeskState) {
   const draft = currentReloadPhotoDraft(document, desk);
   const form = draft?.worksheetTemplate ?? formOfNextPhoto(document, desk);
   const chosenId = draft?.worksheetTemplate ? draft.targetBatchId : desk.photoTargetBatchId;
-  const batches = activeBatches(document).filter((row) => {
+  const active = activeLoad(document);
+  const load = draft ? loadOfPhoto(document, draft) : active;
+  const batches = batchesOf(document, load).filter((row) => {
     const template = worksheetOf(row);
     return template && isSameReloadWorksheet(template, form);
   });
   const chosen = batches.find(({ id }) => id === chosenId);
-  return { batches, chosen, next: chosenTarget(document, desk) ?? chosen };
+  return { batches, chosen, next: chosenTarget(document, desk) ?? (load === active ? chosen : undefined) };
 }

@@ -12,7 +12,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { partsOf } from '../batch/loaded-with';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { withNewRow } from '../batch/stored-batches';
-import { hasKeptEdits } from '../editor/batch-editor';
+import { hasKeptEdits } from '../editor/kept-edits';
 import { type CapturePorts, captureFormPhoto } from '../photo/capture';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../photo/draft';
 import { type ExtractionPorts, requestPhotoExtraction } from '../photo/extract';
@@ -36,7 +36,13 @@ import {
   recipeQuestion,
 } from './import-question';
 import { PHOTO_TAKEN, planWorksheetImport, withWorksheetImported } from './import-worksheet';
-import { currentReloadPhotoDraft, formOfNextPhoto, photoDestinations, queuedPhotoDrafts } from './lists';
+import {
+  currentReloadPhotoDraft,
+  formOfNextPhoto,
+  loadOfPhoto,
+  photoDestinations,
+  queuedPhotoDrafts,
+} from './lists';
 import { otherLoadOnSheet } from './load-on-sheet';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
@@ -102,21 +108,30 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     return desk.getState().isPhotoTargetChosen && chosen === next;
   }
 
-  const goToLoadWith =
+  const takeUp = (draftId: string): void =>
+    desk.setState({
+      selectedPhotoDraftId: draftId,
+      selectedBesideLoadId: documents.latest().activeLoadId,
+    });
+
+  /** The rounds on the photo are this load's. The load in use stays: that is for its owner to change. */
+  const giveTo =
     ({ id }: ReloadPhotoDraft) =>
     (load: LoadProfile): void => {
-      const { id: loadId, rifleId } = load;
-      documents.update((current) => ({
-        ...withDraftChanged(current, id, () => ({ loadId, targetBatchId: null, recipe: recipeOf(load) })),
-        activeRifleId: rifleId,
-        activeLoadId: loadId,
-      }));
+      takeUp(id);
+      documents.update((current) =>
+        withDraftChanged(current, id, () => ({
+          loadId: load.id,
+          targetBatchId: null,
+          recipe: recipeOf(load),
+        })),
+      );
     };
 
   function importWorksheet(answers: ImportAnswers = { isSameBatch: isTargetChosen() }): void {
     const document = documents.latest();
     const draft = currentDraft();
-    const load = activeLoad(document);
+    const load = draft && loadOfPhoto(document, draft);
     const plan = draft && load && planWorksheetImport(document, draft, load, answers);
     if (!plan) return;
     if (plan === 'other form') {
@@ -134,10 +149,14 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       importWith: importWorksheet,
       importIntoNewBatch() {
         chooseBatch(null);
-        importWorksheet({ ...answers, isSameBatch: true });
+        importWorksheet({ ...answers, isSameBatch: true, isNewSheet: true });
+      },
+      importInto(known) {
+        chooseBatch(known);
+        importWorksheet({ ...answers, isSameBatch: true, isNewSheet: true });
       },
       load,
-      goToLoad: goToLoadWith(draft),
+      giveTo: giveTo(draft),
     });
     if (question) {
       dialogs.show(question);
@@ -148,6 +167,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       photoTargetBatchId: batch.id,
       isPhotoTargetChosen: false,
       reviewBatchId: batch.id,
+      openedBesideLoadId: document.activeLoadId,
       entryBatchId: null,
       selectedPhotoDraftId: null,
     });
@@ -156,8 +176,8 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
   /** Makes a batch of the corrected table. */
   function saveTable({ isActiveLoadRight, recipe: said, loadedAt }: ImportAnswers = {}): void {
     const draft = currentDraft();
-    const load = activeLoad(documents.latest());
-    if (!draft || !load) return;
+    const load = draft && loadOfPhoto(documents.latest(), draft);
+    if (!load) return;
     const rows = rowsForReloadPhotoDraft(draft);
     const refusal = photoTableRefusal(draft, rows);
     if (refusal) {
@@ -167,7 +187,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     const otherLoad = otherLoadOnSheet(documents.latest(), draft, load);
     if (otherLoad && !isActiveLoadRight) {
       const stay = () => saveTable({ isActiveLoadRight: true });
-      dialogs.show(otherLoadQuestion(otherLoad, load, { stay, goToLoad: goToLoadWith(draft) }));
+      dialogs.show(otherLoadQuestion(otherLoad, load, { stay, giveTo: giveTo(draft) }));
       return;
     }
     const now = recipeOf(load);
@@ -194,7 +214,12 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       })),
     );
     if (!isStored) return;
-    desk.setState({ reviewBatchId: row.id, entryBatchId: null, selectedPhotoDraftId: null });
+    desk.setState({
+      reviewBatchId: row.id,
+      openedBesideLoadId: documents.latest().activeLoadId,
+      entryBatchId: null,
+      selectedPhotoDraftId: null,
+    });
   }
 
   return {
@@ -202,21 +227,21 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
 
     /** Takes a photo up that waits for another load. Where that is gone, what it said stays with the photo, and is asked about. */
     goOnWith(draftId: string, { id: loadId, rifleId }: LoadProfile): void {
-      desk.setState({ selectedPhotoDraftId: draftId });
       documents.update((current) => ({
         ...withDraftChanged(current, draftId, (draft) =>
           draft.loadId === loadId ? null : { loadId, targetBatchId: null },
         ),
-        activeRifleId: rifleId,
-        activeLoadId: loadId,
+        // Where no load is in use, whoever goes on for this one means it.
+        ...(!activeLoad(current) && { activeRifleId: rifleId, activeLoadId: loadId }),
       }));
+      takeUp(draftId);
     },
     chooseBatch,
 
     /** The photo at hand was taken while another load than its sheet's was in use. */
     moveTo(load: LoadProfile): void {
       const draft = currentDraft();
-      if (draft) goToLoadWith(draft)(load);
+      if (draft) giveTo(draft)(load);
     },
     importWorksheetPhotoIntoBatch: () => importWorksheet(),
 
@@ -235,7 +260,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
             worksheetTemplate: formOfNextPhoto(document, desk.getState()),
           });
           if (!draft) return;
-          desk.setState({ selectedPhotoDraftId: draft.id });
+          takeUp(draft.id);
           documents.update((document) => withNewDraft(document, draft));
           await extract(draft.id);
         },

@@ -478,8 +478,7 @@ test.each([
       return { ...met, reloadBatches: [...met.reloadBatches, copyOf(mine, 'mark')] };
     });
     editor.settle(stands);
-    editor.type(lot, 'Lot 1');
-    expect(await editor.save()).toBe(true);
+    expect(await editor.save()).toBe(stands === 'mine');
     const [batch, copy] = batchRows(documents.latest());
     expect([batch, copy].map((row) => lifecycleOf(row!).state)).toEqual(['active', state]);
     expect(cellOfRound(copy!.recordV2!, 1).proposed).toBe(71.2);

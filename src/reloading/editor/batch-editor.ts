@@ -4,28 +4,36 @@ import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { aboveSomeMaximum, roundsWeightDoubt } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, weighed } from '../../records/charges/known-charge';
+import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
-import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
+import { isSameContent } from '../../shared/same-content';
+import { textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
-import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
+import { shownText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { withOneCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
-import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
+import { type HeldRecipe, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findRecordBatch } from '../batch/stored-batches';
 import { type BatchInput, placeKey } from './inputs';
+import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits } from './meet-edits';
-import { chargeDoubt, knownForBatch, otherBulletDoubt } from './value-doubts';
+import { chargeDoubt, knownForBatch, knownForHeld, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
   /** The working copy. */
   batch: ReloadRecordBatch;
   save: ReloadBatchSaveState;
   typed: TypedTexts;
+  /** Nobody has saved the batch yet: no record has it. */
+  isBegun: boolean;
+  /** What is in its rounds, while the record doesn't say so: the batch was just begun, or goes to another load. */
+  held: HeldRecipe | null;
 }
 
 export const inputText = ({ batch, typed }: BatchEditorState, input: BatchInput): string =>
@@ -41,8 +49,8 @@ export interface BatchEditorPorts {
   documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'commit'>;
   /** Keeps the edits when the app ends before they are saved. */
   unsavedForms: UnsavedForms;
-  /** The batch is just being begun: its charge is the load's, and nobody has said yet that it is loaded. */
-  isBegun?: boolean;
+  /** The batch is just being begun with this: its charge is the load's, and nobody has said yet that it is loaded. */
+  begunWith?: HeldRecipe;
 }
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
@@ -52,42 +60,17 @@ const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)
 const isSameAnswer = (said: unknown, text: string): boolean =>
   said === text || (readNumber(textOf(said)) ?? said) === readNumber(text);
 
-const keptName = (batchId: string): string => `reload-batch ${batchId}`;
-
-export const hasKeptEdits = (unsavedForms: UnsavedForms, batchId: string): boolean =>
-  unsavedForms.read(keptName(batchId)) !== undefined;
-
-function keptEdits(kept: unknown) {
-  if (!isRecord(kept)) return null;
-  const batch = normalizeReloadRecordBatch(kept.batch);
-  const typed = listOf(kept.typed) as TypedText[];
-  const confirmed = Object.entries(membersOf(kept.confirmed));
-  if (!batch) return null;
-  // Older releases kept no base: whatever differs then counts as changed by both.
-  const blank = {
-    lot: '',
-    notes: '',
-    intendedRoundCount: null,
-    powderChargeGrains: null,
-    cells: [],
-    pages: [],
-  };
-  const base = normalizeReloadRecordBatch(kept.base ?? { ...batch, ...blank });
-  const isBegun = kept.isBegun === true;
-  return { basedOn: textOf(kept.basedOn), base, batch, typed: byKey(typed), confirmed, isBegun };
-}
-
 /**
  * The editor of one batch, for entry as for review: it holds the working copy, saves it, takes in what arrives from
  * elsewhere, and asks where two people have changed the same value.
  */
 export function createBatchEditor(
-  { documents, unsavedForms, isBegun: isJustBegun = false }: BatchEditorPorts,
+  { documents, unsavedForms, begunWith }: BatchEditorPorts,
   opened: ReloadRecordBatch,
   problemsOf: BatchProblems,
 ) {
   const name = keptName(opened.id);
-  const kept = keptEdits(unsavedForms.read(name));
+  const kept = readKeptEdits(unsavedForms, opened.id);
   const controller = new ReloadBatchSaveController({
     id: opened.id,
     updatedAt: kept?.basedOn ?? opened.updatedAt,
@@ -98,16 +81,17 @@ export function createBatchEditor(
   /** The same before anything was saved here. */
   let met = base;
   let isOpen = false;
-  let isBegun = kept?.isBegun ?? isJustBegun;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
   const store = createStore<BatchEditorState>(() => ({
     batch: kept?.batch ?? opened,
     save: controller.snapshot,
     typed: kept?.typed ?? new Map(),
+    isBegun: kept?.isBegun ?? begunWith !== undefined,
+    held: kept?.held ?? begunWith ?? null,
   }));
   // A text that is no number gave the batch none: without it, what stood there before would be gone.
-  store.subscribe(({ batch, save, typed }) =>
+  store.subscribe(({ batch, save, typed, isBegun, held }) =>
     unsavedForms.keep(
       name,
       save.dirty
@@ -118,36 +102,49 @@ export function createBatchEditor(
             typed: [...typed.values()],
             confirmed: Object.fromEntries(confirmed),
             isBegun,
+            held,
           }
         : null,
     ),
   );
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
-  const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
+  /** Of a begun batch, what it was begun with. */
+  const storedBatch = () =>
+    findRecordBatch(documents.latest(), opened.id) ?? (store.getState().isBegun ? base : null);
   /** Worked out once for all values of a form. */
-  const knownIn = remembered((document: LocalData) => knownForBatch(opened, document));
+  const knownOfRecord = remembered((document: LocalData) => knownForBatch(opened, document));
+  const knownOfHeld = remembered(({ recipe }: HeldRecipe) => {
+    const { id, loadId } = store.getState().batch;
+    return remembered((document: LocalData) => knownForHeld({ id, loadId, ...partsOf(recipe) }, document));
+  });
+  const knownIn = (document: LocalData) => {
+    const { held } = store.getState();
+    return held ? knownOfHeld(held)(document) : knownOfRecord(document);
+  };
 
   const grainsIn = (input: BatchInput): number =>
     input.powderGrains?.(input.read(inputText(store.getState(), input))) ?? 0;
 
-  /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is. */
+  /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
   function isAsStored(input: BatchInput): boolean {
     const stored = storedBatch();
     const state = store.getState();
-    if (!stored || fieldProblem(input, inputText(state, input), stored)) return false;
+    if (stored?.loadId !== state.batch.loadId) return false;
+    if (fieldProblem(input, inputText(state, input), stored)) return false;
     if (input.load(state.batch) !== input.load(stored)) return false;
     // A load may hold more than is published: whoever loads more of it is asked once more.
-    return !isBegun || aboveSomeMaximum(grainsIn(input), knownIn(documents.latest())) === '';
+    return !state.isBegun || aboveSomeMaximum(grainsIn(input), knownIn(documents.latest())) === '';
   }
 
   function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
-    const { batch } = store.getState();
+    const { batch, held } = store.getState();
     const document = documents.latest();
     const grains = grainsIn(input);
     const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
     return grains
-      ? (chargeDoubt(grains, knownIn(document), ofBatch) ?? otherBulletDoubt(grains, batch, document))
+      ? (chargeDoubt(grains, knownIn(document), ofBatch) ??
+          (held ? undefined : otherBulletDoubt(grains, batch, document)))
       : input.besideLoad?.(input.read(text), knownIn(document));
   }
 
@@ -202,6 +199,7 @@ export function createBatchEditor(
     controller.meetExternal(stored);
     base = stored;
     met = stored;
+    if (isAsStart(batch, store.getState())) controller.markClean();
     show({ batch });
   }
 
@@ -211,23 +209,33 @@ export function createBatchEditor(
     else if (document.publishedCharges !== before.document.publishedCharges) show();
   });
 
-  function edit(edited: ReloadRecordBatch, typed = store.getState().typed): void {
+  /** Whoever has typed back what was there has nothing to save. */
+  const isAsStart = (batch: ReloadRecordBatch, { typed }: Pick<BatchEditorState, 'typed'>): boolean =>
+    isSameContent({ ...batch, updatedAt: base.updatedAt }, base) &&
+    ![...typed.values()].some(({ unreadable }) => unreadable);
+
+  function edit(edited: ReloadRecordBatch, change: Partial<BatchEditorState> = {}): void {
     controller.markDirty();
-    show({ batch: { ...edited, updatedAt: nowIso() }, typed });
+    if (isAsStart(edited, { ...store.getState(), ...change })) controller.markClean();
+    const { updatedAt } = controller.snapshot.dirty ? { updatedAt: nowIso() } : base;
+    show({ ...change, batch: { ...edited, updatedAt } });
   }
 
   async function finish(saving: Promise<boolean>): Promise<boolean> {
     show();
     const isStored = await saving;
     const { dirty, conflict } = controller.snapshot;
-    if (isStored) isBegun = false;
     const stored = isStored && !dirty && !conflict && storedBatch();
     show(stored ? { batch: stored } : {});
     if (clashes().length === 0) settle();
     return isStored;
   }
 
-  const persist = (batch: ReloadRecordBatch) => persistRecordBatch(documents, batch);
+  function persist(batch: ReloadRecordBatch): void {
+    const { held } = store.getState();
+    persistRecordBatch(documents, batch, held ? partsOf(held.recipe) : undefined);
+    store.setState({ isBegun: false, held: null });
+  }
   const copyToSave = () => ({
     ...store.getState().batch,
     updatedAt: nowAfter(base.updatedAt),
@@ -250,7 +258,34 @@ export function createBatchEditor(
       const edited = withOneCharge(input.enter(batch, text), batch, base);
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
-      edit(edited, withTyped(typed, edited, input, text));
+      edit(edited, { typed: withTyped(typed, edited, input, text) });
+    },
+
+    /** The batch is of this load, with `rounds` in it where they differ. All that was entered stays, and is judged anew. */
+    moveTo(load: LoadProfile, rounds: LoadedWith = {}): void {
+      const { batch, isBegun } = store.getState();
+      const recipe = { ...recipeOf(load), ...rounds };
+      const begun = { loadId: load.id, powderChargeGrains: recipe.powderChargeGrains || null };
+      // What the app has filled in is no entry.
+      const isFilledIn = isBegun && batch.powderChargeGrains === base.powderChargeGrains;
+      const { powderChargeGrains } = isFilledIn ? begun : batch;
+      if (isBegun) {
+        base = { ...base, ...begun };
+        met = base;
+      }
+      const isRecorded = !isBegun && storedBatch()?.loadId === load.id;
+      confirmed.clear();
+      edit(
+        { ...batch, loadId: load.id, powderChargeGrains },
+        { held: isRecorded ? null : { recipe, compared: recipe } },
+      );
+    },
+
+    /** Its owner still loads what the batch was begun with, whatever its load says by now. */
+    keepRecipe(): void {
+      const { held, batch } = store.getState();
+      const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
+      if (held && load) show({ held: { ...held, compared: recipeOf(load) } });
     },
 
     /** The user says that a doubtful text is right. */
@@ -290,7 +325,12 @@ export function createBatchEditor(
         : undefined;
     },
 
-    save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),
+    async save(): Promise<boolean> {
+      if (isBlocked()) return false;
+      // Whoever saves what was only filled in for them says that it is so.
+      if (store.getState().isBegun) controller.markDirty();
+      return finish(controller.save(copyToSave(), persist));
+    },
 
     saveAndClose: async (close: () => void): Promise<boolean> => {
       // What is drawn next must find the batch saved.
@@ -308,7 +348,8 @@ export function createBatchEditor(
       if (!stored) return unsavedForms.keep(name, null);
       base = stored;
       met = stored;
-      show({ batch: controller.reloadExternal(stored), typed: new Map() });
+      const { isBegun, held } = store.getState();
+      show({ batch: controller.reloadExternal(stored), typed: new Map(), held: isBegun ? held : null });
     },
 
     clashes,

@@ -106,6 +106,7 @@ export function meetEdits(
   const { pages } = theirs.pages.length < mine.pages.length ? mine : theirs;
   const batch: ReloadRecordBatch = {
     ...theirs,
+    loadId: mine.loadId === base?.loadId ? theirs.loadId : mine.loadId,
     ...Object.fromEntries(header),
     notes: meetTexts(base?.notes ?? '', theirs.notes, mine.notes),
     template,

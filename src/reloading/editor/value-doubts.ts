@@ -169,8 +169,11 @@ type Batch = Pick<ReloadRecordBatch, 'id' | 'loadId'> & LoadedWith;
 type HeldWithBatches = Held & Pick<LocalData, 'reloadBatches'>;
 
 /** The same for a batch that may be stored already, and how long the rounds of its load usually are. */
-export function knownForBatch(batch: Batch, document: HeldWithBatches): KnownCharge {
-  const rounds = findBatchRow(document, batch.id) ?? batch;
+export const knownForBatch = (batch: Batch, document: HeldWithBatches): KnownCharge =>
+  knownForHeld(findBatchRow(document, batch.id) ?? batch, document);
+
+/** The same for rounds of which the record doesn't say yet what is in them. */
+export function knownForHeld(rounds: Batch, document: HeldWithBatches): KnownCharge {
   const known = knownForRounds(rounds, document);
   return { ...known, lengths: known.lengths ?? lengthsOfOthers(rounds, document) };
 }

@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { activeLoad } from '../../records/active-pair';
@@ -14,9 +15,10 @@ import type { ItemActions } from './item-actions';
 
 /** Photos of forms that wait for another load, or for one that is gone: each has a way on from here. */
 export function PhotosElsewhere({ document, onLifecycle }: ItemActions & { document: LocalData }) {
-  const { goOnWith } = useSubject(createReloading).photo;
+  const book = useSubject(createReloading);
+  const { goOnWith } = book.photo;
   const active = activeLoad(document);
-  const photos = photoDraftsElsewhere(document);
+  const photos = photoDraftsElsewhere(document, useStore(book));
   if (photos.length === 0) return null;
   return (
     <Section eyebrow="PHOTOS OF OTHER LOADS" title="Photographed forms that wait">

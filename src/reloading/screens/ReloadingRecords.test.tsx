@@ -117,10 +117,70 @@ test('a batch that nobody has entered anything into leaves nothing behind; saved
   expect(documents.latest().reloadBatches).toEqual([]);
   await press('ENTER IN APP — INDIVIDUAL ROUNDS');
   type('Lot / batch name', 'A');
-  expect(documents.latest().reloadBatches).toHaveLength(1);
+  expect(documents.latest().reloadBatches).toEqual([]);
   await press('SAVE AND CLOSE');
+  expect(documents.latest().reloadBatches).toHaveLength(1);
   screen.getByText('A');
   expect(screen.queryByText(/UNSAVED CHANGES/)).toBeNull();
+});
+
+const withAnotherLoad = ({ loads, ...document }: LocalData): LocalData => {
+  const other = { ...loads[0]!, id: 'load-2', name: 'Light', powder: 'Kestrel', powderChargeGrains: 35 };
+  return { ...document, loads: [...loads, other] };
+};
+
+test('a slip in a saved batch is typed back, or thrown away', async () => {
+  const { documents, answer } = openPage(newBatch());
+  const lot = () => (screen.getByLabelText('Lot / batch name') as HTMLInputElement).value;
+  await press('EDIT IN APP');
+  const before = lot();
+  type('Lot / batch name', 'Slip');
+  screen.getByText(/^UNSAVED CHANGES/);
+  type('Lot / batch name', before);
+  screen.getByText(/^SAVED OFFLINE/);
+  expect(screen.queryByRole('button', { name: 'DISCARD CHANGES' })).toBeNull();
+  // What can't be read is no value, and still waits to be mended.
+  type('Quantity / intended rounds', 'sixty');
+  screen.getByText(/^UNSAVED CHANGES/);
+  await press('DISCARD CHANGES');
+  await act(async () => answer('DISCARD CHANGES'));
+  screen.getByText(/^SAVED OFFLINE/);
+  await press('CLOSE SAVED BATCH');
+  expect(findRecordBatch(documents.latest(), 'reload-1')).toEqual(newBatch());
+});
+
+test('a batch goes to its true load with all that was entered, and its charge is judged there', async () => {
+  const { documents } = openPage({ ...newBatch(), lot: 'A', powderChargeGrains: 41.5 });
+  await act(async () => documents.update(withAnotherLoad));
+  await press('EDIT IN APP');
+  await press('CHANGE THE LOAD');
+  await press('Light for Tikka');
+  await press('SAVE AND CLOSE');
+  const question = /^41\.5 gr is .*35 gr/;
+  screen.getByText(question);
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-1' }]);
+  await press('Keep 41.5 as Batch powder charge (gr)');
+  await press('SAVE AND CLOSE');
+  expect(documents.latest()).toMatchObject({
+    activeLoadId: 'load-1',
+    reloadBatches: [
+      { id: 'reload-1', loadId: 'load-2', lot: 'A', powder: 'Kestrel', powderChargeGrains: 41.5 },
+    ],
+  });
+});
+
+test('what was typed into the quick form under the wrong load comes along', async () => {
+  const { documents } = openPage();
+  await act(async () => documents.update(withAnotherLoad));
+  type('Lot / batch', '243-1');
+  await act(async () => documents.update((document) => ({ ...document, activeLoadId: 'load-2' })));
+  screen.getByText('You began a batch of Match for Tikka: 243-1.');
+  await press('USE THESE ENTRIES FOR LIGHT');
+  expect(screen.queryByText(/^You began a batch/)).toBeNull();
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { loadId: 'load-2', lot: '243-1', powder: 'Kestrel', powderChargeGrains: 35 },
+  ]);
 });
 
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {

@@ -18,6 +18,7 @@ import { activeBatches, batchesPutAway, photoDestinations } from '../book/lists'
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
 import { BatchCard } from './BatchCard';
+import { BegunBatches } from './BegunBatches';
 import type { ItemActions } from './item-actions';
 import { NewBatch } from './new-batch/NewBatch';
 import { ReloadBatchEntry } from './open-batch/ReloadBatchEntry';
@@ -65,6 +66,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
   return (
     <View ref={top} style={styles.page}>
       {shown && <Review editor={ofPage(reviewBatchId)} key={reviewBatchId} />}
+      <BegunBatches document={document} />
       {!load && (
         <ChoosePair text="Batches belong to a load. Choose one to see its batches or log a new one." />
       )}

@@ -16,7 +16,7 @@ interface BarButton {
 
 export interface SaveBarProps {
   save: BarButton;
-  /** Another way to save, in a row of its own: nobody presses one for the other. */
+  /** Another way on, in a row of its own: nobody presses one for the other. */
   another?: BarButton;
   /** Gives the entries up. */
   cancel?: BarButton;

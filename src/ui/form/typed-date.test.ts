@@ -20,6 +20,14 @@ test.each([
   ['3 mrt. 2019', '2019-03-03'],
   ['3 Desember 2019', '2019-12-03'],
   ['7 de junio de 1995', '1995-06-07'],
+  ["2 Oktober '89", '1989-10-02'],
+  ['3 Mrt 93', '1993-03-03'],
+  ['12 Okt 05', '2005-10-12'], // Beside a month’s name, the year stands last.
+  ["Dec 25, '98", '1998-12-25'],
+  ['vrydag 6 Mei 1994', '1994-05-06'],
+  ['Fri., May 6, 1994', '1994-05-06'],
+  ['Mar 6 1994', '1994-03-06'], // No mardi.
+  ['lot 6 Mei 1994', null],
   ['7 jui 1995', null], // Two French months begin so.
   ['7 marble 2019', null],
   ['2026-12-25 08:30', '2026-12-25 08:30'],

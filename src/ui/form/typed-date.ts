@@ -1,21 +1,23 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { dayText, localDateOnly, nowMs, twoDigits } from '../../shared/times';
+import { isWeekday, monthsCalled } from './calendar-names';
 import type { Doubt } from './fields';
-import { monthsCalled } from './month-names';
 
 const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?=\D|$)/;
 const YEAR_LAST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})(?=\D|$)/;
 const TIME = /^[T\s,]+([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?\s*(Z|[+-]\d\d:?\d\d)?$/;
-/** "7 June 1995", "1er juin 1995", "7 de junio de 1995" */
+/** "7 June 1995", "1er juin 1995", "7 de junio de 1995", "7 June '95" */
 const DAY_AND_WORD =
-  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?\s+(?:de\s+)?([^\s\d.,]{3,12})\.?,?\s+(?:de\s+)?(\d{4}.*)$/i;
-const WORD_AND_DAY = /^([^\s\d.,]{3,12})\.?\s+(\d{1,2}(?:st|nd|rd|th)?),?\s+(?=\d{4})/i;
+  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?\s+(?:de\s+)?([^\s\d.,]{3,12})\.?,?\s+(?:de\s+)?['’]?(\d{4}|\d\d)(?!\d)(.*)$/i;
+const WORD_AND_DAY = /^([^\s\d.,]{3,12})\.?\s+(\d{1,2}(?:st|nd|rd|th)?),?\s+(?=['’]?\d\d)/i;
+const FIRST_WORD = /^([^\s\d.,]{2,12})[.,]*\s+/;
 
-/** "25 Dec 2026" and "Dec 25, 2026" as "25.12.2026", once for each month that the word can mean. */
+/** "25 Dec 2026" and "Dec 25, 2026" as "2026-12-25", once for each month that the word can mean. */
 function inNumbers(text: string): string[] {
-  const [, day, word = '', rest] = DAY_AND_WORD.exec(text.replace(WORD_AND_DAY, '$2 $1 ')) ?? [];
+  const written = DAY_AND_WORD.exec(text.replace(WORD_AND_DAY, '$2 $1 '));
+  const [, day, word = '', year = '', time] = written ?? [];
   const months = monthsCalled(word);
-  return months.length > 0 ? months.map((month) => `${day}.${month}.${rest}`) : [text];
+  return months.length > 0 ? months.map((month) => `${fullYear(year)}-${month}-${day}${time}`) : [text];
 }
 
 const dayOf = (year: string, month: string | number, day: string | number): string | null => {
@@ -44,7 +46,12 @@ function daysFromYearLast([, first = '', between, second = '', last = '']: RegEx
 }
 
 /** Each date that a text can mean, as records hold it: "2026-12-25", and the time where one stands behind it. */
-const datesMeant = (typed: string): string[] => inNumbers(typed.trim()).flatMap(datesInNumbers);
+export function datesMeant(typed: string): string[] {
+  const text = typed.trim();
+  const dates = inNumbers(text).flatMap(datesInNumbers);
+  const [beginning = '', word = ''] = dates.length > 0 ? [] : (FIRST_WORD.exec(text) ?? []);
+  return word && isWeekday(word) ? datesMeant(text.slice(beginning.length)) : dates;
+}
 
 function datesInNumbers(text: string): string[] {
   const [yearFirst, yearLast] = [YEAR_FIRST.exec(text), YEAR_LAST.exec(text)];

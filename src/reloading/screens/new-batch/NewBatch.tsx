@@ -28,7 +28,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const desk = useStore(book);
   const template = currentWorksheet(document);
   const draft = currentReloadPhotoDraft(document, desk);
-  const more = openPhotoDrafts(document).length - 1;
+  const more = openPhotoDrafts(document, desk).length - 1;
   const photo = useScrolledTo(draft?.id ?? null, draft?.id === desk.selectedPhotoDraftId);
   // Only a photo with values to look at comes first: there are more sheets, or a better photo of this one.
   const isFree = draft?.status !== 'review' || isFormUnmatched(draft);

@@ -2,7 +2,6 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
-import { activeLoad } from '../../../records/active-pair';
 import { nameAmong } from '../../../records/load-words';
 import type { LoadProfile } from '../../../records/record-types';
 import { Button, buttonStyles } from '../../../ui/Button';
@@ -10,7 +9,7 @@ import { DropdownField } from '../../../ui/DropdownField';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { batchName, formLine } from '../../book/card-texts';
-import { loadsInUse, photoDestinations } from '../../book/lists';
+import { loadOfPhoto, loadsInUse, photoDestinations } from '../../book/lists';
 import { otherLoadOnSheet } from '../../book/load-on-sheet';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../../photo/draft';
 import { isFormUnmatched } from '../../photo/extraction-outcome';
@@ -83,7 +82,7 @@ function WorksheetProposal({ document, draft, isBusy, rowCount }: WorksheetPropo
       <Text aria-live="polite" style={textStyles.cardBody}>
         {chosen
           ? `They go into ${batchName(chosen, document)}, beside what it holds. For a batch of their own press NEW BATCH under “Photo destination”.`
-          : `They make a new batch of ${activeLoad(document)?.name ?? 'the active load'}.`}
+          : `They make a new batch of ${loadOfPhoto(document, draft)?.name ?? 'the active load'}.`}
       </Text>
       <LoadOfPhoto document={document} draft={draft} />
       <Button
@@ -98,26 +97,26 @@ function WorksheetProposal({ document, draft, isBusy, rowCount }: WorksheetPropo
 /** Whose rounds they are: the photo may have been taken while another load was in use. */
 function LoadOfPhoto({ document, draft }: Omit<DraftPartProps, 'isBusy'>) {
   const { photo } = useSubject(createReloading);
-  const active = activeLoad(document);
+  const load = loadOfPhoto(document, draft);
   const loads = loadsInUse(document);
-  const other = active && otherLoadOnSheet(document, draft, active);
-  if (!active || loads.length < 2) return null;
+  const other = load && otherLoadOnSheet(document, draft, load);
+  if (!load || loads.length < 2) return null;
   const rifleOf = ({ rifleId }: LoadProfile) => document.rifles.find(({ id }) => id === rifleId)?.name;
   return (
     <>
       {other && (
         <Text style={styles.notice}>
-          {`The sheet says ${other.sign}, but its rounds would go to ${active.name}. Choose their load here.`}
+          {`The sheet says ${other.sign}, but its rounds would go to ${load.name}. Choose their load here.`}
         </Text>
       )}
       <DropdownField
-        choices={loads.map((load) => ({
-          value: load.id,
-          label: `${nameAmong(loads, load)} · ${rifleOf(load)}`,
+        choices={loads.map((each) => ({
+          value: each.id,
+          label: `${nameAmong(loads, each)} · ${rifleOf(each)}`,
         }))}
         label="Load of these rounds"
         onChange={(chosen) => photo.moveTo(loads.find(({ id }) => id === chosen)!)}
-        value={active.id}
+        value={load.id}
       />
     </>
   );

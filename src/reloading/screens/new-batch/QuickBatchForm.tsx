@@ -1,16 +1,17 @@
 import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../../core/core-context';
-import { createUnsavedForms } from '../../../core/unsaved-forms';
+import { createUnsavedForms, type UnsavedForms } from '../../../core/unsaved-forms';
 import { aboveSomeMaximum } from '../../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../../records/record-types';
-import { membersOf } from '../../../shared/stored-values';
+import { membersOf, textOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
 import { fieldsIn } from '../../../ui/form/fields';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
+import { loadBesideOthers } from '../../book/load-names';
 import {
   emptyForm,
   knownOfQuick,
@@ -20,6 +21,7 @@ import {
 } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
+import { BegunForOthers, type FormOfLoad } from './BegunForOthers';
 
 const NAME = 'reload-quick-batch';
 const CHARGE = fieldsIn(QUICK_LINES).find(({ key }) => key === 'charge')!;
@@ -35,6 +37,15 @@ function readBegunForm(kept: unknown): BegunForm {
   return { typed, held: readHeldRecipe(held) };
 }
 
+/** What was typed while other loads were in use. */
+const begunForOthers = (unsaved: UnsavedForms, loadId: string): FormOfLoad[] =>
+  unsaved.begun().flatMap((name) => {
+    const ofLoad = name.startsWith(`${NAME} `) ? name.slice(NAME.length + 1) : loadId;
+    const { typed } = readBegunForm(unsaved.read(name));
+    const isFilled = Object.values(typed).some((text) => textOf(text).trim());
+    return ofLoad !== loadId && isFilled ? { loadId: ofLoad, typed } : [];
+  });
+
 /** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere. */
 export function QuickBatchForm({ load }: { load: LoadProfile }) {
   const { saveManualBatch } = useSubject(createReloading);
@@ -42,6 +53,8 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
   // A charge that was typed for one load must never be saved for another.
   const draftName = `${NAME} ${load.id}`;
   const [{ typed, held }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
+  const [others, setOthers] = useState(() => begunForOthers(unsaved, load.id));
+  const loadName = useDocument((document) => loadBesideOthers(document, load.id));
   const now = recipeOf(load);
   const { recipe, compared } = held ?? { recipe: now, compared: now };
   const seenLoad = useMemo(() => ({ ...load, ...held?.recipe }), [load, held]);
@@ -80,6 +93,15 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     const { charge: _, powder: __, ...others } = typed;
     keep({ typed: others, held: { recipe: now, compared: now } });
   }
+  function drop({ loadId }: FormOfLoad) {
+    unsaved.keep(`${NAME} ${loadId}`, null);
+    setOthers(begunForOthers(unsaved, load.id));
+  }
+  function takeAlong(form: FormOfLoad) {
+    keep({ typed: form.typed, held: { recipe: now, compared: now } });
+    drop(form);
+  }
+  const isBlank = Object.keys(typed).length === 0;
   const otherRecipe = held && otherRecipeNotice(held, now);
   const bar = otherRecipe
     ? {
@@ -101,6 +123,13 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
           This fixed quick form saves typed values as manual evidence. To choose your own measurements, select
           BASIC BATCH above and tap ENTER IN APP.
         </Text>
+        <Text style={[textStyles.cardBody, { fontWeight: '700' }]}>Load: {loadName}</Text>
+        <BegunForOthers
+          forms={others}
+          loadName={load.name}
+          onDiscard={drop}
+          onTake={isBlank ? takeAlong : undefined}
+        />
         <FormFields lines={QUICK_LINES} />
       </View>
     </Form>

@@ -6,8 +6,8 @@ import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
+import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
 import { findBatchRow } from '../../batch/stored-batches';
-import { isNotStored, recipeQuestion } from '../../book/begun-batch';
 import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
 import {
   type BatchInput,
@@ -19,6 +19,7 @@ import {
 import { createReloading } from '../../reloading';
 import { MaximumNotice } from '../MaximumNotice';
 import { PutAwayNotice } from '../PutAwayNotice';
+import { LoadOfBatch } from './LoadOfBatch';
 import { RoundsOf } from './RoundsOf';
 
 /** What the form says of its work, by what it is for. */
@@ -63,11 +64,8 @@ export function useIsLocked(): boolean {
   return useStore(useSubject(createReloading).busy) !== null || isSaving;
 }
 
-/** Whether the batch was only opened so far: it is stored with its first entry. */
-export function useIsNew(): boolean {
-  const { id } = useEditedBatch().editor.getState().batch;
-  return useStore(useSubject(createReloading), ({ begun }) => isNotStored(begun, id));
-}
+/** Whether nobody has saved the batch yet: no record has it. */
+export const useIsNew = (): boolean => useStore(useEditedBatch().editor, ({ isBegun }) => isBegun);
 
 /** Whether the record doesn't hold all that the form shows. */
 export function useIsUnsaved(): boolean {
@@ -79,9 +77,11 @@ export function useIsUnsaved(): boolean {
 export function BatchForm({ editor, ...props }: BatchFormProps) {
   useEffect(() => editor.open(), [editor]);
   const edited = useMemo(() => ({ editor }), [editor]);
+  // Beside another load every value is judged anew, also those that were said to be right.
+  const loadId = useStore(editor, ({ batch }) => batch.loadId);
   return (
     <BatchContext value={edited}>
-      <Docked editor={editor} {...props} />
+      <Docked editor={editor} key={loadId} {...props} />
     </BatchContext>
   );
 }
@@ -139,11 +139,14 @@ function Docked({
   useEffect(() => {
     for (const input of editor.unsaved(header)) form.leave(input);
   }, [editor, header, form]);
+  const { id } = editor.getState().batch;
+  const isAsRecorded = useStore(editor, ({ held }) => held === null);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
-      <PutAwayNotice batchId={editor.getState().batch.id} />
-      <MaximumNotice batchId={editor.getState().batch.id} />
-      <RoundsOf batchId={editor.getState().batch.id} />
+      <LoadOfBatch editor={editor} isLocked={readOnly} />
+      <PutAwayNotice batchId={id} />
+      {isAsRecorded && <MaximumNotice batchId={id} />}
+      <RoundsOf editor={editor} />
       {children}
     </Form>
   );
@@ -163,8 +166,11 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const { id, template } = editor.getState().batch;
   const isNew = useIsNew();
   const isGone = useDocument((document) => !findBatchRow(document, id)) && !isNew;
-  const begun = useStore(book, (desk) => desk.begun);
-  const otherRecipe = useDocument((document) => recipeQuestion(begun, id, document));
+  const begunWith = useStore(editor, ({ isBegun, held }) => (isBegun ? held : null));
+  const otherRecipe = useDocument(({ loads }) => {
+    const load = begunWith && loads.find((each) => each.id === editor.getState().batch.loadId);
+    return load ? otherRecipeNotice(begunWith, recipeOf(load)) : '';
+  });
   const { dirty, conflict, saving, error } = useStore(
     editor,
     useShallow(({ save }) => save),
@@ -175,7 +181,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const giveUp = (then: () => void) => askToDiscard(dialogs, () => void editor.reload().then(then));
 
   function wayOut(): SaveBarProps['cancel'] {
-    if (isNew) return { label: 'CLOSE', onPress: onClose };
+    if (isNew && !dirty) return { label: 'CLOSE', onPress: onClose };
     if (texts.saveAndClose && !isGone) {
       const label = saving ? 'SAVING…' : dirty ? texts.saveAndClose : texts.close;
       return {
@@ -207,17 +213,16 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   if (otherRecipe) {
     return {
       error: otherRecipe,
-      save: { label: 'KEEP MINE', onPress: book.keepRecipe },
+      save: { label: 'KEEP MINE', onPress: editor.keepRecipe },
       cancel: { label: 'NEW BATCH', onPress: () => book.createBatchFromBuilder({ template }) },
     };
   }
-  function save() {
-    if (!form.check()) return;
-    // Whoever saves what was only filled in for them says that it is so.
-    if (isNew) editor.change((batch) => ({ ...batch }));
-    void editor.save();
-  }
+  const save = () => void (form.check() && editor.save());
   return {
+    another:
+      texts.saveAndClose && dirty
+        ? { label: 'DISCARD CHANGES', disabled: saving, onPress: () => giveUp(() => {}) }
+        : undefined,
     save: {
       label: saving ? texts.saving : dirty || isNew ? texts.unsaved : texts.saved,
       disabled: isBlocked || !(dirty || isNew),

@@ -95,11 +95,18 @@ function MeasuredCharge() {
 function SaveState() {
   const { editor } = useEditedBatch();
   const isNew = useIsNew();
-  const isUnsaved = useIsUnsaved();
+  const isDirty = useStore(editor, ({ save }) => save.dirty);
   const number = useStore(editor, ({ batch }) => batch.displayNumber);
   return (
-    <Text aria-live="polite" style={isUnsaved ? styles.unsaved : styles.saved}>
-      {isNew ? 'NOTHING ENTERED YET' : isUnsaved ? 'UNSAVED CHANGES' : 'SAVED OFFLINE'} · {number}
+    <Text aria-live="polite" style={isNew || isDirty ? styles.unsaved : styles.saved}>
+      {isDirty
+        ? isNew
+          ? 'NOT SAVED YET'
+          : 'UNSAVED CHANGES'
+        : isNew
+          ? 'NOTHING ENTERED YET'
+          : 'SAVED OFFLINE'}{' '}
+      · {number}
     </Text>
   );
 }

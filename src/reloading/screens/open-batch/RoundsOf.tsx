@@ -1,16 +1,16 @@
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { useDocument, useSubject } from '../../../core/core-context';
+import { useDocument } from '../../../core/core-context';
 import { textStyles } from '../../../ui/styles/text';
 import { partsText } from '../../batch/seen-recipe';
 import { findBatchRow } from '../../batch/stored-batches';
-import { createReloading } from '../../reloading';
+import type { BatchEditor } from '../../editor/batch-editor';
 
 /** A charge is true only beside what it was loaded with, and the load may say something else by now. */
-export function RoundsOf({ batchId }: { batchId: string }) {
-  const begun = useStore(useSubject(createReloading), (desk) => desk.begun);
+export function RoundsOf({ editor }: { editor: BatchEditor }) {
+  const held = useStore(editor, (state) => state.held);
   const told = useDocument((document) => {
-    const rounds = findBatchRow(document, batchId) ?? (begun?.batch.id === batchId && begun.held.recipe);
+    const rounds = held?.recipe ?? findBatchRow(document, editor.getState().batch.id);
     return rounds ? partsText(rounds) : '';
   });
   if (told === '') return null;

@@ -24,17 +24,27 @@ const plain = (name: string): string =>
     .replace(/[\u0300-\u036f.]/g, '')
     .toLowerCase();
 
-/** The names and short names of a month in a language; none where the engine knows no languages. */
-function namesIn(language: string | undefined): string[][] {
-  if (typeof Intl === 'undefined') return [];
-  return (['long', 'short'] as const).map((month) => {
-    const names = new Intl.DateTimeFormat(language, { month });
-    return MONTHS.map((at) => plain(names.format(new Date(2000, at - 1, 15))));
-  });
-}
+/** The names and short names of these days or their months in a language; none where the engine knows no languages. */
+const namesOf =
+  (part: 'month' | 'weekday', days: readonly Date[]) =>
+  (language: string | undefined): string[][] => {
+    if (typeof Intl === 'undefined') return [];
+    return (['long', 'short'] as const).map((length) => {
+      const names = new Intl.DateTimeFormat(language, { [part]: length });
+      return days.map((day) => plain(names.format(day)));
+    });
+  };
+
+const ofEachMonth = MONTHS.map((at) => new Date(2000, at - 1, 15));
+const ofOneWeek = ofEachMonth.slice(0, 7).map((_, at) => new Date(2000, 0, at + 1));
 
 /** Asked for once a word is no English month: the phone takes a while to make them. */
-const otherNames = remembered((languages: readonly string[]) => [undefined, ...languages].flatMap(namesIn));
+const otherNames = remembered((languages: readonly string[]) =>
+  [undefined, ...languages].flatMap(namesOf('month', ofEachMonth)),
+);
+const weekdays = remembered((languages: readonly string[]) =>
+  [undefined, 'en', ...languages].flatMap(namesOf('weekday', ofOneWeek)).flat(),
+);
 
 const called = (word: string, names: readonly string[]): number[] =>
   MONTHS.filter((at) => names[at - 1]!.startsWith(word));
@@ -47,3 +57,7 @@ export function monthsCalled(written: string): number[] {
   if (english.length > 0) return english;
   return [...new Set(otherNames(OTHERS).flatMap((names) => called(word, names)))].sort((a, b) => a - b);
 }
+
+/** "Fri", "vrydag": whoever copies a date copies that, too. */
+export const isWeekday = (written: string): boolean =>
+  plain(written).length > 1 && weekdays(OTHERS).some((name) => name.startsWith(plain(written)));

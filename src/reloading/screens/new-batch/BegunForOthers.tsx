@@ -1,0 +1,71 @@
+import { Text, View } from 'react-native';
+import { askToDiscard } from '../../../core/asking';
+import { useCore, useDocument } from '../../../core/core-context';
+import type { LoadProfile } from '../../../records/record-types';
+import { Button } from '../../../ui/Button';
+import { loadsInUse } from '../../book/lists';
+import { loadBesideOthers } from '../../book/load-names';
+import type { QuickForm } from '../../book/quick-batch';
+import { reloadingStyles as styles } from '../styles';
+
+export interface FormOfLoad {
+  loadId: string;
+  typed: Partial<QuickForm>;
+}
+
+interface BegunForOthersProps {
+  forms: readonly FormOfLoad[];
+  /** What the form at hand is for. */
+  loadName: string;
+  /** Takes the entries along; without it, others stand there already. */
+  onTake?: (form: FormOfLoad) => void;
+  onDiscard: (form: FormOfLoad) => void;
+}
+
+const TOLD: readonly [field: keyof QuickForm, unit?: string][] = [
+  ['lot'],
+  ['date'],
+  ['rounds', ' rounds'],
+  ['charge', ' gr'],
+  ['notes'],
+];
+
+/** What was typed into the quick form for another load waits there: it is named here, and can come along. */
+export function BegunForOthers({ forms, loadName, onTake, onDiscard }: BegunForOthersProps) {
+  const { documents, platform } = useCore();
+  const document = useDocument((latest) => latest);
+  return forms.map((form) => {
+    const load = loadsInUse(document).find(({ id }) => id === form.loadId);
+    const told = TOLD.flatMap(([key, unit = '']) =>
+      form.typed[key]?.trim() ? form.typed[key].trim() + unit : [],
+    ).join(', ');
+    const goOn = ({ id: activeLoadId, rifleId: activeRifleId }: LoadProfile) =>
+      documents.update((current) => ({ ...current, activeRifleId, activeLoadId }));
+    return (
+      <View key={form.loadId} style={styles.stack}>
+        <Text style={styles.notice}>
+          {`You began a batch of ${loadBesideOthers(document, form.loadId)}: ${told}.`}
+        </Text>
+        {onTake && (
+          <Button
+            label={`USE THESE ENTRIES FOR ${loadName.toUpperCase()}`}
+            onPress={() => onTake(form)}
+            variant="secondary"
+          />
+        )}
+        {load && (
+          <Button
+            label={`GO ON WITH ${load.name.toUpperCase()}`}
+            onPress={() => goOn(load)}
+            variant="secondary"
+          />
+        )}
+        <Button
+          label="DISCARD THESE ENTRIES"
+          onPress={() => askToDiscard(platform.dialogs, () => onDiscard(form))}
+          variant="ghost"
+        />
+      </View>
+    );
+  });
+}
