@@ -93,8 +93,10 @@ export interface BallisticSolution {
   windClicks: number;
   elevationDirection: ElevationDirection;
   windDirection: WindDirection;
-  /** Positive is up. */
+  /** Positive is up. On a slope, the wind follows the ground. */
   elevationRadSigned: number;
+  /** What a level wind would add to that. Earlier releases solved for one, and lack this. */
+  levelWindRad?: number;
   /** Positive is right. */
   windageRadSigned: number;
   impactVelocityFps: number;

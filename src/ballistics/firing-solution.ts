@@ -76,6 +76,7 @@ export function calculateBallistics(
     elevationDirection: elevationClicks >= 0 ? 'UP' : 'DOWN',
     windDirection: Math.abs(windClicks) < 1 ? 'CENTER' : windClicks > 0 ? 'RIGHT' : 'LEFT',
     elevationRadSigned: roundTo(elevation.rawRad, 10),
+    levelWindRad: roundTo(levelWindRad(problem, solved), 10),
     windageRadSigned: roundTo(windage.rawRad, 10),
     impactVelocityFps: roundTo(impactVelocityMps / FEET_TO_METRES, 0),
     impactVelocityMps: roundTo(impactVelocityMps, 0),
@@ -107,6 +108,14 @@ export function calculateBallistics(
   };
 }
 
+/** What the same wind would add to the elevation if it blew level, across a valley. */
+function levelWindRad(problem: PointMassProblem, { elevation }: SolvedPointMass): number {
+  if (!problem.wind?.followsSlope) return 0;
+  const wind = { ...problem.wind, followsSlope: false };
+  const inLevelWind = solveG7PointMass({ ...problem, wind }, standardG7DragModel);
+  return inLevelWind.status === 'ok' ? inLevelWind.elevation.rawRad - elevation.rawRad : 0;
+}
+
 /** The records' units become the solver's; 12 o'clock is a wind from the target, 3 o'clock one from the right. */
 function pointMassProblem(
   inputs: FiringInputs,
@@ -127,6 +136,7 @@ function pointMassProblem(
     wind: {
       fromAzimuthDeg: (azimuthDeg + (inputs.windFromClock % 12) * 30) % 360,
       speedMps: inputs.windSpeedKmh / 3.6,
+      ...(inputs.shotAngleDeg !== 0 && inputs.windSpeedKmh > 0 && { followsSlope: true }),
     },
     zero: {
       rangeM: inputs.zeroDistanceM,

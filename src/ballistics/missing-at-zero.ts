@@ -1,6 +1,7 @@
 import { clickRadians, RADIANS_PER_MOA } from './angles';
 import { dialText } from './dial-text';
 import type { BallisticSolution } from './firing-solution-types';
+import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
 
 /** Whole clicks; up and right are positive. */
 export type MissingClicks = Readonly<Record<'elevation' | 'wind', number>>;
@@ -12,26 +13,28 @@ export const LEAST_MISS_MOA = 0.5;
 export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
   Math.abs(distanceM - otherM) <= 0.05 * otherM;
 
+export type SolvedShot = SolvedElevation & Pick<BallisticSolution, 'distanceM' | 'windageRadSigned'>;
+
 /**
  * What a load that was shot at the zero needs there beyond its solution's clicks, and so at every distance; 0 is a hit. Null
- * farther away, where a miss also tells of the load's flight.
+ * farther away, where a miss also tells of the load's flight, and on a slope, where it may be the wind's.
  */
 export function missingAtZero(
-  {
-    distanceM,
-    elevationRadSigned,
-    windageRadSigned,
-    inputs,
-  }: Pick<BallisticSolution, 'distanceM' | 'elevationRadSigned' | 'windageRadSigned' | 'inputs'>,
+  shot: DialledShot<SolvedShot>,
   centredRad: Readonly<Record<'elevation' | 'wind', number>>,
 ): MissingClicks | null {
+  const { calculation } = shot.snapshot;
+  const { distanceM, windageRadSigned, inputs } = calculation;
   if (!isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
   const missing = (missingRad: number, explainedRad = 0) => {
     const isHit = Math.abs(missingRad) <= Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, explainedRad);
     return isHit ? 0 : Math.round(missingRad / clickRadians(inputs));
   };
+  const elevation = missing(centredRad.elevation - elevationInWindOf(shot));
+  const [onSlope, inLevelWind] = elevationsRad(calculation);
+  if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
   return {
-    elevation: missing(centredRad.elevation - elevationRadSigned),
+    elevation,
     // There may have been no wind at all, or twice as much.
     wind: missing(centredRad.wind - windageRadSigned, Math.abs(windageRadSigned)),
   };

@@ -2,25 +2,57 @@ import { numberOr } from '../shared/stored-values';
 import { clickRadians } from './angles';
 import type { BallisticSolution } from './firing-solution-types';
 
-/** Flatter than this, a level wind and one along the ground are the same. */
+/** Flatter than this, earlier releases took a level wind for one that follows the ground. */
 const STEEP_DEG = 10;
 
-/**
- * A level wind meets a steep line of fire partly from above or below. On a slope it mostly follows the ground, and then hardly moves
- * the elevation: the clicks lack this part.
- */
-export const levelWindRad = ({ inputs, contributions }: BallisticSolution): number =>
-  Math.abs(inputs.environment.shotAngleDeg) >= STEEP_DEG ? numberOr(contributions?.wind?.elevationRad, 0) : 0;
+export type SolvedElevation = Pick<
+  BallisticSolution,
+  'elevationRadSigned' | 'levelWindRad' | 'inputs' | 'contributions' | 'calibrationAdjustment'
+>;
+
+/** A shot with the elevation that its turret was set to. */
+export interface DialledShot<Calculation extends SolvedElevation = SolvedElevation> {
+  snapshot: { calculation: Calculation };
+  actualInitialDial: { elevationClicks: number };
+}
 
 /**
- * The elevation for a wind that follows the slope, up being positive. It is the one to dial: a level wind blows only across a
- * valley. Null where both ask for the same, to a click, and where the clicks were observed.
+ * What a solution asks for, up being positive: first in a wind that follows the slope, as most do, then in a level one, which
+ * blows only across a valley and meets the line of fire partly from above or below.
  */
-export function slopeElevation(solution: BallisticSolution): { rad: number; clicks: number } | null {
+export function elevationsRad({
+  elevationRadSigned,
+  levelWindRad,
+  inputs,
+  contributions,
+}: SolvedElevation): readonly [onSlope: number, inLevelWind: number] {
+  if (levelWindRad !== undefined) return [elevationRadSigned, elevationRadSigned + levelWindRad];
+  // Earlier releases solved for a level wind only.
+  const isSteep = Math.abs(inputs.environment.shotAngleDeg) >= STEEP_DEG;
+  const windRad = isSteep ? numberOr(contributions?.wind?.elevationRad, 0) : 0;
+  return [elevationRadSigned - windRad, elevationRadSigned];
+}
+
+/** The clicks for a level wind, up being positive. Null where it asks for the same, to a click, and where they were observed. */
+export function levelWindClicks(solution: SolvedElevation): number | null {
   if (solution.calibrationAdjustment) return null;
-  const { elevationRadSigned, inputs } = solution;
-  const click = clickRadians(inputs);
-  const rad = elevationRadSigned - levelWindRad(solution);
-  const clicks = Math.round(rad / click);
-  return Math.abs(Math.round(elevationRadSigned / click) - clicks) > 1 ? { rad, clicks } : null;
+  const [onSlope, inLevelWind] = elevationsRad(solution).map((rad) =>
+    Math.round(rad / clickRadians(solution.inputs)),
+  ) as [number, number];
+  return Math.abs(inLevelWind - onSlope) > 1 ? inLevelWind : null;
+}
+
+/** What a solution asks for in the wind of a shot: whoever dialled the clicks for a level one has seen that it blew so. */
+export function elevationInWindOf(
+  { snapshot, actualInitialDial }: DialledShot,
+  solution: SolvedElevation = snapshot.calculation,
+): number {
+  const [onSlope, inLevelWind] = elevationsRad(solution);
+  return levelWindClicks(snapshot.calculation) === actualInitialDial.elevationClicks ? inLevelWind : onSlope;
+}
+
+/** How far from its solution a shot was that needed this elevation; 0 where the wind may have done that, level or not. */
+export function missedInAnyWind({ snapshot }: DialledShot, centredRad: number): number {
+  const askedRad = elevationsRad(snapshot.calculation);
+  return centredRad - Math.min(Math.max(centredRad, Math.min(...askedRad)), Math.max(...askedRad));
 }

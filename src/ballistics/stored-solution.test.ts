@@ -6,14 +6,31 @@ import { exampleLoad, exampleRifle } from './testing/firing-solution-examples';
 
 const solution = calculateBallistics(exampleRifle, exampleLoad, createDefaultEnvironment());
 
+const onSlope = calculateBallistics(exampleRifle, exampleLoad, {
+  ...createDefaultEnvironment(),
+  shotAngleDeg: 35,
+});
+/** As earlier releases solved it, who knew no other wind. */
+const forLevelWind = {
+  ...onSlope,
+  levelWindRad: undefined,
+  contributions: {
+    ...onSlope.contributions,
+    wind: { ...onSlope.contributions.wind, elevationRad: onSlope.levelWindRad },
+  },
+};
+
 test('a solution of this solver comes back itself, also after it was stored', () => {
   const stored = JSON.parse(JSON.stringify(solution));
+  expect(normalizeStoredSolution(stored)).toBe(stored);
+  delete stored.levelWindRad;
   expect(normalizeStoredSolution(stored)).toBe(stored);
 });
 
 test.each<[string, unknown]>([
   ['nothing', null],
   ['a text', 'solution'],
+  ['clicks for a level wind on a slope', forLevelWind],
   ['an older form', { ...solution, outputSchemaVersion: 1 }],
   ['no inputs', { ...solution, inputs: undefined }],
   ['no zero atmosphere', { ...solution, inputs: { ...solution.inputs, zeroAtmosphere: null } }],

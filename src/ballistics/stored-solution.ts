@@ -2,6 +2,7 @@ import { preferStored } from '../shared/prefer-stored';
 import { isRecord, listOf, membersOf, textOf } from '../shared/stored-values';
 import { normalizeEnvironment } from './environment/environment';
 import type { BallisticSolution } from './firing-solution-types';
+import { levelWindClicks } from './slope-wind';
 import { standardG7DragModel } from './solver/drag';
 
 const SHA256 = /^[0-9a-f]{64}$/i;
@@ -17,10 +18,13 @@ export function normalizeStoredSolution(value: unknown): BallisticSolution | nul
     .map(textOf)
     .filter((warning) => !SPIN_DRIFT.test(warning));
   const environment = normalizeEnvironment(solution.inputs.environment);
+  const inputs = preferStored(solution.inputs, { ...solution.inputs, environment });
+  // Earlier releases solved for a level wind, which isn't what to dial on a slope.
+  if (solution.levelWindRad === undefined && levelWindClicks({ ...solution, inputs }) !== null) return null;
   return preferStored(value, {
     ...solution,
     warnings: preferStored(solution.warnings, warnings),
-    inputs: preferStored(solution.inputs, { ...solution.inputs, environment }),
+    inputs,
   });
 }
 

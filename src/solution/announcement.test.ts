@@ -46,7 +46,7 @@ test('the distance is said as it was set, and what has changed beneath the click
 test('what the screen warns of is said before the clicks, and what they lack with them', () => {
   const solution = {
     distanceM: 900,
-    elevationClicks: 41,
+    elevationClicks: 55,
     elevationDirection: 'UP',
     windClicks: 0,
     windDirection: 'CENTER',
@@ -55,7 +55,7 @@ test('what the screen warns of is said before the clicks, and what they lack wit
     shotAngleDeg: -30,
     doubts: [{ doubt: 'old weather', count: 9 }, { doubt: 'zero' }, { doubt: 'zero' }],
     corrections: [
-      { turret: 'elevation', why: 'slope', clicks: 55, direction: 'UP' },
+      { turret: 'elevation', why: 'level wind', clicks: 41, direction: 'UP' },
       { turret: 'elevation', why: 'high at the zero', clicks: 1, direction: 'DOWN' },
       { turret: 'wind', why: 'spin drift', clicks: 3, direction: 'LEFT' },
     ],

@@ -1,6 +1,6 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { displayDistance } from '../shared/units';
-import { type Clicks, type Correction, clicksBeside, largeClicks, sumOf } from './beside-clicks';
+import { type Clicks, type Correction, largeClicks, sumOf } from './beside-clicks';
 import type { ChangeableInput, ChangedInput } from './seen-clicks';
 
 type Solution = Pick<
@@ -86,7 +86,7 @@ const ENGLISH = {
   RIGHT: 'right',
   CENTER: 'zero clicks. Hold centre',
   degrees: 'degrees',
-  slope: ' where the wind follows the slope, # in level wind',
+  'level wind': ' where the wind follows the slope, # in level wind',
   'low at the zero': '. Add #, unless zeroed since this load hit low',
   'high at the zero': '. Add #, unless zeroed since this load hit high',
   'left at the zero': '. Add #, unless zeroed since this load hit left',
@@ -120,7 +120,7 @@ const AFRIKAANS: typeof ENGLISH = {
   RIGHT: 'regs',
   CENTER: 'nul klikke. Hou middel',
   degrees: 'grade',
-  slope: ' waar die wind die helling volg, # by gelyk wind',
+  'level wind': ' waar die wind die helling volg, # by gelyk wind',
   'low at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading laag getref het',
   'high at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading hoog getref het',
   'left at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading links getref het',
@@ -156,14 +156,14 @@ export function buildSolutionAnnouncement(
   const corrected = (turret: Correction['turret']) =>
     corrections
       .filter((correction) => correction.turret === turret)
-      .map((correction) => words[correction.why].replace('#', told(clicksBeside(correction, solution))))
+      .map((correction) => words[correction.why].replace('#', told(correction)))
       .concat(summed(turret))
       .join('');
   const distance = `${Math.round(displayDistance(solution.distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;
   const angle = `, ${Math.abs(shotAngleDeg)} ${words.degrees} ${shotAngleDeg < 0 ? words.DOWN : words.UP}`;
   const changed = changes.map(({ input, now }) => `${words[input]} ${words.isNow} ${now}`).join('; ');
   const [elevation, wind] = (['elevation', 'wind'] as const).map((turret) =>
-    told(largeClicks(turret, solution, corrections)),
+    told(largeClicks(turret, solution)),
   );
   return [
     distance + (shotAngleDeg ? angle : ''),

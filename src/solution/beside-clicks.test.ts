@@ -4,10 +4,10 @@ import { createDefaultEnvironment, type Environment } from '../ballistics/enviro
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import {
-  alongSlope,
   askedDial,
   type Correction,
   dialsBeside,
+  inLevelWind,
   spinDrift,
   sumOf,
   sumText,
@@ -23,14 +23,17 @@ const signed = ({ elevationClicks, elevationDirection }: ReturnType<typeof solve
   elevationDirection === 'UP' ? elevationClicks : -elevationClicks;
 
 test.each([-35, 35])(
-  'at %i degrees, clicks for a head or tail wind say what they are without it',
+  'at %i degrees, a head or tail wind along the slope hardly moves the clicks, and those for a level one stand beside them',
   (shotAngleDeg) => {
     const shot = { targetDistanceM: 780, shotAngleDeg };
     const still = signed(solve({ ...shot, windSpeedKmh: 0 }));
     for (const windFromClock of [6, 12]) {
       const solution = solve({ ...shot, windFromClock });
-      expect(Math.abs(signed(solution) - still)).toBeGreaterThan(5);
-      expect(alongSlope(solution)).toMatchObject({ clicks: still, direction: 'UP' });
+      expect(Math.abs(signed(solution) - still)).toBeLessThanOrEqual(1);
+      // Uphill, a level tail wind presses the bullet down.
+      const isPressed = shotAngleDeg > 0 === (windFromClock === 6);
+      const moved = inLevelWind(solution)!.clicks - still;
+      expect(isPressed ? moved : -moved).toBeGreaterThan(5);
     }
   },
 );
@@ -40,7 +43,7 @@ test.each([
   ['on flat ground', { shotAngleDeg: 2, windFromClock: 6 }],
   ['that moves no click', { shotAngleDeg: -35, windFromClock: 6, targetDistanceM: 100 }],
 ])('a wind %s is no news', (_, change) => {
-  expect(alongSlope(solve({ targetDistanceM: 780, ...change }))).toBeNull();
+  expect(inLevelWind(solve({ targetDistanceM: 780, ...change }))).toBeNull();
 });
 
 test('spin drift is told from where it is more than a click, against the twist', () => {
@@ -116,12 +119,12 @@ test.each([
   [-17, 20],
 ])('of the elevations that the card asks for, %i typed is compared with %i', (elevationClicks, asked) => {
   const corrections: Correction[] = [
-    { turret: 'elevation', why: 'slope', clicks: 20, direction: 'UP' },
+    { turret: 'elevation', why: 'level wind', clicks: 17, direction: 'UP' },
     { turret: 'elevation', why: 'low at the zero', clicks: 4, direction: 'UP' },
     { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' },
   ];
   const typed = { elevationClicks, windClicks: 3 };
-  expect(askedDial({ elevationClicks: 17, windClicks: 5 }, typed, corrections)).toEqual({
+  expect(askedDial({ elevationClicks: 20, windClicks: 5 }, typed, corrections)).toEqual({
     elevationClicks: asked,
     windClicks: 3,
   });

@@ -4,7 +4,7 @@ import type {
   ElevationDirection,
   WindDirection,
 } from '../ballistics/firing-solution-types';
-import { slopeElevation } from '../ballistics/slope-wind';
+import { levelWindClicks } from '../ballistics/slope-wind';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { ZeroResult } from '../calibration/shots/zero-results';
@@ -16,10 +16,10 @@ export interface Clicks {
   direction: ElevationDirection | WindDirection;
 }
 
-/** What moves the solver's clicks: others in their place, or clicks to be added. */
+/** What stands beside the solution's clicks: others for a level wind, or clicks to be added. */
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
-  why: 'slope' | `${Side} at the zero` | 'spin drift';
+  why: 'level wind' | `${Side} at the zero` | 'spin drift';
   /** What it adds to the large clicks, where that isn't its own rounded number: fractions of both may make one more. */
   adds?: number;
 }
@@ -32,7 +32,7 @@ const unlessZeroed = (side: Side) => (clicks: string) =>
 
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
-  slope: (clicks) => `where the wind follows the slope\n${clicks} in level wind`,
+  'level wind': (clicks) => `where the wind follows the slope\n${clicks} in level wind`,
   'low at the zero': unlessZeroed('low'),
   'high at the zero': unlessZeroed('high'),
   'left at the zero': unlessZeroed('left'),
@@ -40,16 +40,8 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   'spin drift': (clicks) => `Spin drift takes about ${clicks}`,
 };
 
-/** The clicks that are told with a correction. The solver's own are for a level wind, and stand beside those for the slope. */
-export const clicksBeside = (correction: Correction, solution: SolvedClicks): Clicks =>
-  correction.why === 'slope'
-    ? { clicks: solution.elevationClicks, direction: solution.elevationDirection }
-    : correction;
-
-export function correctionText(correction: Correction, solution: SolvedClicks): string {
-  const { clicks, direction } = clicksBeside(correction, solution);
-  return TEXTS[correction.why](`${clicks}\u00a0${direction}`);
-}
+export const correctionText = ({ why, clicks, direction }: Correction): string =>
+  TEXTS[why](`${clicks}\u00a0${direction}`);
 
 /** What whoever dials these clicks must know with them, seen or heard. Observed clicks have all of it in them. */
 export const correctionsOf = besideSolution((document, solution): readonly Correction[] => {
@@ -57,7 +49,7 @@ export const correctionsOf = besideSolution((document, solution): readonly Corre
   const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
   const zero = zeroOfLoad(document, solution);
   return [
-    alongSlope(solution),
+    inLevelWind(solution),
     ...(zero?.state === 'misses' ? atZero(zero.result) : []),
     spinDrift(solution, rifle?.twistDirection),
   ].filter((correction) => correction !== null);
@@ -72,16 +64,10 @@ type SolvedClicks = Pick<
 >;
 
 /** The large clicks: those to dial for what was entered. */
-export function largeClicks(
-  turret: Correction['turret'],
-  solution: SolvedClicks,
-  corrections: readonly Correction[],
-): Clicks {
-  const { elevationClicks, elevationDirection, windClicks, windDirection } = solution;
-  if (turret === 'wind') return { clicks: windClicks, direction: windDirection };
-  const onSlope = corrections.find(({ why }) => why === 'slope');
-  return onSlope ?? { clicks: elevationClicks, direction: elevationDirection };
-}
+export const largeClicks = (turret: Correction['turret'], solution: SolvedClicks): Clicks =>
+  turret === 'wind'
+    ? { clicks: solution.windClicks, direction: solution.windDirection }
+    : { clicks: solution.elevationClicks, direction: solution.elevationDirection };
 
 /** The solver's clicks as they are set; up and right are positive. */
 export const solvedDial = (solution: SolvedClicks): ActualDial => ({
@@ -93,11 +79,11 @@ export const solvedDial = (solution: SolvedClicks): ActualDial => ({
 function partsOf(turret: Correction['turret'], solvedClicks: number, corrections: readonly Correction[]) {
   const clicksOf = (isInstead: boolean) =>
     corrections
-      .filter((correction) => correction.turret === turret && (correction.why === 'slope') === isInstead)
+      .filter((correction) => correction.turret === turret && (correction.why === 'level wind') === isInstead)
       .map((correction) => correction.adds ?? signed(correction));
   const added = clicksOf(false);
   return {
-    clicks: [...clicksOf(true), solvedClicks],
+    clicks: [solvedClicks, ...clicksOf(true)],
     added,
     addedClicks: added.reduce((sum, clicks) => sum + clicks, 0),
   };
@@ -182,10 +168,10 @@ function atZero({ missingClicks: { elevation, wind } }: ZeroResult): Correction[
   return corrections.filter(({ clicks }) => clicks > 0);
 }
 
-/** The clicks to dial on a slope, in place of the solver's. */
-export function alongSlope(solution: BallisticSolution): Correction | null {
-  const onSlope = slopeElevation(solution);
-  return onSlope && { ...elevationOf(onSlope.clicks), why: 'slope' };
+/** The clicks to dial on a slope where the wind doesn't follow it, in place of the large ones. */
+export function inLevelWind(solution: BallisticSolution): Correction | null {
+  const clicks = levelWindClicks(solution);
+  return clicks === null ? null : { ...elevationOf(clicks), why: 'level wind' };
 }
 
 /** How far a well stabilised bullet drifts in its first second, and how that grows with the time of flight. */

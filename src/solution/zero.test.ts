@@ -47,10 +47,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
   const besideClicks = (load: typeof MATCH, distanceM?: number) => {
     const document = recordWith(load, distanceM);
     const corrections = correctionsOf(document, document.lastSolution!);
-    return [
-      zeroText(document, document.lastSolution!),
-      ...corrections.map((each) => correctionText(each, document.lastSolution!)),
-    ];
+    return [zeroText(document, document.lastSolution!), ...corrections.map(correctionText)];
   };
   return {
     besideClicks,

@@ -5,6 +5,8 @@ export interface PointMassWind {
   /** The bearing the wind blows from. */
   fromAzimuthDeg: number;
   speedMps: number;
+  /** Whether it rises and falls with the line of fire, as along the ground of a slope; otherwise it is level. */
+  followsSlope?: boolean;
 }
 
 export interface PointMassZero {

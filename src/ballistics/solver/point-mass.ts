@@ -9,7 +9,6 @@ import type {
   IntegratorControls,
   PointMassProblem,
   PointMassResult,
-  PointMassWind,
   SolvedPointMass,
   SolverContribution,
   SolverContributions,
@@ -23,6 +22,7 @@ import {
   length,
   minus,
   normalised,
+  plus,
   radians,
   rightOf,
   scaled,
@@ -76,7 +76,7 @@ function solve(
   const zeroAtmosphere = zero.atmosphere ?? atmosphere;
   humidAtmosphere(atmosphere);
   humidAtmosphere(zeroAtmosphere);
-  const wind = windVelocity(problem.wind);
+  const wind = windVelocity(problem);
   const earthRotation = coriolisOmega(problem.latitudeDeg);
   const controls = integratorControls(problem.integrator);
   const zeroBoreOffsetRad = zeroBoreOffset(
@@ -154,14 +154,18 @@ function requirePlausible({ muzzleVelocityMps, bcG7, zero, target }: PointMassPr
 }
 
 /** Where the air moves to, which is opposite to where the wind comes from. */
-function windVelocity(wind: PointMassWind | undefined): Vector {
+function windVelocity({ wind, target }: PointMassProblem): Vector {
   if (!wind) return STILL_AIR;
-  const { fromAzimuthDeg, speedMps } = wind;
+  const { fromAzimuthDeg, speedMps, followsSlope } = wind;
   if (!Number.isFinite(speedMps) || speedMps < 0 || !Number.isFinite(fromAzimuthDeg)) {
     throw new Error('Wind speed and bearing are invalid.');
   }
   const towards = radians(fromAzimuthDeg + 180);
-  return [Math.sin(towards) * speedMps, Math.cos(towards) * speedMps, 0];
+  const level: Vector = [Math.sin(towards) * speedMps, Math.cos(towards) * speedMps, 0];
+  if (!followsSlope) return level;
+  const alongMps = dot(level, direction(target.azimuthDeg, 0));
+  const across = scaled(rightOf(target.azimuthDeg), dot(level, rightOf(target.azimuthDeg)));
+  return plus(across, scaled(direction(target.azimuthDeg, radians(target.inclinationDeg)), alongMps));
 }
 
 function coriolisOmega(latitudeDeg: number | undefined): Vector | null {

@@ -8,7 +8,7 @@ export const CONSTANTS_CHECKSUM = 'a7bf3770df5feda3bf63ed35c4c89902210d88989cfb6
 const FINGERPRINTED_MEMBERS = [
   'mv mass bc atmo wind zero target latitude click integrator dragChecksum',
   'temperatureC stationPressureHpa relativeHumidityPercent',
-  'fromAzimuthDeg speedMps',
+  'fromAzimuthDeg speedMps followsSlope',
   'rangeM sightHeightM atmosphere',
   'slantRangeM azimuthDeg inclinationDeg',
   'angularSizeRad rounding',

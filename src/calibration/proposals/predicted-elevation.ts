@@ -1,9 +1,9 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
+import { elevationInWindOf } from '../../ballistics/slope-wind';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { elevationInWindOf } from '../shots/slope-shot';
 
 /** What the calculator would dial for a shot in the conditions it was fired in; positive is up. */
 export function predictedElevationMoa(

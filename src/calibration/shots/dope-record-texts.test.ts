@@ -123,7 +123,8 @@ test('clicks for a slope are never told without it', () => {
   }));
   const data = { ...document, rifles: [shooter.rifle], calibration: { ...ledger, shotEvents } };
   expect(dopeRecordCard(dopeRecord!, data, shooter.rifle).title).toBe('500 m 25° up confirmed');
-  expect(recordFacts(dopeRecord!, data)[0]).toBe('25° up');
+  // On a slope, a head wind moves hits, too.
+  expect(recordFacts(dopeRecord!, data).slice(0, 2)).toEqual(['25° up', "wind 14 km/h from 12 o'clock"]);
 });
 
 test('a result that was shot in wind says so in every list, in the chosen unit', () => {
@@ -144,7 +145,7 @@ test('a result that was shot in wind says so in every list, in the chosen unit',
   );
   const [result] = dopeHistory(data.calibration, shot.snapshot.rifle.id, shot.snapshot.load.id);
   expect(resultCard(result!, settings, shooter.rifle).lines.join()).toContain('Shot in wind 16.1 km/h');
-  // Along the shot it moves no hit.
+  // Along a level shot it moves no hit.
   expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
 });
 

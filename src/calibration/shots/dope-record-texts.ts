@@ -95,11 +95,10 @@ const shotsIn = remembered(
     ),
 );
 
-/** At which slope a flat record's shot went; empty for a level one, and where nobody knows. */
-function slopeOf(calibration: LocalData['calibration'], recordId: string): string {
-  const shot = shotsIn(calibration).get(recordId);
-  return shot ? slopeText(shot.snapshot.environment) : '';
-}
+/** At which slope a flat record's shot went; 0 also where nobody knows. */
+const slopeOf = (calibration: LocalData['calibration'], recordId: string) => ({
+  shotAngleDeg: shotsIn(calibration).get(recordId)?.snapshot.environment.shotAngleDeg ?? 0,
+});
 
 /** From which zero the clicks of a flat record count. */
 const zeroOf = (calibration: LocalData['calibration'], recordId: string) =>
@@ -127,11 +126,12 @@ export function recordFacts(
   const [up, right] = [clicksOf(record.elevationMoa), clicksOf(record.windMoa)];
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
+  const slope = slopeOf(document.calibration, id);
   const formerZero = rifle ? formerZeroText(zeroOf(document.calibration, id), rifle) : '';
   return [
     exception?.brief ?? [],
-    slopeOf(document.calibration, id) || [],
-    inChosenUnits(windOfShot(record), document.settings) || [],
+    slopeText(slope) || [],
+    inChosenUnits(windOfShot({ ...record, ...slope }), document.settings) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)
       ? []
       : impactText(vertical, horizontal),
@@ -162,14 +162,11 @@ export function dopeRecordCard(
   const impact = isDialled(document.calibration, record)
     ? 'dialled to centre'
     : `impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`;
-  const wind = withChosenUnits(windOfShot(record), settings);
+  const slope = slopeOf(document.calibration, record.id);
+  const wind = withChosenUnits(windOfShot({ ...record, ...slope }), settings);
   return {
     id: record.id,
-    title: [
-      told(rounded(record.distanceM), 'm', distanceBeside),
-      slopeOf(document.calibration, record.id),
-      standing,
-    ]
+    title: [told(rounded(record.distanceM), 'm', distanceBeside), slopeText(slope), standing]
       .filter(Boolean)
       .join(' '),
     lines: [

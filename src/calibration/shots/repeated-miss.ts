@@ -2,13 +2,12 @@ import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
-import { slopeElevation } from '../../ballistics/slope-wind';
+import { elevationInWindOf } from '../../ballistics/slope-wind';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOtherVelocity } from '../profiles/calibrated-values';
 import { isSameRound } from './same-round';
-import { elevationInWindOf } from './slope-shot';
 
 /** A result beside which a solution would miss again. */
 export interface RepeatedMiss extends ShotResult {
@@ -62,9 +61,8 @@ export function repeatedMiss(
   const isGroup = (last.observation.group.shotCount ?? 1) >= SHOTS_OF_GROUP;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
   if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
-  const told = slopeElevation(solution)?.clicks ?? dialledRad(solution) / click;
   const [neededClicks = null, ...others] = new Set(
-    missedRads.map((missedRad) => Math.round(told + missedRad / click)),
+    missedRads.map((missedRad) => Math.round((dialledRad(solution) + missedRad) / click)),
   );
   return {
     ...last,

@@ -1,6 +1,7 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
-import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import type { SolvedShot } from '../../ballistics/missing-at-zero';
+import { elevationsRad } from '../../ballistics/slope-wind';
 import { roundTo } from '../../shared/numbers';
 import type { TargetPageSpec } from '../../targets/page-specs';
 import type { Doubt } from '../../ui/form/fields';
@@ -15,7 +16,7 @@ export interface SeenShot {
   /** The turrets that it was fired with. */
   fired?: Pick<UsedSolutionShotEvent['actualInitialDial'], keyof ActualDial | 'clickUnit' | 'clickValue'>;
   /** What they were to be. */
-  solved?: Pick<BallisticSolution, 'distanceM' | 'elevationRadSigned' | 'windageRadSigned'>;
+  solved?: SolvedShot;
 }
 
 /** Nobody measures a hit beside the paper that it is measured on. */
@@ -45,7 +46,7 @@ export function farHitDoubt(
   const dialledRad = fired[turret] * click;
   const explainedRad =
     turret === 'elevationClicks'
-      ? Math.abs(dialledRad - solved.elevationRadSigned)
+      ? Math.max(...elevationsRad(solved).map((rad) => Math.abs(dialledRad - rad)))
       : Math.abs(dialledRad) + 2 * Math.abs(solved.windageRadSigned);
   const offRad = (size: number) => Math.atan(size / 100 / solved.distanceM);
   const isFar = (size: number) => offRad(size) > FAR_MOA * RADIANS_PER_MOA + explainedRad;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../ballistics/angles';
+import type { SolvedShot } from '../../ballistics/missing-at-zero';
 import { getTargetPageSpec } from '../../targets/page-specs';
 import { type FormField, fieldProblem, fieldsIn } from '../../ui/form/fields';
 import { MEASURED } from '../testing/measured-entries';
@@ -93,6 +94,7 @@ test.each<[distanceM: number, typed: string, dialled: number, meant: string | un
 ])('at %i m, %s cm with %i clicks may mean %s', (distanceM, impactVertical, elevationClicks, meant) => {
   const fired = { ...FIRED, elevationClicks };
   const solvedClicks = { 100: 0, 300: 30, 900: 90 }[distanceM]!;
-  const solved = { distanceM, elevationRadSigned: solvedClicks * clickRadians(FIRED), windageRadSigned: 0 };
+  const elevationRadSigned = solvedClicks * clickRadians(FIRED);
+  const solved = { distanceM, elevationRadSigned, levelWindRad: 0, windageRadSigned: 0 } as SolvedShot;
   expect(doubtAt('impactVertical', { impactVertical }, { fired, solved })?.instead).toBe(meant);
 });

@@ -63,11 +63,11 @@ export const slopeText = ({ shotAngleDeg }: Pick<Environment, 'shotAngleDeg'>): 
 
 /**
  * "wind 15 km/h from 3 o'clock": without it, a hit that the wind has moved looks like bad dope. Empty where there was none from a
- * side.
+ * side; on a slope, a head or tail wind may move it, too.
  */
-export function windOfShot({ windSpeedKmh, windFromClock }: Stored): string {
+export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored): string {
   const [speed, clock] = [roundTo(numberOr(windSpeedKmh, 0), 1), numberOr(windFromClock, 12)];
-  return speed > 0 && clock % 6 !== 0 ? `wind ${speed} km/h from ${clock} o'clock` : '';
+  return speed > 0 && (clock % 6 !== 0 || shotAngleDeg) ? `wind ${speed} km/h from ${clock} o'clock` : '';
 }
 
 /**

@@ -1,10 +1,10 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
+import { elevationInWindOf } from '../../ballistics/slope-wind';
 import type { Question } from '../../core/asking';
 import type { CalibrationLedger, CalibrationRangeDay, EvidenceRole } from '../ledger/ledger-types';
 import { effectiveResult, type ShotResult } from '../ledger/shot-results';
 import { isInspected, listRangeDayResultRows } from '../range-day/results';
 import { missText } from './shot-texts';
-import { elevationInWindOf } from './slope-shot';
 
 /** Luck and the shooter's part in two groups. */
 const CHANCE_MOA = 1.5;
@@ -13,8 +13,7 @@ const FASTEST_GROWTH = 3.5;
 
 /** How far from its calculation a result was. */
 const missedMoa = ({ shot, observation }: ShotResult): number =>
-  ((observation.observedCorrection?.elevation.radians ?? Number.NaN) -
-    elevationInWindOf(shot, shot.snapshot.calculation)) /
+  ((observation.observedCorrection?.elevation.radians ?? Number.NaN) - elevationInWindOf(shot)) /
   RADIANS_PER_MOA;
 
 /** Whether one load can have done both. */

@@ -1,5 +1,6 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { isMeasuredVelocity } from '../../records/provenance';
 import { storedText } from '../../shared/units';
@@ -24,7 +25,7 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const { muzzleVelocityFps, zeroDistanceM } = calculation.inputs;
   const { distanceM } = shot.target;
   if (distanceM < zeroDistanceM || isNearlyAt(distanceM, zeroDistanceM)) return null;
-  const missedMoa = centred.elevation.moa - calculation.elevationRadSigned / RADIANS_PER_MOA;
+  const missedMoa = missedInAnyWind(shot, centred.elevation.radians) / RADIANS_PER_MOA;
   if (Math.abs(missedMoa) < LEAST_MISS_MOA) return null;
   const now = document.loads.find(({ id }) => id === load.id);
   if (!now || isOtherVelocity(now.muzzleVelocityFps, muzzleVelocityFps)) return null;

@@ -1,10 +1,10 @@
 import { clickRadians } from '../../ballistics/angles';
 import { type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
+import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameSighting, mountedOn, type Sighting } from './sighting';
-import { elevationInWindOf } from './slope-shot';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
@@ -38,7 +38,7 @@ const resultsAtZero = remembered((ledger: CalibrationLedger) =>
       const observation = effectiveObservationForShot(ledger, shot.id);
       if (!observation?.observedCorrection) return [];
       const { elevation, wind } = observation.observedCorrection;
-      const missingClicks = missingAtZero(shot.snapshot.calculation, {
+      const missingClicks = missingAtZero(shot, {
         elevation: elevation.radians,
         wind: wind.radians,
       });
@@ -61,6 +61,6 @@ export function provenSince(ledger: CalibrationLedger, { shot, missingClicks }: 
   );
   const correction = later && effectiveObservationForShot(ledger, later.id)?.observedCorrection;
   if (!later || !correction) return '';
-  const missedRad = correction.elevation.radians - elevationInWindOf(later, later.snapshot.calculation);
+  const missedRad = correction.elevation.radians - elevationInWindOf(later);
   return Math.abs(missedRad) < Math.abs(missedRad - missingRad) ? later.usedAt : '';
 }

@@ -25,12 +25,10 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const sum = sumOf(turret, solution, corrections);
   const besideClicks = [
-    ...corrections
-      .filter((correction) => correction.turret === turret)
-      .map((correction) => correctionText(correction, solution)),
+    ...corrections.filter((correction) => correction.turret === turret).map(correctionText),
     ...(sum ? [sumText(sum)] : []),
   ].join('\n');
-  const { clicks, direction } = largeClicks(turret, solution, corrections);
+  const { clicks, direction } = largeClicks(turret, solution);
   return (
     <View
       style={[

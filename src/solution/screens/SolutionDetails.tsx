@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
-import { slopeElevation } from '../../ballistics/slope-wind';
+import { elevationsRad, levelWindClicks } from '../../ballistics/slope-wind';
 import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
 import {
@@ -71,13 +71,13 @@ function Figures({ solution, settings }: SolutionProps) {
   const turret =
     inputs.scopeAdjustment?.label ??
     `${inputs.clickValue} ${inputs.clickUnit.toUpperCase()} turret at calculation`;
-  const onSlope = slopeElevation(solution);
-  const solved = angle(solution.elevationMoa, solution.elevationMil);
-  const [slopeMoa, slopeMil] = [RADIANS_PER_MOA, RADIANS_PER_MIL].map((unit) =>
-    Math.abs((onSlope?.rad ?? 0) / unit),
-  ) as [number, number];
+  const [, levelRad] = elevationsRad(solution);
+  const levelAngle = angle(Math.abs(levelRad / RADIANS_PER_MOA), Math.abs(levelRad / RADIANS_PER_MIL));
+  const inLevelWind =
+    levelWindClicks(solution) !== null &&
+    `${levelAngle.replace('\n', ' / ')}${levelRad < 0 ? ' down' : ''} in level wind`;
   // Nearer than the zero distance, the bullet still flies above the line of sight.
-  const isDown = onSlope ? onSlope.clicks < 0 : solution.elevationDirection === 'DOWN';
+  const isDown = solution.elevationDirection === 'DOWN';
   const isHigh = solution.elevationRadSigned < 0;
   return (
     <>
@@ -89,10 +89,8 @@ function Figures({ solution, settings }: SolutionProps) {
       <Stats>
         <Stat
           label="ELEVATION"
-          note={[isDown && 'down', onSlope && `${solved.replace('\n', ' / ')} in level wind`, turret]
-            .filter(Boolean)
-            .join(' · ')}
-          value={onSlope ? angle(slopeMoa, slopeMil) : solved}
+          note={[isDown && 'down', inLevelWind, turret].filter(Boolean).join(' · ')}
+          value={angle(solution.elevationMoa, solution.elevationMil)}
         />
         <Stat
           label="WIND HOLD"

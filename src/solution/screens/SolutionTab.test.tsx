@@ -154,7 +154,7 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   await press('CALCULATE + ANNOUNCE');
   screen.getByText(/^where the wind follows the slope\s\d+.UP in level wind$/);
   const { level, onSlope } = /CLICKS(?<onSlope>\d+)UP\D+(?<level>\d+)/.exec(clicks() ?? '')?.groups ?? {};
-  expect(Number(level)).toBe(core.documents.latest().lastSolution?.elevationClicks);
+  expect(Number(onSlope)).toBe(core.documents.latest().lastSolution?.elevationClicks);
   expect(Number(onSlope)).toBeGreaterThan(Number(level));
   screen.getByText(/^Spin drift takes about \d.LEFT$/);
   expect(said[0]).toMatch(

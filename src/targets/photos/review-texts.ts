@@ -87,7 +87,7 @@ function zeroingLines(
   if (!shot) return [];
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const clickRad = effectiveClickRadians(conditionsOf(shot).clickSettings);
-  const missing = missingAtZero(shot.snapshot.calculation, {
+  const missing = missingAtZero(shot, {
     elevation: (elevationClicks + vertical) * clickRad,
     wind: (windClicks + horizontal) * clickRad,
   });
