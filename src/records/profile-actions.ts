@@ -2,12 +2,15 @@ import { ask, type Question } from '../core/asking';
 import type { HearFirst } from '../core/other-phones';
 import { readPickedText } from '../core/picked-file';
 import type { DocumentStore } from '../document/document-store';
+import type { LocalData } from '../document/local-data';
 import { createWaysOut, type WaysOutPorts } from '../paper/ways-out';
 import type { Dialogs } from '../platform/dialogs';
 import type { DocumentPicker } from '../platform/document-picker';
 import type { Files } from '../platform/files';
 import { errorText } from '../shared/error-text';
 import { utf8Bytes } from '../shared/sha256';
+import { activeLoad } from './active-pair';
+import { ownBesideCopy } from './own-beside-copy';
 import { toldOfFile } from './private-notes';
 import {
   type CalibratedBcG7,
@@ -127,19 +130,24 @@ export async function importPersonalProfile({
       await readPickedText(files, picked.uri, PROFILE_LIMIT),
       documents.latest().publishedCharges,
     );
-    const importCopy = () => {
-      if (!documents.commit(copy.addTo)) return;
-      dialogs.show({
-        title: 'Profile imported',
-        message: "A personal copy was created. Future changes do not affect the sender's profile.",
-      });
+    const importCopy = (isToUse: boolean) => {
+      const add = (now: LocalData): LocalData => {
+        const { activeRifleId, activeLoadId } = now;
+        return { ...copy.addTo(now), ...(!isToUse && { activeRifleId, activeLoadId }) };
+      };
+      if (!documents.commit(add)) return;
+      const told = ownBesideCopy(documents.latest(), copy);
+      const message = "A personal copy was created. Future changes do not affect the sender's profile.";
+      dialogs.show({ title: 'Profile imported', message: [message, told].filter(Boolean).join('\n\n') });
     };
+    const keepMine = { label: 'IMPORT, KEEP MINE ACTIVE', onPress: () => importCopy(false) };
     const question = {
       title: 'Import personal profile copy?',
       message: `${copy.summary}\n\nNothing has been imported yet. IMPORT COPY creates an independent local copy and makes this rifle/load active; future changes never affect the sender's profile.`,
       confirm: 'IMPORT COPY',
+      another: activeLoad(documents.latest()) && keepMine,
     };
-    ask(dialogs, question, importCopy);
+    ask(dialogs, question, () => importCopy(true));
   } catch (error) {
     dialogs.show({
       title: 'Import failed',

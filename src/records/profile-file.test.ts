@@ -315,6 +315,22 @@ describe('on the way out and in', () => {
     expect(documents.latest().rifles).toHaveLength(1);
     expect(shown.at(-1)?.title).toBe('Profile imported');
 
+    // Sent back, with one value changed.
+    const { name } = documents.latest().rifles[0]!;
+    const back = personalProfileExport(documents.latest(), uncalibrated);
+    content = JSON.stringify({ ...back, load: { ...back.load, muzzleVelocityFps: 2790 } });
+    const active = documents.latest().activeRifleId;
+    await importPersonalProfile(ports);
+    shown
+      .at(-1)
+      ?.buttons?.find(({ label }) => label === 'IMPORT, KEEP MINE ACTIVE')
+      ?.onPress?.();
+    const { rifles, activeRifleId } = documents.latest();
+    expect([rifles.at(-1)?.name, activeRifleId]).toEqual([name.replace(')', ' 2)'), active]);
+    expect(shown.at(-1)?.message).toMatch(
+      /The copy differs from your “My 6\.5 Creedmoor \(imported\)” and “140 \(imported\)”:\nMuzzle velocity: 2790.fps, yours says \d+.fps\.$/,
+    );
+
     content = 'not json';
     await importPersonalProfile(ports);
     expect(shown.at(-1)?.title).toBe('Import failed');

@@ -175,8 +175,16 @@ export function profileFileName({ name }: RifleProfile): string {
 export interface PersonalProfileCopy {
   /** What it holds, for the user to confirm. */
   summary: string;
+  rifleId: string;
+  loadId: string;
   addTo(document: LocalData): LocalData;
 }
+
+/** What was imported may have been given away again, and come back. */
+export const withoutImportMark = (name: string): string => name.replace(/( \(imported( \d+)?\))+$/, '');
+
+const importedName = (name: unknown, unnamed: string): string =>
+  `${withoutImportMark(textOf(name)) || unnamed} (imported)`;
 
 /** A record as the file holds it: the document repairs what it adds, so nothing more is asked of it. */
 type FileRecord = Record<string, unknown>;
@@ -214,7 +222,7 @@ export function personalProfileCopy(
   const rifle = {
     ...file.rifle,
     id: rifleId,
-    name: `${textOf(file.rifle.name) || 'Imported rifle'} (imported)`,
+    name: importedName(file.rifle.name, 'Imported rifle'),
     componentAttachments: remapAttachments(file.rifle.componentAttachments, components.newIds),
     ...times,
   };
@@ -222,7 +230,7 @@ export function personalProfileCopy(
     ...file.load,
     id: loadId,
     rifleId,
-    name: `${textOf(file.load.name) || 'Imported load'} (imported)`,
+    name: importedName(file.load.name, 'Imported load'),
     comparedWith: undefined,
     componentAttachments: remapAttachments(file.load.componentAttachments, components.newIds),
     ...times,
@@ -251,6 +259,8 @@ export function personalProfileCopy(
   ];
   return {
     summary: [...counts, ...notes.filter(Boolean).flatMap((note) => ['', note])].join('\n'),
+    rifleId,
+    loadId,
     addTo(document) {
       const { rifles, loads, components: newParts } = withKnownParts(added, document.components);
       return {

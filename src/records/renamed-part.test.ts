@@ -119,7 +119,7 @@ test('a scope’s new name takes no place of the clicks that another phone has c
     ['scope', { side: 'local', isContested: true }],
     ['partNames', { side: 'local', isContested: false }],
   ] as const);
-  const settled = settleNames<RifleProfile>(RECORD_FIELDS.rifle)(both, now, corrected);
+  const settled = settleNames<RifleProfile>(RECORD_FIELDS.rifle)(both, now, corrected, () => 'both');
   expect(settled.get('partNames')?.met).toMatchObject({ scope: 'Hawk' });
 });
 
@@ -214,8 +214,10 @@ test('of two phones’ charges the lower one stands, also where one of them has 
   const now = loadOf('winter', { powder: 'Harrier', partNames: [['the red can', 'Harrier']] });
   const lowered = loadOf('winter', { powderChargeGrains: 41 });
   const recipe = new Map([['recipe bullet', { side: 'local', isContested: true }]] as const);
-  expect(settleLoad(recipe, now, lowered).get('recipe bullet')?.side).toBe('remote');
-  expect(settleLoad(recipe, { ...now, partNames: [] }, lowered).get('recipe bullet')?.side).toBe('local');
+  expect(settleLoad(recipe, now, lowered, () => 'both').get('recipe bullet')?.side).toBe('remote');
+  expect(
+    settleLoad(recipe, { ...now, partNames: [] }, lowered, () => 'both').get('recipe bullet')?.side,
+  ).toBe('local');
 });
 
 test.each([

@@ -186,10 +186,29 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
 function toldValues(document: LocalData, { kind, id, values }: ReplacedValues): string[] {
   const now = membersOf(findItem(document, { kind, id }));
   return Object.entries(values).map(([member, before]) => {
-    const [name, say = plain] = WORDS[member] ?? [member];
-    const isBlank = (value: unknown) => textOf(value) === '' || (value === 0 && isMade(kind));
-    const said = (value: unknown) => (isBlank(value) ? 'nothing' : say(value as number, document.settings));
+    const { name, said } = wordsOf(member, kind, document);
     return `${name}: ${said(now[member])} now stands in place of ${said(before)}.`;
+  });
+}
+
+function wordsOf(member: string, kind: PersonalItemKind, { settings }: LocalData) {
+  const [name, say = plain] = WORDS[member] ?? [member];
+  const isBlank = (value: unknown) => textOf(value) === '' || (value === 0 && isMade(kind));
+  const said = (value: unknown) => (isBlank(value) ? 'nothing' : say(value as number, settings));
+  return { name, said };
+}
+
+/** What somebody’s copy of a record says otherwise than the owner’s own. */
+export function differencesOfCopy(
+  document: LocalData,
+  kind: PersonalItemKind,
+  own: PersonalRecord,
+  copy: PersonalRecord,
+): string[] {
+  const [yours, theirs] = [own, copy].map(membersOf) as [Stored, Stored];
+  return Object.keys(valuesBefore(yours, theirs, (member) => member !== 'name')).map((member) => {
+    const { name, said } = wordsOf(member, kind, document);
+    return `${name}: ${said(theirs[member])}, yours says ${said(yours[member])}.`;
   });
 }
 

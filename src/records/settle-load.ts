@@ -1,4 +1,5 @@
 import type { SettleChoices } from '../document/join/join-fields';
+import { roundMark } from '../document/join/lineage';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import { mayBeSamePowder } from './charges/powder-names';
@@ -35,9 +36,9 @@ export function areComparable(...both: [object, object]): boolean {
 
 /**
  * Where two phones have both changed what a round is made of, the lower charge stands: nobody has loaded the higher one
- * with what the other phone says.
+ * with what the other phone says. One that has only measured the velocity says nothing against a later charge.
  */
-const withLowerCharge: SettleChoices<LoadProfile> = (choices, local, remote) => {
+const withLowerCharge: SettleChoices<LoadProfile> = (choices, local, remote, changedBy) => {
   const recipe = choices.get(RECIPE);
   const [own, others] = [local.powderChargeGrains, remote.powderChargeGrains];
   const isComparable = own > 0 && others > 0 && own !== others && areComparable(local, remote);
@@ -45,6 +46,8 @@ const withLowerCharge: SettleChoices<LoadProfile> = (choices, local, remote) => 
   const isMixed = BESIDE_CHARGE.some((field) => (choices.get(field)?.side ?? recipe.side) !== recipe.side);
   if (!recipe.isContested && !isMixed) return choices;
   const side = own < others ? 'local' : 'remote';
+  const isOnlyMeasured = changedBy(roundMark(local), roundMark(remote)) === recipe.side;
+  if (recipe.isContested && !isMixed && isOnlyMeasured) return choices;
   return new Map([...choices, [RECIPE, { side, isContested: recipe.isContested || side !== recipe.side }]]);
 };
 
@@ -75,8 +78,8 @@ const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
 const settleLoadNames = settleNames<LoadProfile>(RECORD_FIELDS.load);
 
 /** What two phones changed in one load, without making a round of it that nobody has. */
-export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote) =>
+export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote, changedBy) =>
   [settleLoadNames, withLowerCharge, withOnlyPowder, withOwnSize].reduce(
-    (settled, settle) => settle(settled, local, remote),
+    (settled, settle) => settle(settled, local, remote, changedBy),
     choices,
   );

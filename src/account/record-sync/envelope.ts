@@ -104,7 +104,7 @@ export const isTurnedDown = (error: unknown): boolean =>
 
 /** A server set up again from a backup doesn't know those who have signed in since. */
 export const SESSION_OVER =
-  'The server has ended this phone’s sign-in. Sign in again in SETTINGS: nothing on this phone is lost.';
+  'The server has ended this phone’s sign-in. Sign in again in SETTINGS: nothing on this phone is lost, but once the app has been closed, it may open only with your password.';
 
 export const isSessionOver = (error: unknown): boolean =>
   isRecord(error) && asksForSignIn(error.status, error.responseBody);

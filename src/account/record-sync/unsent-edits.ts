@@ -13,7 +13,7 @@ import type { LocalData } from '../../document/local-data';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
 import { valuesBefore, wordsOfPart } from '../../records/replaced-values';
 import { isSameContent } from '../../shared/same-content';
-import { membersOf } from '../../shared/stored-values';
+import { membersOf, type Stored } from '../../shared/stored-values';
 
 /** To a new phone or server everything is new, and nobody has changed it. */
 export const goesOnHere = (server: LocalData, local: LocalData): boolean =>
@@ -55,7 +55,9 @@ export function withUnsentTold(document: LocalData, server: LocalData): LocalDat
       ...items.flatMap((item) => {
         const before = known.get(item.id);
         const did = whatWasDone(item, before);
-        return did ? told(item, did, before && valuesBefore(membersOf(before), membersOf(item))) : [];
+        if (!did || !before) return did ? told(item, did) : [];
+        const [was, is] = [before, item].map(membersOf) as [Stored, Stored];
+        return { ...told(item, did, valuesBefore(was, is)), entered: valuesBefore(is, was) };
       }),
       ...others.filter(({ id }) => !left.has(id)).map((item) => told(item, 'deleted')),
     ];

@@ -10,7 +10,8 @@ test('says that the server has ended the sign-in until it is put away, however o
   const { core } = signedInApp();
   const { tokenProven } = core.session;
   renderIn(core, <SignInEnded />);
-  const isShown = () => screen.queryByText(/^The server has ended this phone’s sign-in/) !== null;
+  const isShown = () =>
+    screen.queryByText(/^The server has ended this phone’s sign-in.*once the app has been closed/) !== null;
   expect(isShown()).toBe(false);
   act(() => tokenProven(false));
   expect(isShown()).toBe(true);

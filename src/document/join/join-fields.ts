@@ -30,7 +30,12 @@ interface FieldChoice {
 export type FieldChoices = ReadonlyMap<string, FieldChoice>;
 
 /** Settles the choices anew where one field's value decides what another one may say. */
-export type SettleChoices<Item> = (choices: FieldChoices, local: Item, remote: Item) => FieldChoices;
+export type SettleChoices<Item> = (
+  choices: FieldChoices,
+  local: Item,
+  remote: Item,
+  changedBy: ChangedBy,
+) => FieldChoices;
 
 /**
  * Whose version of each differing field counts, for a record that both phones have changed: who changed the field, and
@@ -64,7 +69,7 @@ export function chooseFields<Item extends PersonalRecord>(
     const isMet = isContested && isMetLineByLine(field);
     choices.set(field, isMet ? metChoice(field, local, remote, later) : { side, isContested });
   }
-  return settle(choices, local, remote);
+  return settle(choices, local, remote, changedBy);
 }
 
 function metChoice(field: string, local: PersonalRecord, remote: PersonalRecord, later: Side): FieldChoice {
@@ -137,7 +142,11 @@ export function joinFields<Item extends PersonalRecord>(
         ...linesTakenOut(earlier),
         ...known.fields,
         ...timesOfFields(earlier, taken),
-        ...Object.fromEntries(choices.flatMap(([field, how]) => (how.met ? [[field, editedAt]] : []))),
+        ...Object.fromEntries(
+          choices.flatMap(([field, how]) =>
+            how.met ? namesOfField(field).map((name) => [name, editedAt]) : [],
+          ),
+        ),
       },
       ...(Object.keys(gaveWay).length > 0 && { gaveWay }),
       joined: markOf(contentMark(later), contentMark(earlier)),

@@ -29,7 +29,7 @@ export function keepBoth<Item extends PersonalRecord>(
   settleFirst: SettleChoices<Item> = (choices) => choices,
 ): { joined: Item; other?: Item } {
   const settle = (chosen: FieldChoices): FieldChoices => {
-    const choices = settleFirst(chosen, local, remote);
+    const choices = settleFirst(chosen, local, remote, changedBy);
     const givenUp: Record<Side, string[]> = {
       local: fieldsGivenUp(fields, remote, local),
       remote: fieldsGivenUp(fields, local, remote),

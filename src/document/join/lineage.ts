@@ -2,6 +2,7 @@ import { checksum } from '../../shared/checksum';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
+import { membersOf } from '../../shared/stored-values';
 import { fieldTimesOf, joinNameOf } from '../items/fields';
 import { COLLECTION_OF_KIND, type PersonalRecord, personalItemKinds } from '../items/kinds';
 import { editedAtOf } from '../items/lifecycle';
@@ -37,6 +38,15 @@ export const contentMark = remembered((item: PersonalRecord) =>
 export const placeMark = remembered(({ id, lifecycle }: PersonalRecord) =>
   markOf(`${id} moved`, lifecycle?.changedAt),
 );
+
+/**
+ * For what a round is made of: a phone may have changed the rest of a recipe only. Empty for a record without a charge.
+ */
+export const roundMark = remembered((item: PersonalRecord) => {
+  const { cartridge, bullet, bulletWeightGrains, powder, powderChargeGrains } = membersOf(item);
+  const round = [cartridge, bullet, bulletWeightGrains, powder, powderChargeGrains];
+  return markOf(`${item.id} made of`, powderChargeGrains ? JSON.stringify(round) : '');
+});
 
 /** For the edits that its fields still have their versions from. */
 const fieldMarks = remembered((item: PersonalRecord) =>
@@ -96,6 +106,7 @@ function extended(lineage: Lineage, document: LocalData, marked?: LocalData): Li
     ...choices,
     ...records.map(contentMark),
     ...records.map(placeMark),
+    ...records.map(roundMark),
     ...records.flatMap((item) => (item.fieldTimes ? fieldMarks(item) : [])),
   ];
   const isKnown = knownTo(lineage);

@@ -40,6 +40,8 @@ export interface UnsentEdit extends ReplacedValues {
   did: 'added' | 'changed' | 'restored' | 'deleted' | PutAwayPlace;
   /** What it was called. */
   name: string;
+  /** What was entered in place of each value. Another phone may have replaced that by now. */
+  entered?: ReplacedValues['values'];
 }
 
 /** All of them together: whoever was away from home for days reads it once. */
@@ -93,15 +95,18 @@ function stillReplaced(replaced: ReplacedValues['values'], item: object): Replac
   );
 }
 
-/** Whoever has put the values right has read of them. */
+/** Whoever has put the values right has read of them, and what another phone has entered since was not changed here. */
 function stillUnsent(edit: UnsentEdit, document: LocalData): UnsentEdit[] {
-  const { kind, id, did, name } = edit;
+  const { kind, id, did, name, entered } = edit;
   const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
   if (!item) return did === 'deleted' ? [edit] : [];
-  const values = stillReplaced(membersOf(edit.values), item);
+  const now = membersOf(item);
+  const isAsEntered = (member: string) => !entered || isSaidAlike(now[member] ?? null, entered[member]);
+  const replaced = Object.entries(stillReplaced(membersOf(edit.values), item));
+  const values = Object.fromEntries(replaced.filter(([member]) => isAsEntered(member)));
   const isPutRight = Object.keys(membersOf(edit.values)).length > 0 && Object.keys(values).length === 0;
   const isMovedOn = (did === 'archived' || did === 'trashed') && lifecycleOf(item).state !== did;
-  return isPutRight || isMovedOn ? [] : [{ kind, id, did, name, values }];
+  return isPutRight || isMovedOn ? [] : [{ kind, id, did, name, values, ...(entered && { entered }) }];
 }
 
 export const isUnsent = (edit: OverruledEdit): edit is UnsentEdits =>

@@ -23,6 +23,15 @@ test('a question about a plan comes with the other phone’s revision of it', as
   await expect(second.synchronise()).rejects.toThrow('Choose the phone or server copy');
   const reasons = second.workbench.getState().snapshot.revisions.map(({ changeReason }) => changeReason);
   expect(reasons).toEqual(expect.arrayContaining(['Smaller steps', 'Fewer rounds']));
+
+  // What the other phone changes before the owner has chosen belongs to the question.
+  await first.workbench.do.commitRevision({ title: 'Coarsest' }, 'Fewest rounds');
+  await expect(first.synchronise()).resolves.toMatchObject({ conflict: null });
+  const [plan] = first.workbench.getState().snapshot.plans;
+  const { getState } = second.core.subject(createDevelopmentSyncState);
+  second.time.pass(LOOK_EVERY_MS);
+  await vi.waitUntil(() => second.sync.getState().conflict?.remotePayload.updatedAt === plan?.updatedAt);
+  expect(getState().state).toBe('conflict');
 });
 
 test('a server that is heard again but lets nobody in isn’t told as offline', async () => {

@@ -136,6 +136,8 @@ export function createSyncDesk(ports: SyncPorts) {
     if (isConflict) {
       store.setState({ conflict: error.conflict });
       tell.conflict();
+      // The other phone may go on changing its version, which the owner is about to compare.
+      attemptIn(untilNextLook(clock.monotonicMs()));
     } else if (connection.getState().loadDevelopmentRequest) {
       tell.interrupted(reason);
       attemptIn(Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), LONGEST_RETRY_MS));
