@@ -1,9 +1,22 @@
+import type { Question } from '../core/asking';
 import { clickRadians, RADIANS_PER_MOA } from './angles';
 import { dialText } from './dial-text';
+import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 
 /** Whole clicks; up and right are positive. */
-export type MissingClicks = Readonly<Record<'elevation' | 'wind', number>>;
+export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', number>> {
+  /** It missed sideways too, and nobody knows whether the scope or the wind did that. */
+  isWindOpen?: boolean;
+  /** The clicks for its wind, which are none of these: "3 RIGHT". */
+  windText?: string;
+}
+
+/** What is known of the wind that a shot was fired in. Where nobody had entered it, the shooter may have said that none blew. */
+export interface WindThen {
+  unmeasured?: Unmeasured;
+  wasCalm?: boolean;
+}
 
 /** Of a group, less is as likely the shooter's. */
 export const LEAST_MISS_MOA = 0.5;
@@ -12,40 +25,55 @@ export const LEAST_MISS_MOA = 0.5;
 export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
   Math.abs(distanceM - otherM) <= 0.05 * otherM;
 
+export type SolutionAtZero = Pick<
+  BallisticSolution,
+  'distanceM' | 'elevationRadSigned' | 'windageRadSigned' | 'windClicks' | 'windDirection' | 'inputs'
+>;
+
 /**
  * What a load that was shot at the zero needs there beyond its solution's clicks, and so at every distance; 0 is a hit. Null
  * farther away, where a miss also tells of the load's flight.
  */
 export function missingAtZero(
-  {
-    distanceM,
-    elevationRadSigned,
-    windageRadSigned,
-    inputs,
-  }: Pick<BallisticSolution, 'distanceM' | 'elevationRadSigned' | 'windageRadSigned' | 'inputs'>,
+  { distanceM, elevationRadSigned, windageRadSigned, windClicks, windDirection, inputs }: SolutionAtZero,
   centredRad: Readonly<Record<'elevation' | 'wind', number>>,
+  { unmeasured, wasCalm }: WindThen,
 ): MissingClicks | null {
   if (!isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
+  const isUnmeasured = !!unmeasured && isWindUnmeasured(unmeasured);
+  const isCalm = isUnmeasured && !!wasCalm;
+  const windRad = isCalm ? 0 : windageRadSigned;
   const missing = (missingRad: number, explainedRad = 0) => {
     const isHit = Math.abs(missingRad) <= Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, explainedRad);
     return isHit ? 0 : Math.round(missingRad / clickRadians(inputs));
   };
-  return {
-    elevation: missing(centredRad.elevation - elevationRadSigned),
-    // There may have been no wind at all, or twice as much.
-    wind: missing(centredRad.wind - windageRadSigned, Math.abs(windageRadSigned)),
-  };
+  const elevation = missing(centredRad.elevation - elevationRadSigned);
+  // There may have been no wind at all, or twice as much.
+  const wind = missing(centredRad.wind - windRad, Math.abs(windRad));
+  if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true };
+  return { elevation, wind, windText: windClicks && !isCalm ? `${windClicks} ${windDirection}` : '' };
 }
 
 /**
  * How the scope is zeroed with a load that misses there; empty where it hits. Clicks that stay on the scale at the zero are
  * missing in every solution. Those that would have centred the shot may stand beside them, with its wind in them.
  */
-export function howToZero(
-  { elevation, wind }: MissingClicks,
-  { windClicks, windDirection }: Pick<BallisticSolution, 'windClicks' | 'windDirection'>,
-): string {
-  if (!elevation && !wind) return '';
-  const ofWind = windClicks ? ` The ${windClicks} ${windDirection} for that shot’s wind are left out.` : '';
-  return `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.${ofWind}`;
+export function howToZero({ elevation, wind, isWindOpen, windText }: MissingClicks): string {
+  const texts = [
+    (elevation || wind) &&
+      `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`,
+    (elevation || wind) && windText && `The ${windText} for that shot’s wind are left out.`,
+    isWindOpen &&
+      'Sideways, it may have been the wind, which wasn’t measured for that shot: enter it, and shoot there again before you turn the scope that way.',
+  ];
+  return texts.filter(Boolean).join(' ');
 }
+
+/** Asked before such a result is saved: only the shooter knows. */
+export const SIDE_WIND_QUESTION: Question = {
+  title: 'Did wind blow from a side?',
+  message: `The wind wasn’t measured for this shot. It moves a group sideways, and so does a scope that is off.`,
+  confirm: 'NO, IT WAS CALM',
+  cancel: 'YES, OR NOT SURE',
+  isCancelFirst: true,
+};

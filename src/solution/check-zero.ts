@@ -38,9 +38,9 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
 
 /** Clicks that are still dialled when the scale says so are no zero: without them, the load misses as before. */
 function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
+  if (zero.state === 'unknown' && zero.inOpenWind) return howToZero(zero.inOpenWind.missingClicks);
   if (zero.state !== 'misses') {
     return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.`;
   }
-  const { missingClicks, shot } = zero.result;
-  return `${howToZero(missingClicks, shot.snapshot.calculation)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
+  return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

@@ -130,12 +130,19 @@ test('a shot is fitted only in air that was measured, or that the shooter knows 
   range.answer('CHANGE IT');
   expect(range.enterAir).toHaveBeenCalled();
   expect(range.roles()).toEqual([]);
+  // Beside the plan, nobody asks: the shot itself says what wasn't measured.
+  range.fire(600);
   range.fire(300);
   range.answer('IT WAS');
+  const wind = ['windSpeedKmh', 'windFromClock'];
+  expect(range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.unmeasured?.examples)).toEqual([
+    ['temperatureC', 'pressureHpa', ...wind],
+    wind,
+  ]);
   expect(unmeasuredAir(range.latest().environmentProvenance)).toEqual({ examples: [], outdated: [] });
   range.fire(400);
   expect(range.titles()).toEqual([SAVED]);
-  expect(range.roles()).toEqual(['calibration_fit', 'calibration_fit']);
+  expect(range.roles()).toEqual(['record_only', 'calibration_fit', 'calibration_fit']);
 });
 
 test('the air of the morning is asked about again hours later', () => {

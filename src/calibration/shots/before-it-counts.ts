@@ -69,9 +69,8 @@ export function airQuestion(
 export function missBeforeFit(document: LocalData, pair: ZeroedPair): Notice | null {
   const zero = zeroOfLoad(document, pair);
   if (zero?.state !== 'misses' || zero.result.missingClicks.elevation === 0) return null;
-  const { missingClicks, shot } = zero.result;
   return {
     title: `${loadNameIn(document, pair)} misses at the zero`,
-    message: `${missText(zero.result, true)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.\n\n${howToZero(missingClicks, shot.snapshot.calculation)}`,
+    message: `${missText(zero.result, true)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.\n\n${howToZero(zero.result.missingClicks)}`,
   };
 }

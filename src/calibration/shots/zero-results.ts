@@ -38,10 +38,12 @@ const resultsAtZero = remembered((ledger: CalibrationLedger) =>
       const observation = effectiveObservationForShot(ledger, shot.id);
       if (!observation?.observedCorrection) return [];
       const { elevation, wind } = observation.observedCorrection;
-      const missingClicks = missingAtZero(shot.snapshot.calculation, {
-        elevation: elevation.radians,
-        wind: wind.radians,
-      });
+      const { calculation, unmeasured } = shot.snapshot;
+      const missingClicks = missingAtZero(
+        calculation,
+        { elevation: elevation.radians, wind: wind.radians },
+        { unmeasured, wasCalm: observation.wasCalm },
+      );
       return missingClicks ? [{ shot, observation, missingClicks }] : [];
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
