@@ -9,6 +9,8 @@ import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
 import { nowIso } from '../shared/times';
+import { withPrintedTargets } from '../targets/photos/printed-targets';
+import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
@@ -53,6 +55,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       return true;
     },
   };
+  let sheet = newSheet();
   const enterAir = vi.fn();
   const openRangeDay = vi.fn();
   const endRangeDay = vi.fn((_: string, then: () => void) => then());
@@ -65,6 +68,10 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       shooter.ledger = document.calibration;
       shooter.enterResult(shooter.fire(100), { impactVertical, impactHorizontal });
       document = { ...document, calibration: shooter.ledger };
+    },
+    print(printedForM: number) {
+      sheet = newSheet();
+      document = withPrintedTargets(document, [{ ...createTargetPhotoTargetLink(sheet), printedForM }]);
     },
     titles: () => shown.map(({ title }) => title),
     fire(distanceM: number) {
@@ -82,7 +89,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
           openRangeDay,
           endRangeDay,
           enterResult: () => {},
-          targetInUse: () => newSheet(),
+          targetInUse: () => sheet,
         },
         untypedDial(solution, []),
       );
@@ -194,6 +201,28 @@ test('no shot is fitted that misses by what its load is known to miss at the zer
 test('what the load misses sideways at the zero keeps no shot from being fitted', () => {
   const range = atTheRange();
   range.shootZero('0', '+10');
+  range.fire(300);
+  expect(range.titles()).toEqual([SAVED]);
+});
+
+test('clicks for another distance than the sheet names are asked about once', () => {
+  const range = atTheRange();
+  range.print(100);
+  // Somebody's laser says so.
+  range.fire(98);
+  expect(range.titles()).toEqual([SAVED]);
+  range.print(100);
+  range.fire(200);
+  expect(range.message()).toMatch(/^These clicks are for 200 m, and the sheet QNT-\w+ says 100 m\./);
+  range.answer('CHANGE THE DISTANCE');
+  expect(range.enterAir).toHaveBeenCalled();
+  expect(range.roles()).toHaveLength(1);
+  range.fire(200);
+  range.answer('YES, AT 200 M');
+  range.fire(200);
+  expect(range.titles()).toEqual([SAVED]);
+  // A planned row has a sheet of its own.
+  range.print(100);
   range.fire(300);
   expect(range.titles()).toEqual([SAVED]);
 });

@@ -26,6 +26,7 @@ import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial } from './dial-doubt';
 import { firingContext } from './firing-context';
 import { assessSolutionFreshness } from './freshness';
+import { distanceQuestion, plannedRow } from './sheet-being-shot';
 
 export interface UsedSolutionPorts extends StepPorts {
   /** The sheet that is shot at unless a plan names another one; null where none that was printed hangs. */
@@ -55,12 +56,14 @@ export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts): 
   const document = ports.documents.latest();
   const { lastSolution: dialled } = document;
   settleDial(ports, doubtOf(document, typed), typed, (dial) =>
-    settlePlan(ports, (settled) => {
-      takeStep(
-        ports,
-        (document) => replacedSince(dialled, document) ?? firedSolution(document, ports, dial, settled),
-      );
-    }),
+    settlePlan(ports, (settled) =>
+      settleDistance(ports, settled, () =>
+        takeStep(
+          ports,
+          (document) => replacedSince(dialled, document) ?? firedSolution(document, ports, dial, settled),
+        ),
+      ),
+    ),
   );
 }
 
@@ -154,6 +157,20 @@ function settlePlan(
   ];
   // Whoever only closes the question has said nothing.
   dialogs.show({ ...leftOpenNotice(day, row), buttons, dismissable: true });
+}
+
+/** A planned row has its own sheet for the distance. */
+function settleDistance(
+  { documents, dialogs, targetInUse, enterAir }: UsedSolutionPorts,
+  { isBesidePlan }: Settled,
+  goOn: () => void,
+): void {
+  const document = documents.latest();
+  const { lastSolution: solution } = document;
+  const sheet = !isBesidePlan && plannedRow(document) ? null : targetInUse();
+  const question = solution && sheet && distanceQuestion(document, solution, sheet);
+  if (question) ask(dialogs, question, goOn, enterAir);
+  else goOn();
 }
 
 function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt | null {
