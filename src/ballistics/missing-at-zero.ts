@@ -64,7 +64,7 @@ export function howToZero({ elevation, wind, isWindOpen, windText }: MissingClic
       `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`,
     (elevation || wind) && windText && `The ${windText} for that shot’s wind are left out.`,
     isWindOpen &&
-      'Sideways, it may have been the wind, which wasn’t measured for that shot: enter it, and shoot there again before you turn the scope that way.',
+      'Sideways, the wind may have done it, which wasn’t measured: enter it, and shoot there again before you turn the scope that way.',
   ];
   return texts.filter(Boolean).join(' ');
 }

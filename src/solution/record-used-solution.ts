@@ -1,5 +1,6 @@
 import type { Environment } from '../ballistics/environment/environment';
 import { applyManualEnvironmentEdit, unmeasuredThen } from '../ballistics/environment/provenance';
+import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfNextStep } from '../calibration/ledger/ledger-time';
 import { parseActualDialClicks } from '../calibration/shots/actual-dial';
@@ -33,8 +34,8 @@ export interface UsedSolutionPorts extends StepPorts {
   targetInUse(): PrintableTarget | null;
   /** Opens the form for the result of a shot. */
   enterResult(shotEventId: string): void;
-  /** Leads to the conditions, for whoever finds that they aren't right. */
-  enterAir(): void;
+  /** Leads to this condition, for whoever finds that it isn't right. */
+  enterCondition(condition: Condition): void;
   /** Leads to the Range Day in use. */
   openRangeDay(): void;
   /** Asks whether a Range Day is to end early; `then` follows once it has. */
@@ -95,7 +96,7 @@ function settleDial(
 
 /** What fills a row of a plan may change the load for good: its day and its air must be right. */
 function settlePlan(
-  { documents, dialogs, enterAir, openRangeDay, endRangeDay }: UsedSolutionPorts,
+  { documents, dialogs, enterCondition, openRangeDay, endRangeDay }: UsedSolutionPorts,
   goOn: (settled: Settled) => void,
 ) {
   const document = documents.latest();
@@ -126,8 +127,15 @@ function settlePlan(
     }
     const question =
       row.evidenceRole === 'record_only' ? null : airQuestion({ environment, provenance }, row);
-    if (question) ask(dialogs, question, () => settleZero({ air: question.air }), enterAir);
-    else settleZero({});
+    if (!question) settleZero({});
+    else {
+      ask(
+        dialogs,
+        question,
+        () => settleZero({ air: question.air }),
+        () => enterCondition(question.first),
+      );
+    }
   };
   const settleZero = (settled: Settled) => {
     const miss = row.evidenceRole !== 'record_only' && missBeforeFit(document, solution);
@@ -161,7 +169,7 @@ function settlePlan(
 
 /** A planned row has its own sheet for the distance. */
 function settleDistance(
-  { documents, dialogs, targetInUse, enterAir }: UsedSolutionPorts,
+  { documents, dialogs, targetInUse, enterCondition }: UsedSolutionPorts,
   { isBesidePlan }: Settled,
   goOn: () => void,
 ): void {
@@ -169,7 +177,7 @@ function settleDistance(
   const { lastSolution: solution } = document;
   const sheet = !isBesidePlan && plannedRow(document) ? null : targetInUse();
   const question = solution && sheet && distanceQuestion(document, solution, sheet);
-  if (question) ask(dialogs, question, goOn, enterAir);
+  if (question) ask(dialogs, question, goOn, () => enterCondition('targetDistanceM'));
   else goOn();
 }
 

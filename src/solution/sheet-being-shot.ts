@@ -83,11 +83,11 @@ export function distanceQuestion(
   if (saysM === undefined || isNearlyAt(distanceM, saysM)) return null;
   const [calculated, printed] = [distanceM, saysM].map((metres) => `${Math.round(metres)} m`);
   return {
-    title: `Was it fired at ${calculated}?`,
-    message: `These clicks are for ${calculated}, and the sheet ${targetId} says ${printed}.
+    title: 'Is the distance right?',
+    message: `These clicks are for ${calculated}, but the sheet ${targetId} says ${printed}.
 
 If you fired at ${printed}, set that distance, calculate again, and enter the dial that was set.`,
-    confirm: `YES, AT ${calculated}`.toUpperCase(),
+    confirm: 'YES, AS CALCULATED',
     cancel: 'CHANGE THE DISTANCE',
   };
 }

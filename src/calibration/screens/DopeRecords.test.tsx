@@ -112,7 +112,7 @@ test('a load that misses at the zero is zeroed before a day that learns from it 
 });
 
 test.each([
-  ['YES, OR NOT SURE', /it may have been the wind, which wasn’t measured/, 'unknown'],
+  ['YES, OR NOT SURE', /the wind may have done it, which wasn’t measured/, 'unknown'],
   ['NO, IT WAS CALM', /turn it to 0 \/ [45] RIGHT/, 'misses'],
 ])(
   'a group beside the aim in a wind that nobody entered is the scope’s only if the shooter says so: %s',

@@ -46,4 +46,4 @@ export const unmeasuredText = ({ muzzleVelocityFps }: VelocityDoubt): string =>
 
 /** What a saved result says of it. */
 export const velocityDoubtText = ({ side, muzzleVelocityFps, isAirOpen }: VelocityDoubt): string =>
-  `${isAirOpen ? `Nobody had entered the air of that shot: ${side === 'low' ? 'denser' : 'thinner'} air does this. ` : ''}A ${side === 'low' ? 'slower' : 'faster'} bullet hits ${side} like this, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity first: if it is wrong, so are the clicks at every distance beyond the zero.`;
+  `A ${side === 'low' ? 'slower' : 'faster'} bullet hits ${side} like this, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity first: if it is wrong, so are the clicks at every distance beyond the zero.${isAirOpen ? ` ${side === 'low' ? 'Denser' : 'Thinner'} air does the same, and nobody had entered that of this shot.` : ''}`;

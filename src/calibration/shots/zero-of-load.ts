@@ -86,7 +86,7 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') return `${missText(zero.result, true)} Zeroed since?`;
-  if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} Was it the wind, which wasn’t measured?`;
+  if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
   return `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}.`;
 }

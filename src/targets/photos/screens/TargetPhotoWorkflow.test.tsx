@@ -113,7 +113,7 @@ test('a group beside the aim at the zero tells nothing of the scope before the s
     { distanceM: 100, unmeasured: { examples: ['windSpeedKmh'], outdated: [] } },
   );
   await open();
-  screen.getByText(/^Sideways, it may have been the wind/);
+  screen.getByText(/^Sideways, the wind may have done it/);
   await press('FINALIZE CALIBRATION CANDIDATE');
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
   await act(async () => answer('NO, IT WAS CALM'));
