@@ -112,6 +112,8 @@ test('a shot that was fired as calculated is measured from the photo of its shee
   await openTab(page, 'SOLUTION');
   await press(page, 'CALCULATE + ANNOUNCE');
   await shootAsSolved(page);
+  // The sheet is labelled for the rifle's zero.
+  await press(page, 'YES, AS CALCULATED');
   await page.getByText('Solution used — pending result saved').waitFor();
   await press(page, 'OK');
 

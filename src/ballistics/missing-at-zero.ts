@@ -1,10 +1,17 @@
+import type { Question } from '../core/asking';
 import { clickRadians, RADIANS_PER_MOA } from './angles';
 import { dialText } from './dial-text';
+import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
 
 /** Whole clicks; up and right are positive. */
-export type MissingClicks = Readonly<Record<'elevation' | 'wind', number>>;
+export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', number>> {
+  /** It missed sideways too, and nobody knows whether the scope or the wind did that. */
+  isWindOpen?: boolean;
+  /** The clicks for its wind, which are none of these: "3 RIGHT". */
+  windText?: string;
+}
 
 /** Of a group, less is as likely the shooter's. */
 export const LEAST_MISS_MOA = 0.5;
@@ -13,19 +20,29 @@ export const LEAST_MISS_MOA = 0.5;
 export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
   Math.abs(distanceM - otherM) <= 0.05 * otherM;
 
-export type SolvedShot = SolvedElevation & Pick<BallisticSolution, 'distanceM' | 'windageRadSigned'>;
+export type SolvedShot = SolvedElevation &
+  Pick<BallisticSolution, 'distanceM' | 'windageRadSigned' | 'windClicks' | 'windDirection'>;
+
+/** A shot with what is known of its wind. */
+export interface ShotAtZero extends DialledShot<SolvedShot> {
+  snapshot: { calculation: SolvedShot; unmeasured?: Unmeasured };
+}
 
 /**
  * What a load that was shot at the zero needs there beyond its solution's clicks, and so at every distance; 0 is a hit. Null
  * farther away, where a miss also tells of the load's flight, and on a slope, where it may be the wind's.
  */
 export function missingAtZero(
-  shot: DialledShot<SolvedShot>,
+  shot: ShotAtZero,
   centredRad: Readonly<Record<'elevation' | 'wind', number>>,
+  wasCalm = false,
 ): MissingClicks | null {
-  const { calculation } = shot.snapshot;
-  const { distanceM, windageRadSigned, inputs } = calculation;
+  const { calculation, unmeasured } = shot.snapshot;
+  const { distanceM, windageRadSigned, windClicks, windDirection, inputs } = calculation;
   if (!isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
+  const isUnmeasured = !!unmeasured && isWindUnmeasured(unmeasured);
+  const isCalm = isUnmeasured && wasCalm;
+  const windRad = isCalm ? 0 : windageRadSigned;
   const missing = (missingRad: number, explainedRad = 0) => {
     const isHit = Math.abs(missingRad) <= Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, explainedRad);
     return isHit ? 0 : Math.round(missingRad / clickRadians(inputs));
@@ -33,22 +50,32 @@ export function missingAtZero(
   const elevation = missing(centredRad.elevation - elevationInWindOf(shot));
   const [onSlope, inLevelWind] = elevationsRad(calculation);
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
-  return {
-    elevation,
-    // There may have been no wind at all, or twice as much.
-    wind: missing(centredRad.wind - windageRadSigned, Math.abs(windageRadSigned)),
-  };
+  // There may have been no wind at all, or twice as much.
+  const wind = missing(centredRad.wind - windRad, Math.abs(windRad));
+  if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true };
+  return { elevation, wind, windText: windClicks && !isCalm ? `${windClicks} ${windDirection}` : '' };
 }
 
 /**
  * How the scope is zeroed with a load that misses there; empty where it hits. Clicks that stay on the scale at the zero are
  * missing in every solution. Those that would have centred the shot may stand beside them, with its wind in them.
  */
-export function howToZero(
-  { elevation, wind }: MissingClicks,
-  { windClicks, windDirection }: Pick<BallisticSolution, 'windClicks' | 'windDirection'>,
-): string {
-  if (!elevation && !wind) return '';
-  const ofWind = windClicks ? ` The ${windClicks} ${windDirection} for that shot’s wind are left out.` : '';
-  return `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.${ofWind}`;
+export function howToZero({ elevation, wind, isWindOpen, windText }: MissingClicks): string {
+  const texts = [
+    (elevation || wind) &&
+      `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`,
+    (elevation || wind) && windText && `The ${windText} for that shot’s wind are left out.`,
+    isWindOpen &&
+      'Sideways, the wind may have done it, which wasn’t measured: enter it, and shoot there again before you turn the scope that way.',
+  ];
+  return texts.filter(Boolean).join(' ');
 }
+
+/** Asked before such a result is saved: only the shooter knows. */
+export const SIDE_WIND_QUESTION: Question = {
+  title: 'Did wind blow from a side?',
+  message: `The wind wasn’t measured for this shot. It moves a group sideways, and so does a scope that is off.`,
+  confirm: 'NO, IT WAS CALM',
+  cancel: 'YES, OR NOT SURE',
+  isCancelFirst: true,
+};

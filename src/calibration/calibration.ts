@@ -4,7 +4,7 @@ import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { createTargets } from '../targets/targets';
-import { findRangeDay, requireProposal } from './ledger/ledger-lookup';
+import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
 import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
 import { createCandidateFit } from './proposals/candidate-fit';
@@ -22,6 +22,7 @@ import { putAwayRefusal } from './shots/put-away';
 import type { ResultEntries } from './shots/result-entries';
 import { createResultRequests } from './shots/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/save-result';
+import { windQuestion } from './shots/side-wind';
 import { turretTests } from './shots/turret-tests';
 import { velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
 import { withWordOnZero } from './shots/zero-of-load';
@@ -67,6 +68,20 @@ export function createCalibration(core: Core) {
 
   const days = createRangeDayActions({ documents, dialogs, navigation, steps, sheet });
 
+  /** True once it is stored. */
+  function storeResult(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
+    const before = documents.latest();
+    const saved = steps.takeTapByTap((ledger, { at }) => {
+      const latest = documents.latest();
+      const tests = turretTests(latest);
+      const result = saveShotResult(ledger, shotEventId, entries, at, correctedId, tests, latest.zeroings);
+      return withWayBack(withVelocityDoubt(result, latest, shotEventId), () => enterResult(shotEventId));
+    }, withResult);
+    const question = saved && overturnedZero(before, documents.latest(), shotEventId);
+    if (question) ask(dialogs, question, () => documents.update(question.withYes));
+    return saved !== null;
+  }
+
   return {
     sheet,
     fit,
@@ -101,18 +116,28 @@ export function createCalibration(core: Core) {
       });
     },
 
-    /** True once the result is stored; otherwise the entries are still needed. */
-    savePendingObservation(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
-      const before = documents.latest();
-      const saved = steps.takeTapByTap((ledger, { at }) => {
-        const latest = documents.latest();
-        const tests = turretTests(latest);
-        const result = saveShotResult(ledger, shotEventId, entries, at, correctedId, tests, latest.zeroings);
-        return withWayBack(withVelocityDoubt(result, latest, shotEventId), () => enterResult(shotEventId));
-      }, withResult);
-      const question = saved && overturnedZero(before, documents.latest(), shotEventId);
-      if (question) ask(dialogs, question, () => documents.update(question.withYes));
-      return saved !== null;
+    /** `then` follows once the result is stored; until then the entries are still needed. */
+    savePendingObservation(
+      shotEventId: string,
+      entries: ResultEntries,
+      correctedId: string | null,
+      then: () => void,
+    ): void {
+      const document = documents.latest();
+      const shot = findShot(document.calibration, shotEventId);
+      const isTurretTest = !!shot && turretTests(document).has(shot.targetId);
+      const wind = shot && !isTurretTest ? windQuestion(shot, entries) : null;
+      const save = (wasCalm?: boolean) => {
+        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId)) then();
+      };
+      if (wind) {
+        ask(
+          dialogs,
+          wind,
+          () => save(true),
+          () => save(),
+        );
+      } else save();
     },
 
     /** For a shot that was never fired as recorded; `then` follows once that is stored. */

@@ -6,6 +6,7 @@ import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution
 import {
   askedDial,
   type Correction,
+  correctionText,
   dialsBeside,
   inLevelWind,
   spinDrift,
@@ -63,12 +64,21 @@ test('clicks and their spin drift are rounded once, together', () => {
     windClicks: Math.abs(Math.round(clicks)),
     windDirection: clicks > 0 ? ('RIGHT' as const) : ('LEFT' as const),
   });
-  const sums = [5, 5.2, 5.4, 5.6, 5.8, 6].map((clicks) => {
+  const told = [5, 5.2, 5.4, 5.6, 5.8, 6].map((clicks) => {
     const solved = withWind(clicks);
-    return sumOf('wind', solved, [spinDrift(solved)!])?.clicks[0]?.clicks;
+    const drift = spinDrift(solved)!;
+    const texts = [correctionText(drift), sumText(sumOf('wind', solved, [drift])!)];
+    return [solved.windClicks, ...texts].join(' ').replaceAll('\u00a0', ' ');
   });
-  // It takes about 2.8 clicks.
-  expect(sums).toEqual([2, 2, 3, 3, 3, 3]);
+  // It takes about 2.8 clicks, and the numbers add up as they stand.
+  expect(told).toEqual([
+    '5 + 3 LEFT for spin drift 2 RIGHT in all',
+    '5 + 3 LEFT for spin drift 2 RIGHT in all',
+    '5 + 2 LEFT for spin drift 3 RIGHT in all',
+    '6 + 3 LEFT for spin drift 3 RIGHT in all',
+    '6 + 3 LEFT for spin drift 3 RIGHT in all',
+    '6 + 3 LEFT for spin drift 3 RIGHT in all',
+  ]);
 });
 
 test('wind clicks are asked for with any of what has to be added, or with all of it', () => {
@@ -96,7 +106,7 @@ test.each([
   const corrections = added.map(
     (clicks): Correction => ({
       turret: 'wind',
-      why: 'spin drift',
+      why: 'right at the zero',
       clicks: -clicks,
       direction: 'LEFT',
     }),

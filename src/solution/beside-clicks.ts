@@ -20,8 +20,6 @@ export interface Clicks {
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
   why: 'level wind' | `${Side} at the zero` | 'spin drift';
-  /** What it adds to the large clicks, where that isn't its own rounded number: fractions of both may make one more. */
-  adds?: number;
 }
 
 type Side = 'low' | 'high' | 'left' | 'right';
@@ -37,7 +35,7 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   'high at the zero': unlessZeroed('high'),
   'left at the zero': unlessZeroed('left'),
   'right at the zero': unlessZeroed('right'),
-  'spin drift': (clicks) => `Spin drift takes about ${clicks}`,
+  'spin drift': (clicks) => `+ ${clicks} for spin drift`,
 };
 
 export const correctionText = ({ why, clicks, direction }: Correction): string =>
@@ -80,7 +78,7 @@ function partsOf(turret: Correction['turret'], solvedClicks: number, corrections
   const clicksOf = (isInstead: boolean) =>
     corrections
       .filter((correction) => correction.turret === turret && (correction.why === 'level wind') === isInstead)
-      .map((correction) => correction.adds ?? signed(correction));
+      .map(signed);
   const added = clicksOf(false);
   return {
     clicks: [solvedClicks, ...clicksOf(true)],
@@ -108,6 +106,8 @@ export interface Sum {
   /** Several where others may stand in the place of the large ones. */
   clicks: readonly Clicks[];
   ofHowMany: number;
+  /** All of it is so: what was shot at the zero may have been mended since. */
+  isSure: boolean;
 }
 
 /** Null where nothing is added, or there is nothing to add it to. */
@@ -122,12 +122,18 @@ export function sumOf(
   const { clicks, added, addedClicks } = partsOf(turret, solved, corrections);
   if (added.length === 0 || (added.length === 1 && clicks.every((each) => each === 0))) return null;
   const sums = clicks.map((each) => (isElevation ? elevationOf : windOf)(each + addedClicks));
-  return { clicks: sums, ofHowMany: added.length };
+  const isSure = corrections.every(
+    (correction) => correction.turret !== turret || correction.why === 'spin drift',
+  );
+  return { clicks: sums, ofHowMany: added.length, isSure };
 }
 
-/** "81 UP with that", "12 RIGHT with both" */
-export const sumText = ({ clicks, ofHowMany }: Sum): string =>
-  `${clicks.map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`)).join(' or ')} with ${ofHowMany > 1 ? 'both' : 'that'}`;
+/** "23 RIGHT in all", "81 UP with that", "12 RIGHT with both" */
+export function sumText({ clicks, ofHowMany, isSure }: Sum): string {
+  const told = clicks.map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`));
+  const withWhat = ofHowMany > 1 ? 'with both' : 'with that';
+  return `${told.join(' or ')} ${isSure ? 'in all' : withWhat}`;
+}
 
 /** What the card asks for: its large clicks, unless the typed one is what these corrections make of it. */
 export function askedDial(
@@ -178,7 +184,10 @@ export function inLevelWind(solution: BallisticSolution): Correction | null {
 const SPIN_DRIFT_M = 0.094;
 const SPIN_DRIFT_GROWTH = 1.83;
 
-/** The solver knows no spin drift: about how much of it the wind clicks lack. Null up to one click. */
+/**
+ * The solver knows no spin drift: about how much of it the wind clicks lack. Null up to one click. Fractions of both may make
+ * one more or less than its own rounded number, which would look miscounted.
+ */
 export function spinDrift(
   solution: BallisticSolution,
   twistDirection: RifleProfile['twistDirection'] = 'right',
@@ -189,5 +198,5 @@ export function spinDrift(
   const drift = ((twistDirection === 'left' ? 1 : -1) * driftM) / distanceM / click;
   if (Math.abs(Math.round(drift)) <= 1) return null;
   const adds = Math.round(windageRadSigned / click + drift) - solvedDial(solution).windClicks;
-  return { ...windOf(Math.round(drift)), why: 'spin drift', adds };
+  return { ...windOf(adds), why: 'spin drift' };
 }

@@ -38,9 +38,11 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
 
 /** Clicks that are still dialled when the scale says so are no zero: without them, the load misses as before. */
 function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
+  if (zero.state === 'unknown' && zero.inOpenWind) {
+    return 'Wind may have moved that group, and so may a scope that is off. Enter the wind, and shoot there again before you turn the scope sideways.';
+  }
   if (zero.state !== 'misses') {
     return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.`;
   }
-  const { missingClicks, shot } = zero.result;
-  return `${howToZero(missingClicks, shot.snapshot.calculation)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
+  return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

@@ -77,12 +77,17 @@ const CONDITIONS = Object.keys(CONDITION_LIMITS) as Condition[];
 export function conditionsQuestion(
   { environment, provenance }: TracedEnvironment,
   units: Units,
-): Notice | null {
+): (Notice & { first: Condition }) | null {
   if (CONDITIONS.some((condition) => isRefused(condition, environment[condition]))) return null;
-  const doubts = CONDITIONS.flatMap(
-    (condition) =>
-      conditionDoubt(condition, environment[condition], units, { environment, provenance }) ?? [],
-  );
-  if (doubts.length === 0) return null;
-  return { title: 'Are the conditions right?', message: doubts.join('\n\n') };
+  const doubts = CONDITIONS.flatMap((condition) => {
+    const message = conditionDoubt(condition, environment[condition], units, { environment, provenance });
+    return message ? { condition, message } : [];
+  });
+  const [first] = doubts;
+  if (!first) return null;
+  return {
+    title: 'Are the conditions right?',
+    message: doubts.map(({ message }) => message).join('\n\n'),
+    first: first.condition,
+  };
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createDefaultEnvironment } from '../ballistics/environment/environment';
+import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { applyManualEnvironmentEdit, unmeasuredAir } from '../ballistics/environment/provenance';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
@@ -9,6 +9,8 @@ import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
 import { nowIso } from '../shared/times';
+import { withPrintedTargets } from '../targets/photos/printed-targets';
+import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
@@ -53,11 +55,12 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       return true;
     },
   };
-  const enterAir = vi.fn();
+  let sheet = newSheet();
+  const enterCondition = vi.fn();
   const openRangeDay = vi.fn();
   const endRangeDay = vi.fn((_: string, then: () => void) => then());
   return {
-    enterAir,
+    enterCondition,
     openRangeDay,
     latest: documents.latest,
     /** A group at the zero, beside the Range Day. */
@@ -65,6 +68,15 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       shooter.ledger = document.calibration;
       shooter.enterResult(shooter.fire(100), { impactVertical, impactHorizontal });
       document = { ...document, calibration: shooter.ledger };
+    },
+    enter(air: Partial<Environment>) {
+      const { environment, environmentProvenance } = document;
+      const entered = applyManualEnvironmentEdit(environment, environmentProvenance, air);
+      document = { ...document, environmentProvenance: entered.provenance };
+    },
+    print(printedForM: number) {
+      sheet = newSheet();
+      document = withPrintedTargets(document, [{ ...createTargetPhotoTargetLink(sheet), printedForM }]);
     },
     titles: () => shown.map(({ title }) => title),
     fire(distanceM: number) {
@@ -78,11 +90,11 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       recordUsedSolution(
         {
           ...ports,
-          enterAir,
+          enterCondition,
           openRangeDay,
           endRangeDay,
           enterResult: () => {},
-          targetInUse: () => newSheet(),
+          targetInUse: () => sheet,
         },
         untypedDial(solution, []),
       );
@@ -128,14 +140,32 @@ test('a shot is fitted only in air that was measured, or that the shooter knows 
   range.fire(300);
   expect(range.message()).toMatch(/^24 °C · 900 hPa\. These are the example values of a new phone/);
   range.answer('CHANGE IT');
-  expect(range.enterAir).toHaveBeenCalled();
+  expect(range.enterCondition).toHaveBeenLastCalledWith('temperatureC');
   expect(range.roles()).toEqual([]);
+  // Beside the plan, nobody asks: the shot itself says what wasn't measured.
+  range.fire(600);
   range.fire(300);
   range.answer('IT WAS');
+  const wind = ['windSpeedKmh', 'windFromClock'];
+  expect(range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.unmeasured?.examples)).toEqual([
+    ['temperatureC', 'pressureHpa', ...wind],
+    wind,
+  ]);
   expect(unmeasuredAir(range.latest().environmentProvenance)).toEqual({ examples: [], outdated: [] });
   range.fire(400);
   expect(range.titles()).toEqual([SAVED]);
-  expect(range.roles()).toEqual(['calibration_fit', 'calibration_fit']);
+  expect(range.roles()).toEqual(['record_only', 'calibration_fit', 'calibration_fit']);
+});
+
+test('only what nobody has entered is called an example, and whoever wants to change it is led there', () => {
+  const range = atTheRange({ isAirMeasured: false });
+  range.enter({ temperatureC: 27 });
+  range.fire(300);
+  expect(range.message()).toMatch(
+    / · 900 hPa\. The pressure is the example value of a new phone, and the shot/,
+  );
+  range.answer('CHANGE IT');
+  expect(range.enterCondition).toHaveBeenLastCalledWith('pressureHpa');
 });
 
 test('the air of the morning is asked about again hours later', () => {
@@ -187,6 +217,28 @@ test('no shot is fitted that misses by what its load is known to miss at the zer
 test('what the load misses sideways at the zero keeps no shot from being fitted', () => {
   const range = atTheRange();
   range.shootZero('0', '+10');
+  range.fire(300);
+  expect(range.titles()).toEqual([SAVED]);
+});
+
+test('clicks for another distance than the sheet names are asked about once', () => {
+  const range = atTheRange();
+  range.print(100);
+  // Somebody's laser says so.
+  range.fire(98);
+  expect(range.titles()).toEqual([SAVED]);
+  range.print(100);
+  range.fire(200);
+  expect(range.message()).toMatch(/^These clicks are for 200 m, but the sheet QNT-\w+ says 100 m\./);
+  range.answer('CHANGE THE DISTANCE');
+  expect(range.enterCondition).toHaveBeenLastCalledWith('targetDistanceM');
+  expect(range.roles()).toHaveLength(1);
+  range.fire(200);
+  range.answer('YES, AS CALCULATED');
+  range.fire(200);
+  expect(range.titles()).toEqual([SAVED]);
+  // A planned row has a sheet of its own.
+  range.print(100);
   range.fire(300);
   expect(range.titles()).toEqual([SAVED]);
 });

@@ -1,10 +1,12 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { isSameDistance } from '../calibration/ledger/distances';
 import { firedAt, isOfToday } from '../calibration/ledger/ledger-time';
 import type { RangeDayRow } from '../calibration/ledger/ledger-types';
 import { lastShotAtSheet } from '../calibration/ledger/standing-shots';
 import { pairWarning } from '../calibration/range-day/pair-warning';
 import { plannedShot } from '../calibration/shots/fire';
+import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { remembered } from '../shared/remembered';
 import { sheetsAtHand } from '../targets/calibration/last-printed';
@@ -17,6 +19,8 @@ export interface HungSheet {
   /** Where it was shot, or else is planned to be; undefined while nobody has said. */
   distanceM: number | undefined;
   wasShot: boolean;
+  /** What the paper itself says, where nobody has shot or planned it. */
+  printedForM?: number;
   /** The load that a Range Day's plan wants shot at it. */
   plannedLoadId?: string;
 }
@@ -58,8 +62,34 @@ export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanc
     const mayHangHere = !shot || isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot));
     if ((shot && row) || !mayHangHere) return [];
     const planned = row && { plannedLoadId: row.loadId };
-    return { sheet, distanceM: shot?.target.distanceM ?? row?.distanceM, wasShot: !!shot, ...planned };
+    const known = { sheet, distanceM: shot?.target.distanceM ?? row?.distanceM, wasShot: !!shot, ...planned };
+    const printed = targetPhotoWorkspace.printedTargets.findLast(
+      ({ targetId }) => targetId === sheet.targetId,
+    );
+    return known.distanceM === undefined && printed?.printedForM
+      ? { ...known, printedForM: printed.printedForM }
+      : known;
   });
+}
+
+/** Asked where the sheet names another distance than the clicks are for: one of the two was forgotten. */
+export function distanceQuestion(
+  document: LocalData,
+  { distanceM }: Pick<BallisticSolution, 'distanceM'>,
+  { targetId }: Pick<PrintableTarget, 'targetId'>,
+): Question | null {
+  const hung = sheetsFor(document, distanceM).find(({ sheet }) => sheet.targetId === targetId);
+  const saysM = hung && !hung.wasShot ? (hung.distanceM ?? hung.printedForM) : undefined;
+  if (saysM === undefined || isNearlyAt(distanceM, saysM)) return null;
+  const [calculated, printed] = [distanceM, saysM].map((metres) => `${Math.round(metres)} m`);
+  return {
+    title: 'Is the distance right?',
+    message: `These clicks are for ${calculated}, but the sheet ${targetId} says ${printed}.
+
+If you fired at ${printed}, set that distance, calculate again, and enter the dial that was set.`,
+    confirm: 'YES, AS CALCULATED',
+    cancel: 'CHANGE THE DISTANCE',
+  };
 }
 
 /** The sheet that a shot goes at unless the shooter names another; null for none that was printed. */

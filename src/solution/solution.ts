@@ -6,6 +6,7 @@ import {
   type TracedEnvironment,
 } from '../ballistics/environment/provenance';
 import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
+import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { createCalibration } from '../calibration/calibration';
 import { shotOfSolution } from '../calibration/shots/mistake';
@@ -53,6 +54,8 @@ interface ConditionsCard {
   isOpen: boolean | null;
   /** How often somebody came to it to type there. */
   visits: number;
+  /** What they came for. */
+  wanted: Condition;
 }
 
 /** That it is open outlives the app's end under this name. */
@@ -85,7 +88,11 @@ export function createSolution({ documents, session, platform, navigation, subje
   });
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
-  const conditionsCard = createStore<ConditionsCard>(() => ({ isOpen: null, visits: 0 }));
+  const conditionsCard = createStore<ConditionsCard>(() => ({
+    isOpen: null,
+    visits: 0,
+    wanted: 'targetDistanceM',
+  }));
   /** No printed sheet hangs on the frame, shot after shot, until another one than this is taken. */
   let sheetPutAway: PrintableTarget | null = null;
   const unreadable = subject(createUnreadableConditions);
@@ -111,12 +118,12 @@ export function createSolution({ documents, session, platform, navigation, subje
 
   const areConditionsOpen = () => conditionsCard.getState().isOpen ?? Boolean(unsaved.read(OPEN_CONDITIONS));
 
-  function showConditions(isOpen: boolean): void {
-    conditionsCard.setState(({ visits }) => ({ isOpen, visits: isOpen ? visits + 1 : visits }));
+  function showConditions(isOpen: boolean, wanted: Condition = 'targetDistanceM'): void {
+    conditionsCard.setState(({ visits }) => ({ isOpen, visits: isOpen ? visits + 1 : visits, wanted }));
     unsaved.remember(OPEN_CONDITIONS, isOpen ? {} : null);
   }
 
-  const enterConditions = () => showConditions(true);
+  const enterCondition = (wanted: Condition) => showConditions(true, wanted);
 
   function dialNow(): DialTexts {
     const document = documents.latest();
@@ -135,7 +142,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     return isKnown ? sheet : likelySheet(document, lastSolution, sheet);
   }
 
-  function openDoubts(): Notice | null {
+  function openDoubts() {
     if (unreadable.faults().length > 0) return null;
     const { environment, environmentProvenance: provenance, settings } = documents.latest();
     const question = conditionsQuestion({ environment, provenance }, settings);
@@ -180,7 +187,8 @@ export function createSolution({ documents, session, platform, navigation, subje
     }
     // The conditions may change while the question stands there.
     for (let question = openDoubts(); question; question = openDoubts()) {
-      if (!(await isRight(question, enterConditions))) return;
+      const { first } = question;
+      if (!(await isRight(question, () => enterCondition(first)))) return;
       confirmedDoubts = question.message;
     }
     const ports = { documents, dialogs, report, speakText: speaker.speakText };
@@ -222,7 +230,7 @@ export function createSolution({ documents, session, platform, navigation, subje
           dialogs,
           targetInUse,
           enterResult,
-          enterAir: enterConditions,
+          enterCondition,
           openRangeDay,
           endRangeDay,
         },

@@ -188,8 +188,8 @@ export const unmeasuredAir = (
 ): Unmeasured => unmeasuredAmong(AIR, fields, now, lastsMs);
 
 export interface Unmeasured {
-  examples: SuggestionField[];
-  outdated: SuggestionField[];
+  examples: readonly SuggestionField[];
+  outdated: readonly SuggestionField[];
 }
 
 function unmeasuredAmong(
@@ -228,6 +228,19 @@ export function unmeasured(traced: TracedEnvironment, now = nowIso()): Unmeasure
     outdated: parts.flatMap(({ outdated }) => outdated),
   };
 }
+
+/** The same as a shot keeps it. A wind that was put together of two, or blew for another line of fire, is nobody's measurement either. */
+export function unmeasuredThen(traced: TracedEnvironment, calculatedAt: string): Unmeasured {
+  const { environment, provenance } = traced;
+  const { examples, outdated } = unmeasured(traced, calculatedAt);
+  const isGuessed =
+    numberOrNull(environment.windSpeedKmh) !== 0 &&
+    (halfFetchedWind(provenance) !== undefined || mayWindClockMislead(provenance));
+  return { examples, outdated: isGuessed ? [...new Set([...outdated, ...WIND])] : outdated };
+}
+
+export const isWindUnmeasured = ({ examples, outdated }: Unmeasured): boolean =>
+  WIND.some((field) => examples.includes(field) || outdated.includes(field));
 
 /** A shot angle of another day is another target's. */
 export const isAngleOutdated = (

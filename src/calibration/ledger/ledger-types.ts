@@ -1,4 +1,5 @@
 import type { Environment } from '../../ballistics/environment/environment';
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import type {
   BallisticSolution,
   ElevationDirection,
@@ -70,6 +71,8 @@ export interface UsedSolutionSnapshot {
   calculationId: string;
   calculation: BallisticSolution;
   environment: Environment;
+  /** What of these conditions nobody had measured. Older releases don't say. */
+  unmeasured?: Unmeasured;
   solverFingerprints: SolutionSolver;
   recommendedCorrection: RecommendedCorrection;
 }
@@ -158,6 +161,8 @@ export interface DopeObservation {
   confidence: { level: 'low' | 'medium' | 'high'; value: number | null };
   group: ObservedGroup;
   notes: string;
+  /** The shooter's word that no wind blew from a side, where none was entered. */
+  wasCalm?: boolean;
   rawEvidence: RawEvidence;
   /** Null when the shot was not inspected. */
   observedCorrection: { elevation: AxisCorrection; wind: AxisCorrection } | null;

@@ -25,7 +25,10 @@ export function zeroQuestion(document: LocalData, day: CalibrationRangeDay): Zer
   const loadName = loadNameIn(document, calculation);
   const zeroed = zeroedAt(document, calculation) > first.usedAt;
   // Clicks with a rifle's only load need no word on its zero; what is learned from it for good does.
-  if (!zeroed && zeroOfLoad(document, calculation)?.state === 'hits') return null;
+  const zero = zeroOfLoad(document, calculation);
+  // Sideways nothing is fitted.
+  const isHighEnough = zero?.state === 'unknown' && zero.inOpenWind?.missingClicks.elevation === 0;
+  if (!zeroed && (zero?.state === 'hits' || isHighEnough)) return null;
   const doubt = zeroed
     ? 'The scope was zeroed after the first of these shots.'
     : zeroText(document, calculation) || `No result tells where ${loadName} hits at ${zeroDistanceM} m.`;

@@ -38,8 +38,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
       ...withPrintedTargets(document, [...links].reverse()),
       environment: { ...document.environment, targetDistanceM },
     }));
-    // That stays true once another sheet is shot.
-    if (started) sheet.use(started.currentTarget, `Made for ${started.targetDistanceM} m of the Range Day.`);
+    if (started) sheet.takePlanned(started.currentTarget, started.targetDistanceM);
     return started !== null;
   }
 
@@ -70,14 +69,14 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     /** Prints the sheet of a row again; the outing tells what a new one would be for, if it takes that. */
     printPlannedRangeTarget(
       day: CalibrationRangeDay,
-      { printableTarget }: RangeDayRow,
+      { printableTarget, distanceM }: RangeDayRow,
       outing: Outing,
     ): void {
       const { printedTargets } = documents.latest().targetPhotoWorkspace;
       const output = resolvePlannedTargetOutput(printableTarget, printedTargets);
       switch (output.status) {
         case 'ready':
-          void sheet.sendExactPlannedTargetToPrint(output.target, output.link);
+          void sheet.sendExactPlannedTargetToPrint(output.target, output.link, distanceM);
           break;
         case 'repair_required':
           ask(dialogs, repairQuestion(output), () => {
@@ -85,7 +84,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
               ...document,
               targetPhotoWorkspace: appendPlannedTargetLinkRepair(targetPhotoWorkspace, output),
             }));
-            void sheet.sendExactPlannedTargetToPrint(output.target, output.repairLink);
+            void sheet.sendExactPlannedTargetToPrint(output.target, output.repairLink, distanceM);
           });
           break;
         case 'replacement_required':

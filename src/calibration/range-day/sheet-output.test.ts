@@ -34,8 +34,9 @@ function openOutput() {
     timers: systemTimers,
     dialogs: { show: ({ title, message }) => shown.push(`${title}: ${message}`) },
   });
-  const printedIds = () => document.targetPhotoWorkspace.printedTargets.map(({ targetId }) => targetId);
-  return { sheet, inUse, asked, shown, change, printedIds, first };
+  const printedTargets = () => document.targetPhotoWorkspace.printedTargets;
+  const printedIds = () => printedTargets().map(({ targetId }) => targetId);
+  return { sheet, inUse, asked, shown, change, printedIds, printedTargets, first };
 }
 
 test('the sheet that was printed is known to photos, though another one is in use by then', async () => {
@@ -71,7 +72,7 @@ test('a failure is told and leaves nothing, and one of an account that was left 
 });
 
 test('a sheet names what it is meant for when it is printed; one that was shot at, that shot', async () => {
-  const { sheet, inUse, asked, change, first } = openOutput();
+  const { sheet, inUse, asked, change, printedTargets, first } = openOutput();
   const printed = async () => {
     const printing = sheet.runTargetAction('print');
     await nextTurn(systemTimers);
@@ -97,6 +98,7 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
   expect(await printed()).toMatchObject({ loadLabel: 'Other', distanceLabel: '100 m' });
   sheet.meanDistance('solution');
   expect(await printed()).toMatchObject({ distanceLabel: '300 m' });
+  expect(printedTargets()).toMatchObject([{ printedForM: 300 }]);
   sheet.newPrintableTarget({ mode: 'scope-tracking' });
   expect(await printed()).toMatchObject({ distanceLabel: '100 m' });
   sheet.newPrintableTarget({ mode: 'trajectory-validation' });

@@ -12,6 +12,7 @@ import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/phot
 import type { Targets } from '../../targets/targets';
 import { isPlannedSheetDone } from '../ledger/standing-shots';
 import {
+  chosenDistanceM,
   distancesOfSheet,
   isSheetOfAnother,
   labelsOfSheet,
@@ -89,6 +90,10 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     state.setState({ targetStatusText });
   }
 
+  /** What is said of it stays true once another sheet is shot. */
+  const takePlanned = (target: PrintableTarget, distanceM: number) =>
+    use(target, `Made for ${distanceM} m of the Range Day.`);
+
   function tell(failure: Notice): void {
     state.setState({ targetStatusText: failure.message });
     dialogs.show(failure);
@@ -139,8 +144,8 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
       return distancesOfSheet(documents.latest(), { mode, targetId: isUsedUp() ? '' : targetId });
     },
 
-    /** Takes a sheet in use, and says so. */
-    use,
+    /** Takes a sheet in use that was made for a row of a Range Day, and says so. */
+    takePlanned,
 
     newPrintableTarget,
 
@@ -150,18 +155,24 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
       if (isUsedUp()) newPrintableTarget();
       const target = labelled(inUse.getState());
       inUse.setState(target, true);
+      const printedForM = chosenDistanceM(documents.latest(), target, state.getState().sheetDistance);
+      const link = { ...createTargetPhotoTargetLink(target), ...(printedForM && { printedForM }) };
       const { doing, send } = outputs[kind];
       const failure = {
         title: 'Printable target failed',
         message: 'The target PDF could not be prepared.',
       };
-      return run({ doing, failure }, createTargetPhotoTargetLink(target), () => send(target));
+      return run({ doing, failure }, link, () => send(target));
     },
 
     /** Prints a planned sheet as it was planned, whatever new sheets look like by now. */
-    async sendExactPlannedTargetToPrint(target: PrintableTarget, link: TargetLink): Promise<void> {
+    async sendExactPlannedTargetToPrint(
+      target: PrintableTarget,
+      link: TargetLink,
+      distanceM: number,
+    ): Promise<void> {
       if (busy.getState() !== null) return;
-      inUse.setState(target, true);
+      takePlanned(target, distanceM);
       const failure = {
         title: 'Planned target print failed',
         message: 'The exact planned target could not be printed.',

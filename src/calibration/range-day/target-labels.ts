@@ -54,15 +54,23 @@ export function labelsOfSheet(
   sheet: Pick<PrintableTarget, 'targetId' | 'mode'>,
   chosen: SheetDistance | null,
 ): PrintableTargetContext {
-  const known = knownLabels(document, sheet.targetId);
-  if (known) return known;
-  const distances = distancesOfSheet(document, sheet);
-  const { metres } = distances.find(({ value }) => value === chosen) ?? distances[0]!;
+  const metres = chosenDistanceM(document, sheet, chosen);
+  if (metres === undefined) return knownLabels(document, sheet.targetId)!;
   return targetLabels(
     activeRifle(document),
     asPrinted(activeLoad(document), document),
     sheetDistanceLabel(metres, document.settings),
   );
+}
+
+/** The distance that a new sheet names; undefined for one whose shot or plan says it. */
+export function chosenDistanceM(
+  document: LocalData,
+  sheet: Pick<PrintableTarget, 'targetId' | 'mode'>,
+  chosen: SheetDistance | null,
+): number | undefined {
+  const distances = distancesOfSheet(document, sheet);
+  return (distances.find(({ value }) => value === chosen) ?? distances[0])?.metres;
 }
 
 /** Whoever fires at a sheet goes by the load that it names. */

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { CoreContext } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
@@ -10,6 +11,7 @@ import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import { rangeDayView } from '../range-day/controls';
 import { createResultRequests } from '../shots/result-requests';
+import { zeroOfLoad } from '../shots/zero-of-load';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
@@ -18,9 +20,10 @@ import { ProposalReview } from './ProposalReview';
 afterEach(() => vi.useRealTimers());
 
 /** The page of a shooter whose bullets fly as G7 0.26 does, while the load says 0.3. */
-function openPage() {
+function openPage(unmeasured?: Unmeasured) {
   const shooter: ReturnType<typeof createShooter> = createShooter({
     trueBcG7: 0.26,
+    unmeasured,
     now: () => timeOfNextStep(shooter.ledger),
   });
   const { rifle, load } = shooter;
@@ -107,6 +110,24 @@ test('a load that misses at the zero is zeroed before a day that learns from it 
   start();
   expect(lastDialog()?.title).toBe('Range Day started');
 });
+
+test.each([
+  ['YES, OR NOT SURE', /the wind may have done it, which wasn’t measured/, 'unknown'],
+  ['NO, IT WAS CALM', /turn it to 0 \/ [45] RIGHT/, 'misses'],
+])(
+  'a group beside the aim in a wind that nobody entered is the scope’s only if the shooter says so: %s',
+  (said, told, state) => {
+    const { core, elsewhere, lastDialog, answer } = openPage({ examples: ['windSpeedKmh'], outdated: [] });
+    const { snapshot } = elsewhere(({ fire }) => fire(100));
+    type('Impact horizontal', '3');
+    choose('Impact horizontal direction: LEFT');
+    press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+    expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+    answer(said);
+    expect(lastDialog()?.message).toMatch(told);
+    expect(zeroOfLoad(core.documents.latest(), snapshot.calculation)?.state).toBe(state);
+  },
+);
 
 test('a result is entered only as numbers, and makes room for the next shot', async () => {
   const { core, lastDialog, elsewhere } = openPage();

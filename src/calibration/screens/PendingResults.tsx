@@ -130,11 +130,10 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   function save() {
     if (!shot || !form.check()) return;
     const calledRight = form.calledRight();
-    const saveAs = (answered: ResultEntries) => {
-      if (savePendingObservation(shot.id, answered, correctedId)) {
-        goOn(keepsCentimetres(answered, calledRight));
-      }
-    };
+    const saveAs = (answered: ResultEntries) =>
+      savePendingObservation(shot.id, answered, correctedId, () =>
+        goOn(keepsCentimetres(answered, calledRight)),
+      );
     const question = deadCentreQuestion(entries);
     if (!question) saveAs(entries);
     else {

@@ -1,3 +1,4 @@
+import { conditionLabel } from '../../ballistics/condition-fields';
 import { whenText } from '../../ballistics/environment/age';
 import type { Environment } from '../../ballistics/environment/environment';
 import {
@@ -5,6 +6,7 @@ import {
   type TracedEnvironment,
   unmeasuredAir,
 } from '../../ballistics/environment/provenance';
+import type { Condition } from '../../ballistics/firing-solution-inputs';
 import { howToZero } from '../../ballistics/missing-at-zero';
 import type { Notice, Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
@@ -43,22 +45,26 @@ export const leftOpenNotice = (
 export function airQuestion(
   traced: TracedEnvironment,
   { evidenceRole }: RangeDayRow,
-): (Question & { air: Partial<Environment> }) | null {
+): (Question & { air: Partial<Environment>; first: Condition }) | null {
   const { environment, provenance } = traced;
   const { examples, outdated } = unmeasuredAir(provenance);
   const [old] = [...outdated, ...(isAngleOutdated(traced) ? (['shotAngleDeg'] as const) : [])];
   if (examples.length === 0 && !old) return null;
   const { temperatureC, pressureHpa, shotAngleDeg } = environment;
+  const [first = old ?? 'temperatureC', ...others] = examples;
+  const example =
+    others.length > 0
+      ? 'These are the example values of a new phone'
+      : `The ${conditionLabel(first).toLowerCase()} is the example value of a new phone`;
   const origin =
-    examples.length === 0 && old
-      ? `That is of ${whenText(provenance.fields[old].updatedAt)}`
-      : 'These are the example values of a new phone';
+    examples.length === 0 && old ? `That is of ${whenText(provenance.fields[old].updatedAt)}` : example;
   return {
     title: 'Was it like this at the range?',
     message: `${conditionsText(environment)}. ${origin}, and the shot counts as ${inWords(evidenceRole)}: if it was different, the calibration would spoil the load.\n\nIf you have fired already: enter what is right, calculate again, and enter the dial that was set.`,
     confirm: 'IT WAS',
     cancel: 'CHANGE IT',
     air: { temperatureC, pressureHpa, shotAngleDeg },
+    first,
   };
 }
 
@@ -69,9 +75,8 @@ export function airQuestion(
 export function missBeforeFit(document: LocalData, pair: ZeroedPair): Notice | null {
   const zero = zeroOfLoad(document, pair);
   if (zero?.state !== 'misses' || zero.result.missingClicks.elevation === 0) return null;
-  const { missingClicks, shot } = zero.result;
   return {
     title: `${loadNameIn(document, pair)} misses at the zero`,
-    message: `${missText(zero.result, true)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.\n\n${howToZero(missingClicks, shot.snapshot.calculation)}`,
+    message: `${missText(zero.result, true)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.\n\n${howToZero(zero.result.missingClicks)}`,
   };
 }

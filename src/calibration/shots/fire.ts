@@ -1,3 +1,4 @@
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import type { Notice } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
@@ -29,6 +30,8 @@ export interface FiredSolution {
   load: LoadProfile | undefined;
   /** Why the solution no longer holds for them and the conditions. */
   staleReasons: readonly string[];
+  /** What of its conditions nobody had measured. */
+  unmeasured?: Unmeasured;
   /** As typed. */
   elevationDial: string;
   windDial: string;
@@ -85,6 +88,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       rifle,
       load,
       solution,
+      unmeasured: fired.unmeasured,
       actualInitialDial: { ...dial, scopeTrackingScale: trackingScale(ballisticProfileVersion) },
     });
     return {

@@ -34,6 +34,7 @@ export interface ObservationInput {
   supersedesObservationId?: string | null;
   confidence: { level: DopeObservation['confidence']['level']; value?: number | null };
   notes?: string;
+  wasCalm?: boolean;
   /** Every inspected result has one. */
   group?: ObservedGroupInput;
   evidence: ObservedEvidence;
@@ -65,6 +66,7 @@ export function createDopeObservation(shot: UsedSolutionShotEvent, input: Observ
     confidence: readConfidence(input.confidence),
     group,
     notes: input.notes?.trim() ?? '',
+    ...(input.wasCalm && { wasCalm: true }),
     rawEvidence,
     observedCorrection,
   };

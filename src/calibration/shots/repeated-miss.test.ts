@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultEnvironment } from '../../ballistics/environment/environment';
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { createShooter } from '../testing/outing';
 import { repeatedMiss } from './repeated-miss';
@@ -33,6 +34,20 @@ test('clicks that missed are told at about that distance, with those that such a
   };
   // 20 cm at 500 m are 5.5 clicks of a quarter, whatever the air.
   for (const temperatureC of [-25, 40]) expect(Math.abs(neededIn(temperatureC) - 5.5)).toBeLessThan(1);
+});
+
+test('air that nobody had entered for a shot is no other air than that of now', () => {
+  const neededWith = (unmeasured: Unmeasured) => {
+    const shooter = createShooter({ unmeasured });
+    const shot = shooter.fire(600);
+    shooter.enterResult(shot, { impactVertical: '-50' });
+    const { rifle, load, ledger } = shooter;
+    const environment = { ...shot.snapshot.environment, pressureHpa: 1015 };
+    const { neededClicks } = repeatedMiss(ledger, calculateBallistics(rifle, load, environment), load)!;
+    return neededClicks! - ledger.dopeObservations[0]!.observedCorrection!.elevation.clicks;
+  };
+  expect(Math.abs(neededWith({ examples: ['pressureHpa'], outdated: [] }))).toBeLessThan(1);
+  expect(neededWith({ examples: [], outdated: [] })).toBeGreaterThan(2);
 });
 
 test.each([

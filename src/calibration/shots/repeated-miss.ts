@@ -1,10 +1,11 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import type { LoadProfile } from '../../records/record-types';
-import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOtherVelocity } from '../profiles/calibrated-values';
 import { isSameRound } from './same-round';
@@ -110,15 +111,22 @@ function askedThen(
   muzzleVelocityFps: number,
 ): number | null {
   const { snapshot } = shot;
-  const { sightHeightMm, bcG7 } = solution.inputs;
+  const { sightHeightMm, bcG7, environment } = solution.inputs;
   try {
     const then = calculateBallistics(
       { ...snapshot.rifle, sightHeightMm },
       { ...snapshot.load, muzzleVelocityFps, bcG7 },
-      snapshot.environment,
+      conditionsThen(snapshot, environment),
     );
     return dialledRad(solution) + elevationInWindOf(shot, then) - solution.elevationRadSigned;
   } catch {
     return null;
   }
+}
+
+/** Beside the examples of a new phone, today's weather would look like another one: what nobody had entered was as it is now. */
+function conditionsThen({ environment, unmeasured }: UsedSolutionSnapshot, now: Environment): Environment {
+  const known = { ...environment };
+  for (const field of unmeasured?.examples ?? []) known[field] = now[field];
+  return known;
 }

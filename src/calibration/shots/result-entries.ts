@@ -41,6 +41,8 @@ export interface ResultEntries extends DialledEntries {
   notes: string;
   /** Said once by whoever chose yards and measures targets in centimetres all the same. */
   isInCentimetres: boolean;
+  /** Said when the result is saved; whoever corrects one is asked again. */
+  wasCalm?: boolean;
 }
 
 export const VERTICAL_SIDES = ['HIGH', 'LOW'] as const;

@@ -36,7 +36,7 @@ export function whatToDoAtZero(
       rifleId === rifle.id && (isNew || loadId === load.id) && at > shot.usedAt,
   );
   const last = lastZeroResult(ledger, shot);
-  if (!word) return last?.shot.id === shot.id ? howToZero(last.missingClicks, calculation) : '';
+  if (!word) return last?.shot.id === shot.id ? howToZero(last.missingClicks) : '';
   const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
   const isShotSince = !!last && last.shot.usedAt > word.at;
   return isOfThis && !isShotSince && isSaidByWrong(ledger, word)

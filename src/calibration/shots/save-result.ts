@@ -65,6 +65,7 @@ export function saveShotResult(
       supersedesObservationId: correctedId,
       confidence: { level: entries.confidence },
       notes: entries.notes,
+      wasCalm: entries.wasCalm,
       ...readResultEntries(entries, shot),
     });
     const observation = observationsOf(next, shotEventId).find((entry) => entry.id === id)!;

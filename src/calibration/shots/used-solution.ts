@@ -1,3 +1,4 @@
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import {
@@ -41,6 +42,7 @@ export interface UsedSolutionInput {
   load: LoadProfile;
   ballisticProfileVersion: CalibrationProfileVersion;
   calculationId: string;
+  unmeasured?: Unmeasured;
 }
 
 const SOLVER_TEXTS = [
@@ -69,7 +71,7 @@ const SAME_SOURCE: readonly Rule<UsedSolutionInput, null>[] = [
 
 /** Freezes a solution as it was fired: everything it takes to calculate the shot again years later. */
 export function createUsedSolutionShot(input: UsedSolutionInput): UsedSolutionShotEvent {
-  const { solution, ballisticProfileVersion: profile, rangeDayRowId } = input;
+  const { solution, ballisticProfileVersion: profile, rangeDayRowId, unmeasured } = input;
   if (!solution.inputs || !solution.solver) {
     throw new Error(
       'I USED THIS SOLUTION requires the complete current input and solver snapshot; a legacy live-only solution cannot be recorded as reproducible evidence.',
@@ -94,6 +96,7 @@ export function createUsedSolutionShot(input: UsedSolutionInput): UsedSolutionSh
       calculationId: requireText(input.calculationId, 'Calculation ID'),
       calculation: solution,
       environment,
+      ...(unmeasured && { unmeasured }),
       solverFingerprints: solution.solver,
       recommendedCorrection,
     },

@@ -14,6 +14,8 @@ import { zeroOfLoad } from './zero-of-load';
 interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
+  /** Nobody had entered the air either. */
+  isAirOpen: boolean;
 }
 
 export function velocityDoubt(document: LocalData, shotEventId: string): VelocityDoubt | null {
@@ -21,7 +23,7 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const shot = findShot(ledger, shotEventId);
   const centred = effectiveObservationForShot(ledger, shotEventId)?.observedCorrection;
   if (!shot || !centred) return null;
-  const { calculation, load } = shot.snapshot;
+  const { calculation, load, unmeasured } = shot.snapshot;
   const { muzzleVelocityFps, zeroDistanceM } = calculation.inputs;
   const { distanceM } = shot.target;
   if (distanceM < zeroDistanceM || isNearlyAt(distanceM, zeroDistanceM)) return null;
@@ -33,7 +35,10 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
-  return { side: missedMoa > 0 ? 'low' : 'high', muzzleVelocityFps };
+  const isAirOpen = !!unmeasured?.examples.some(
+    (field) => field === 'temperatureC' || field === 'pressureHpa',
+  );
+  return { side: missedMoa > 0 ? 'low' : 'high', muzzleVelocityFps, isAirOpen };
 }
 
 /** Beside a solution, where the clicks that would have hit stand already. */
@@ -41,5 +46,5 @@ export const unmeasuredText = ({ muzzleVelocityFps }: VelocityDoubt): string =>
   `Is ${storedText(muzzleVelocityFps, 'fps')} right? No chronograph session says so.`;
 
 /** What a saved result says of it. */
-export const velocityDoubtText = ({ side, muzzleVelocityFps }: VelocityDoubt): string =>
-  `A ${side === 'low' ? 'slower' : 'faster'} bullet hits ${side} like this, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity first: if it is wrong, so are the clicks at every distance beyond the zero.`;
+export const velocityDoubtText = ({ side, muzzleVelocityFps, isAirOpen }: VelocityDoubt): string =>
+  `A ${side === 'low' ? 'slower' : 'faster'} bullet hits ${side} like this, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity first: if it is wrong, so are the clicks at every distance beyond the zero.${isAirOpen ? ` ${side === 'low' ? 'Denser' : 'Thinner'} air does the same, and nobody had entered that of this shot.` : ''}`;

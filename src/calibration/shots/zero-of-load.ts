@@ -23,7 +23,13 @@ import { withZeroing } from './zeroing';
 export type ZeroOfLoad =
   | { state: 'hits'; since: string; saidBy: string | undefined }
   | { state: 'misses'; result: ZeroResult }
-  | { state: 'unknown'; hitting: readonly LoadProfile[]; isSaidByWrong?: boolean };
+  | {
+      state: 'unknown';
+      hitting: readonly LoadProfile[];
+      isSaidByWrong?: boolean;
+      /** It went beside in a wind that nobody entered, at the right height. */
+      inOpenWind?: ZeroResult;
+    };
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoad | null {
@@ -37,9 +43,9 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
     const isDisproved = provenSince(flightLedger(document), result) !== '';
     if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return known;
     // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
-    const missingClicks = { elevation: 0, wind: result.missingClicks.wind };
+    const missingClicks = { ...result.missingClicks, elevation: 0 };
     if (missingClicks.wind !== 0) return { state: 'misses', result: { ...result, missingClicks } };
-    if (isDisproved) return null;
+    if (isDisproved && !missingClicks.isWindOpen) return null;
   }
   const ofRifle = document.loads.filter(
     (load) => load.rifleId === solution.rifleId && isPersonalItemVisible(load),
@@ -52,7 +58,8 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   return {
     state: 'unknown',
     hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits'),
-    isSaidByWrong: known?.state === 'unknown' && known.isSaidByWrong,
+    ...(known?.state === 'unknown' && { isSaidByWrong: known.isSaidByWrong, inOpenWind: known.inOpenWind }),
+    ...(known?.state === 'misses' && known.result.missingClicks.isWindOpen && { inOpenWind: known.result }),
   };
 }
 
@@ -79,6 +86,7 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') return `${missText(zero.result, true)} Zeroed since?`;
+  if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
   return `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}.`;
 }
@@ -172,7 +180,8 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
         : { state: 'hits', since: word.at, saidBy: word.saidBy };
     }
     if (!result) return null;
-    const { elevation, wind } = result.missingClicks;
+    const { elevation, wind, isWindOpen } = result.missingClicks;
+    if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
     return elevation === 0 && wind === 0
       ? { state: 'hits', since: firedAt(result.shot), saidBy: result.observation.id }
       : { state: 'misses', result };

@@ -38,10 +38,8 @@ const resultsAtZero = remembered((ledger: CalibrationLedger) =>
       const observation = effectiveObservationForShot(ledger, shot.id);
       if (!observation?.observedCorrection) return [];
       const { elevation, wind } = observation.observedCorrection;
-      const missingClicks = missingAtZero(shot, {
-        elevation: elevation.radians,
-        wind: wind.radians,
-      });
+      const centredRad = { elevation: elevation.radians, wind: wind.radians };
+      const missingClicks = missingAtZero(shot, centredRad, observation.wasCalm);
       return missingClicks ? [{ shot, observation, missingClicks }] : [];
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),

@@ -1,5 +1,6 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { createDefaultEnvironment, type Environment } from '../../ballistics/environment/environment';
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Attempt } from '../../core/steps';
@@ -60,12 +61,15 @@ export function createShooter({
   load = exampleLoad,
   ledger = createEmptyCalibrationLedger(),
   conditions = {},
+  unmeasured,
   now = createClock(),
 }: {
   trueBcG7?: number;
   load?: LoadProfile;
   ledger?: CalibrationLedger;
   conditions?: Partial<Environment>;
+  /** What of them nobody has entered. */
+  unmeasured?: Unmeasured;
   now?: () => string;
 } = {}) {
   const environmentAt = (targetDistanceM: number): Environment => ({
@@ -122,6 +126,7 @@ export function createShooter({
           ...pair,
           solution,
           staleReasons: [],
+          unmeasured,
           elevationDial: `${elevationDirection === 'DOWN' ? '-' : ''}${elevationClicks}`,
           windDial,
           currentTargetId,

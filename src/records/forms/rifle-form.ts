@@ -1,5 +1,5 @@
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
-import { readTypedNumber } from '../../ui/form/typed-number';
+import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import { mayBeSameCartridge } from '../case-capacities';
 import { catalogFactText } from '../catalog/facts';
 import { heldToPublished, type SeenWords } from '../charges/written-charges';
@@ -91,6 +91,10 @@ export const RIFLE_SETUP = [
     ...measure('zero', 'Zero', 'm'),
     ...plausible('zeroDistanceM'),
     hint: 'The distance where it hits your aim with the turret at 0. Clicks count from there.',
+    note: (typed) =>
+      readTypedNumber(typed) === 0
+        ? 'Not zeroed yet? Enter the distance at which you will zero it, such as 100.'
+        : readingNote(typed),
   }),
 ];
 

@@ -48,16 +48,22 @@ const READERS: Partial<Record<Condition, typeof readTypedNumber>> = {
 
 interface ConditionFieldsProps extends ConditionsProps {
   conditions: readonly Condition[];
-  firstField?: Ref<Focusable>;
+  /** The one that somebody may be led to. */
+  wanted: Condition;
+  field: Ref<Focusable>;
 }
 
 /** Number fields in two columns. */
-export function ConditionFields({ conditions, firstField, ...props }: ConditionFieldsProps) {
+export function ConditionFields({ conditions, wanted, field, ...props }: ConditionFieldsProps) {
   return (
     <View style={pageStyles.twoCol}>
-      {conditions.map((condition, index) => (
+      {conditions.map((condition) => (
         <View key={condition} style={pageStyles.col}>
-          <ConditionField condition={condition} control={index === 0 ? firstField : undefined} {...props} />
+          <ConditionField
+            condition={condition}
+            control={condition === wanted ? field : undefined}
+            {...props}
+          />
         </View>
       ))}
     </View>

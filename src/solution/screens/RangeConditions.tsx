@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import type { Condition } from '../../ballistics/firing-solution-inputs';
 import { distanceText, temperatureText, windText } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
@@ -21,17 +22,22 @@ interface RangeConditionsProps extends ConditionsProps {
   onToggle: () => void;
   /** Each new one was made to type there. */
   visits: number;
+  /** What it was made for. */
+  wanted: Condition;
 }
 
 /** What changes from shot to shot, in one line until it is opened. Then the next distance can be typed at once. */
-export function RangeConditions({ expanded, onToggle, visits, ...conditions }: RangeConditionsProps) {
-  const distance = useRef<Focusable>(null);
+export function RangeConditions({ expanded, onToggle, visits, wanted, ...conditions }: RangeConditionsProps) {
+  const field = useRef<Focusable>(null);
   const lastVisit = useRef(visits);
   const toShotAngle = useWayToShotAngle();
   useEffect(() => {
-    if (visits !== lastVisit.current) distance.current?.focus();
+    const isNew = visits !== lastVisit.current;
     lastVisit.current = visits;
-  }, [visits]);
+    if (!isNew) return;
+    if (RANGE_CONDITIONS.includes(wanted)) field.current?.focus();
+    else toShotAngle?.();
+  }, [visits, wanted, toShotAngle]);
   return (
     <DisclosureSection
       expanded={expanded}
@@ -41,7 +47,7 @@ export function RangeConditions({ expanded, onToggle, visits, ...conditions }: R
       summary={summaryOf(conditions)}
       title="Range conditions"
     >
-      <ConditionFields conditions={RANGE_CONDITIONS} firstField={distance} {...conditions} />
+      <ConditionFields conditions={RANGE_CONDITIONS} field={field} wanted={wanted} {...conditions} />
       {toShotAngle && (
         <Button
           label={`SHOT ANGLE: ${shotAngleText(conditions.environment.shotAngleDeg).toUpperCase()}\u00a0›`}
@@ -76,7 +82,12 @@ export function TrajectoryRefinements({ place, ...conditions }: ConditionsProps 
       eyebrow="ADVANCED EFFECTS"
       title="Trajectory refinements"
     >
-      <ConditionFields conditions={TRAJECTORY_REFINEMENTS} firstField={place.field} {...conditions} />
+      <ConditionFields
+        conditions={TRAJECTORY_REFINEMENTS}
+        field={place.field}
+        wanted="shotAngleDeg"
+        {...conditions}
+      />
       {place.isVisited && <Button label="CALCULATE WITH THIS ANGLE" onPress={conditions.onCalculate} />}
       <ToggleLine
         label="Coriolis"

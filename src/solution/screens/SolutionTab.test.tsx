@@ -156,9 +156,9 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   const { level, onSlope } = /CLICKS(?<onSlope>\d+)UP\D+(?<level>\d+)/.exec(clicks() ?? '')?.groups ?? {};
   expect(Number(onSlope)).toBe(core.documents.latest().lastSolution?.elevationClicks);
   expect(Number(onSlope)).toBeGreaterThan(Number(level));
-  screen.getByText(/^Spin drift takes about \d.LEFT$/);
+  screen.getByText(/^\+ \d.LEFT for spin drift$/);
   expect(said[0]).toMatch(
-    /^780 metres, 35 degrees down\. .* clicks up where the wind follows the slope, \d+ clicks up in level wind\. .* Spin drift takes about \d clicks left\.$/,
+    /^780 metres, 35 degrees down\. .* clicks up where the wind follows the slope, \d+ clicks up in level wind\. .* Add \d clicks left for spin drift\.$/,
   );
   screen.getByText(/ · Coriolis at azimuth 0°, latitude -29\.5°$/);
   const examples = /Coriolis counts with latitude -29\.5° and azimuth 0°, which nobody has entered\./;
@@ -479,7 +479,7 @@ test('where something stands beside the clicks, the shooter says which dial was 
   type('Wind from clock', '3');
   await press('CALCULATE + ANNOUNCE');
   const { elevationClicks: up, windClicks: right } = core.documents.latest().lastSolution!;
-  screen.getByText(new RegExp(`Spin drift takes about 3.LEFT ${right - 3}.RIGHT with that`));
+  screen.getByText(new RegExp(`\\+ 3.LEFT for spin drift ${right - 3}.RIGHT in all`));
   expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('');
   button(`I USED ${up} UP / ${right} RIGHT`);
   await press(`I USED ${up} UP / ${right - 3} RIGHT`);

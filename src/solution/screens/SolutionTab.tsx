@@ -121,12 +121,13 @@ function useConditions(): ConditionsProps {
 
 function Conditions() {
   const { conditionsCard, areConditionsOpen, toggleConditions } = useSubject(createSolution);
-  const { visits } = useStore(conditionsCard);
+  const { visits, wanted } = useStore(conditionsCard);
   return (
     <RangeConditions
       expanded={areConditionsOpen()}
       onToggle={toggleConditions}
       visits={visits}
+      wanted={wanted}
       {...useConditions()}
     />
   );

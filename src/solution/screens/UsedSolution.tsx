@@ -152,7 +152,10 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
   );
 }
 
-function sheetText({ sheet, distanceM }: HungSheet, settings: DocumentSettings): string {
+function sheetText(
+  { sheet, printedForM, distanceM = printedForM }: HungSheet,
+  settings: DocumentSettings,
+): string {
   const { targetId, mode, paperSize } = sheet;
   const distance = distanceM === undefined ? [] : distanceText(distanceM, settings);
   // On a narrow screen the line breaks behind the id.

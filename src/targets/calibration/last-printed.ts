@@ -1,11 +1,4 @@
-import { isSameContent } from '../../shared/same-content';
 import { createPrintableTarget, type PrintableTarget } from './printable-target';
-
-/** The record's sheets with this one as the one printed last, whether it was printed before or not. */
-export const withPrintedTarget = <Sheet extends PrintableTarget>(
-  printed: readonly Sheet[],
-  sheet: Sheet,
-): Sheet[] => [...printed.filter((other) => !isSameContent(other, sheet)), sheet];
 
 /** As many as anybody has with them. */
 const MOST_AT_HAND = 12;

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { sha256Bytes } from '../../shared/sha256';
-import { sheetsAtHand, withPrintedTarget } from './last-printed';
+import { sheetsAtHand } from './last-printed';
 import { createPrintableTarget, type PrintableTargetInput } from './printable-target';
 import {
   PRINTABLE_TARGET_LOGO_ASSET_SHA256,
@@ -85,5 +85,4 @@ test('the sheets at hand begin with the one printed last, also when it was print
   const printed = [link(first), link(second)];
   expect(sheetsAtHand(printed)).toEqual([second, first]);
   expect(sheetsAtHand([...printed, link(first)])).toEqual([first, second]);
-  expect(withPrintedTarget(printed, link(first))).toEqual([link(second), link(first)]);
 });

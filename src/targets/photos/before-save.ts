@@ -1,3 +1,4 @@
+import { SIDE_WIND_QUESTION } from '../../ballistics/missing-at-zero';
 import type { Question } from '../../core/asking';
 import { listed } from '../../shared/words';
 import { zeroBulls } from '../calibration/aim-points';
@@ -5,7 +6,7 @@ import { createPrintableTargetGeometry } from '../calibration/geometry';
 import { isTrackingSheet } from '../calibration/tracking-sheet';
 import type { SignDoubt } from './corner-signs';
 import type { PixelPoint, PlanePoint } from './homography';
-import type { OpenReview } from './open-review';
+import { missingOnPhoto, type OpenReview, reviewResult } from './open-review';
 import { placesOnSheet } from './sheet-places';
 
 type Marked = Pick<OpenReview, 'draft' | 'original'>;
@@ -38,6 +39,15 @@ export const questionsBeforeSave = (open: Marked, signs: SignDoubt | null): Ques
   [signs && SIGN_QUESTIONS[signs], otherBullQuestion(open), sameHoleQuestion(open)].filter(
     (question) => question !== null,
   );
+
+/** Asked before a group becomes the result of its shot; null where nothing hangs on its wind. */
+export function windQuestion(open: OpenReview): Question | null {
+  const { shot, original } = open;
+  const result = reviewResult(open);
+  const centre = 'failure' in result ? null : result.group?.centre;
+  const isOpen = !!centre && !!missingOnPhoto(shot, centre.correctionClicks)?.isWindOpen;
+  return isOpen && !isTrackingSheet(original.target) ? SIDE_WIND_QUESTION : null;
+}
 
 const shotNames = (indexes: readonly number[]) => listed(indexes.map((i) => `SHOT ${i + 1}`));
 

@@ -21,13 +21,15 @@ interface Finish {
   confidence: EvidenceConfidence;
   at: string;
   takeResult: TakeResult;
+  /** No wind blew from a side, where none was entered. */
+  wasCalm?: boolean;
 }
 
 /** Turns a review into evidence and, for a calibration, into the result of its shot. */
 export function withReviewFinished(
   document: LocalData,
   { draft, original, shot }: OpenReview,
-  { evidenceUse, confidence, at, takeResult }: Finish,
+  { evidenceUse, confidence, at, takeResult, wasCalm }: Finish,
 ): LocalData {
   const evidence = finalizeTargetPhotoEvidence({
     ...conditionsOf(shot),
@@ -48,7 +50,7 @@ export function withReviewFinished(
     },
   };
   return evidenceUse === 'calibration_candidate'
-    ? takeResult(finished, resultOf(evidence, shot.id, calibration))
+    ? takeResult(finished, { ...resultOf(evidence, shot.id, calibration), wasCalm })
     : finished;
 }
 

@@ -1,6 +1,7 @@
+import { type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
-import type { TargetPhotoGroup } from './evidence/group';
+import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import {
   buildTargetPhotoReviewViewModel,
   type ShotConditions,
@@ -53,6 +54,20 @@ export function conditionsOf({ target, snapshot, actualInitialDial }: Photograph
   const { clickUnit, clickValue } = snapshot.rifle;
   const { scopeTrackingScale } = actualInitialDial;
   return { distanceM: target.distanceM, clickSettings: { clickUnit, clickValue, scopeTrackingScale } };
+}
+
+/** What the load needs at the zero, by the clicks that a group on its photo needs beyond those that it was fired with. */
+export function missingOnPhoto(
+  shot: PhotographedShot,
+  { vertical, horizontal }: Pick<CorrectionClicks, 'vertical' | 'horizontal'>,
+): MissingClicks | null {
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  const clickRad = effectiveClickRadians(conditionsOf(shot).clickSettings);
+  const centredRad = {
+    elevation: (elevationClicks + vertical) * clickRad,
+    wind: (windClicks + horizontal) * clickRad,
+  };
+  return missingAtZero(shot, centredRad);
 }
 
 /** The group that the marks on the photo make by themselves. */

@@ -1,4 +1,4 @@
-import type { howToZero, SolvedShot } from '../../ballistics/missing-at-zero';
+import type { ShotAtZero } from '../../ballistics/missing-at-zero';
 import type { ClickUnit } from '../../records/record-types';
 
 /** What the photo of a target needs of the shot that was fired at it. */
@@ -12,7 +12,8 @@ export interface PhotographedShot {
   snapshot: {
     rifle: { id: string; name: string; clickUnit: ClickUnit; clickValue: number };
     load: { id: string; name: string };
-    calculation: SolvedShot & Parameters<typeof howToZero>[1];
+    calculation: ShotAtZero['snapshot']['calculation'];
+    unmeasured?: ShotAtZero['snapshot']['unmeasured'];
   };
   actualInitialDial: { elevationClicks: number; windClicks: number; scopeTrackingScale: number };
 }

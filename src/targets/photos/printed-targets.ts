@@ -1,10 +1,17 @@
 import type { LocalData } from '../../document/local-data';
-import { withPrintedTarget } from '../calibration/last-printed';
-import type { TargetLink } from './target-link';
+import { type TargetLink, targetPhotoTargetLinksMatch } from './target-link';
 
-/** The document with sheets that have left the app: from now on, their photos are known by their codes. */
+/**
+ * The document with sheets that have left the app, the one printed last at the end: from now on, their photos are known by
+ * their codes.
+ */
 export function withPrintedTargets(document: LocalData, links: readonly TargetLink[]): LocalData {
   const { targetPhotoWorkspace: workspace } = document;
-  const printedTargets = links.reduce<readonly TargetLink[]>(withPrintedTarget, workspace.printedTargets);
+  const printedTargets = links.reduce<readonly TargetLink[]>((printed, link) => {
+    const before = printed.find((other) => targetPhotoTargetLinksMatch(other, link));
+    const { printedForM } = { ...before, ...link };
+    const latest = printedForM === undefined ? link : { ...link, printedForM };
+    return [...printed.filter((other) => other !== before), latest];
+  }, workspace.printedTargets);
   return { ...document, targetPhotoWorkspace: { ...workspace, printedTargets } };
 }

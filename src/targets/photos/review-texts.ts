@@ -1,5 +1,5 @@
 import { dialText } from '../../ballistics/dial-text';
-import { howToZero, missingAtZero } from '../../ballistics/missing-at-zero';
+import { howToZero } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -11,7 +11,7 @@ import { SIGN_QUESTIONS } from './before-save';
 import type { SignDoubt } from './corner-signs';
 import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
-import { conditionsOf, type ReviewResult } from './open-review';
+import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
 import type { PhotoMarks } from './sheet-places';
 import type { TargetLink } from './target-link';
@@ -80,18 +80,9 @@ function beyondText(shot: PhotographedShot | undefined): string {
   return isTurned ? `, from the ${dialText(elevationClicks, windClicks)} it was fired with` : '';
 }
 
-function zeroingLines(
-  shot: PhotographedShot | undefined,
-  { vertical, horizontal }: CorrectionClicks,
-): string[] {
-  if (!shot) return [];
-  const { elevationClicks, windClicks } = shot.actualInitialDial;
-  const clickRad = effectiveClickRadians(conditionsOf(shot).clickSettings);
-  const missing = missingAtZero(shot, {
-    elevation: (elevationClicks + vertical) * clickRad,
-    wind: (windClicks + horizontal) * clickRad,
-  });
-  const text = missing && howToZero(missing, shot.snapshot.calculation);
+function zeroingLines(shot: PhotographedShot | undefined, correction: CorrectionClicks): string[] {
+  const missing = shot && missingOnPhoto(shot, correction);
+  const text = missing && howToZero(missing);
   return text ? [text] : [];
 }
 

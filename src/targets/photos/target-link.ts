@@ -12,7 +12,10 @@ import {
 
 /** How the photo of a shot sheet finds the sheet that was printed. */
 export type TargetLink = Pick<PrintableTarget, 'targetId' | 'mode' | 'paperSize'> &
-  PrintableTargetTemplateIdentity;
+  PrintableTargetTemplateIdentity & {
+    /** The distance that the paper names. Sheets of older releases don't say, and planned ones stand in their plan. */
+    printedForM?: number;
+  };
 
 /** The link of a sheet that is printed as new sheets are now. */
 export function createTargetPhotoTargetLink(input: PrintableTargetInput): TargetLink {
@@ -59,12 +62,14 @@ export function validateTargetLink(link: TargetLink): TargetLink {
   return read;
 }
 
-/** The links with more after them, each kept once. */
+/** The links with more after them, each kept once. Of two distances that it was printed for, all phones keep the shorter one. */
 export function withLinks(links: readonly TargetLink[], added: readonly TargetLink[]): TargetLink[] {
   const byKey = new Map<string, TargetLink>();
   for (const link of [...links, ...added]) {
     const key = targetPhotoTargetLinkKey(link);
-    if (!byKey.has(key)) byKey.set(key, link);
+    const known = byKey.get(key);
+    const isShorter = (link.printedForM ?? Infinity) < (known?.printedForM ?? Infinity);
+    if (!known || isShorter) byKey.set(key, link);
   }
   return [...byKey.values()];
 }

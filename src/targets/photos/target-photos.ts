@@ -158,12 +158,17 @@ export function createTargetPhotos(core: Core) {
     },
 
     /** True once the review has become evidence. */
-    finalize(evidenceUse: EvidenceUse, confidence: EvidenceConfidence, takeResult: TakeResult): boolean {
+    finalize(
+      evidenceUse: EvidenceUse,
+      confidence: EvidenceConfidence,
+      takeResult: TakeResult,
+      wasCalm?: boolean,
+    ): boolean {
       const open = openReview(documents.latest(), desk.getState().reviewId);
       if (!open) return false;
       // Evidence that is older than its draft would not end the review on the owner's other phones.
       const at = nowAfter(open.draft.updatedAt);
-      const finish = { evidenceUse, confidence, at, takeResult };
+      const finish = { evidenceUse, confidence, at, takeResult, wasCalm };
       const isFinished = change(
         'Photo evidence not finalized',
         'Review the blockers below.',

@@ -14,6 +14,7 @@ export interface DopeObservationInput {
   observedAt: string;
   confidence: { level: EvidenceConfidence };
   notes: string;
+  wasCalm?: boolean;
   group: {
     shotCount: number;
     centre: { verticalMm: number; horizontalMm: number; source: 'photo_confirmed' };

@@ -7,7 +7,7 @@ import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { questionsBeforeSave } from '../before-save';
+import { questionsBeforeSave, windQuestion } from '../before-save';
 import type { SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { TakeResult } from '../finish-review';
@@ -50,7 +50,9 @@ export function ResultStep({
     for (const question of questionsBeforeSave(open, signs)) {
       if (!(await isConfirmed(dialogs, question))) return;
     }
-    if (photos.finalize(use, confidence as EvidenceConfidence, takeResult)) onFinished();
+    const wind = use === 'calibration_candidate' ? windQuestion(open) : null;
+    const wasCalm = wind ? await isConfirmed(dialogs, wind) : undefined;
+    if (photos.finalize(use, confidence as EvidenceConfidence, takeResult, wasCalm)) onFinished();
   }
   return (
     <Step title="4 · REVIEW DETERMINISTIC RESULT">

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import type { Unmeasured } from '../../../ballistics/environment/provenance';
 import { withMeasuredResult } from '../../../calibration/shots/save-result';
 import { createShooter } from '../../../calibration/testing/outing';
 import { useDocument } from '../../../core/core-context';
@@ -36,9 +37,13 @@ const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 
 /** The review of a shot at 300 m, of which this much is done. */
-function openReview(steps: readonly ReviewStep[], mode?: PrintableTargetMode) {
-  const shooter = createShooter();
-  const photo = photoOf(shooter.fire(300), undefined, mode);
+function openReview(
+  steps: readonly ReviewStep[],
+  mode?: PrintableTargetMode,
+  { distanceM = 300, unmeasured }: { distanceM?: number; unmeasured?: Unmeasured } = {},
+) {
+  const shooter = createShooter({ unmeasured });
+  const photo = photoOf(shooter.fire(distanceM), undefined, mode);
   const device = signedInApp({
     calibration: shooter.ledger,
     targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review(steps)] }),
@@ -99,6 +104,20 @@ test('a hole that was marked twice is asked about, and corrected later without m
   await press('FINALIZE CALIBRATION CANDIDATE');
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([{ group: { shotCount: 1 } }]);
   expect(screen.queryByText(/^Kept as a record/)).toBeNull();
+});
+
+test('a group beside the aim at the zero tells nothing of the scope before the shooter has said how the wind was', async () => {
+  const { core, open, answer } = openReview(
+    [...REVIEW_STEPS, { type: 'move_shot_marker', id: 'hole-1', pixel: mm(75, 148.5) }],
+    undefined,
+    { distanceM: 100, unmeasured: { examples: ['windSpeedKmh'], outdated: [] } },
+  );
+  await open();
+  screen.getByText(/^Sideways, the wind may have done it/);
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+  await act(async () => answer('NO, IT WAS CALM'));
+  expect(core.documents.latest().calibration.dopeObservations).toMatchObject([{ wasCalm: true }]);
 });
 
 test('marks on the corners of the paper measure nothing', async () => {
