@@ -8,7 +8,6 @@ import {
   photograph,
   press,
   putClockAhead,
-  setClock,
   signIn,
   startServer,
   storeRecord,
@@ -41,6 +40,7 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   const { address } = await startServer();
   await storeRecord(address, PAIR);
   const owns = await newPhone();
+  // The server tells it the time.
   await putClockAhead(owns, A_YEAR_MS);
   const phone = await openApp(address, owns);
   const friend = await openApp(address, await newPhone());
@@ -55,7 +55,7 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await press(phone, 'Move row 4 up');
   await press(phone, 'START + FREEZE RANGE DAY');
   await press(phone, 'OK');
-  await phone.getByText(new RegExp(`${new Date().getFullYear() + 1}-.* · ACTIVE$`)).waitFor();
+  await phone.getByText(new RegExp(`${new Date().getFullYear()}-.* · ACTIVE$`)).waitFor();
   await photograph(phone, 'range-day-running');
   const nearClicks = await fire(phone, 300, ['IT WAS']);
   await enterResult(phone, SHOOTER, 300, nearClicks + 10);
@@ -66,12 +66,10 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await phone.getByLabel(/Cabinet no local edits queued/).waitFor();
   await syncNow(friend);
   await enterResult(friend, SHOOTER, 400, clicks);
-  await setClock(phone, 0);
   await friend.getByLabel(/Cabinet no local edits queued/).waitFor();
   await syncNow(phone);
 
-  // What was done and confirmed next year is asked about today.
-  await enterResult(phone, SHOOTER, 600, await fire(phone, 600, ['YES, IT COUNTS', 'IT WAS']));
+  await enterResult(phone, SHOOTER, 600, await fire(phone, 600));
   await press(phone, 'SET NEXT PLANNED DISTANCE');
   await phone.getByText('Blind row locked').waitFor();
   await press(phone, 'OK');
