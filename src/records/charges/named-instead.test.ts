@@ -226,6 +226,7 @@ test.each([
   'Powder: Kestrel',
   'Kestrel was out in May. Good in wind. Shot with Anna',
   'No wind, used bipod',
+  'Anna’s load is 43',
 ])('“%s” names no other powder', (words) => {
   expect(told(words)).toBe('');
 });

@@ -52,10 +52,13 @@ const NO = new RegExp(
 const OF_POWDERS = new RegExp(`${POWDER}|${SHOP}`, 'iu');
 
 /** One or several words, and "N140"; no weight, whose unit stands behind it. */
-const NUMBER = `(?:[ .-]?\\d{1,4}(?!\\d|[.,]\\d|\\s*${UNIT}))`;
+const NOT_WEIGHED = `(?!\\d|[.,]\\d|\\s*${UNIT})`;
+const NUMBER = `(?:[ .-]?\\d{1,4}${NOT_WEIGHED})`;
+/** "zephyr 545" and "n140", but not the "is 43" of "Luc's load is 43". */
+const NUMBER_OF_SMALL = `(?:(?: \\d{3,4}|[.-]?\\d{1,4})${NOT_WEIGHED})`;
 const CAPITALIZED = /\p{Lu}[\p{L}-]*/u.source;
 const NAME = new RegExp(
-  `^(?:${CAPITALIZED}(?:[ .-]?${CAPITALIZED}|${NUMBER})*|${LETTER}(?:${LETTER}|-)*${NUMBER}?)(?!${LETTER})`,
+  `^(?:${CAPITALIZED}(?:[ .-]?${CAPITALIZED}|${NUMBER})*|${LETTER}(?:${LETTER}|-)*${NUMBER_OF_SMALL}?)(?!${LETTER})`,
   'u',
 );
 const ENDS = new RegExp(
