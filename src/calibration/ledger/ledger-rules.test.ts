@@ -149,6 +149,10 @@ const FAULTS: [message: string, spoil: (ledger: CalibrationLedger) => void][] = 
     'Shot event shot-300 target distance does not match its historical calculation/environment.',
     (ledger) => edit(ledger.shotEvents[0]?.target, { distanceM: 300.00001 }),
   ],
+  [
+    'Shot event shot-300 has an unsupported evidence role.',
+    (ledger) => edit(ledger.shotEvents[0], { evidenceRole: [] }),
+  ],
 
   [
     'Legacy evidence legacy-dope-old must remain excluded from fitting.',

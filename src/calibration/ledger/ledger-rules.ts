@@ -29,7 +29,7 @@ import {
   type StoredShot,
   type StoredWorkflowEvent,
 } from './ledger-links';
-import type { CalibrationLedger } from './ledger-types';
+import { type CalibrationLedger, EVIDENCE_ROLES } from './ledger-types';
 import { followsSource } from './legacy-evidence';
 import { uncorrected } from './shot-results';
 import { checkProfileHeads, checkWorkflow } from './workflow-rules';
@@ -88,6 +88,11 @@ const SHOT_RULES: readonly Rule<StoredShot>[] = [
     ({ target, snapshot }) =>
       !isSameDistance(target?.distanceM, snapshot?.calculation?.distanceM) ||
       !isSameDistance(target?.distanceM, snapshot?.environment?.targetDistanceM),
+  ],
+  [
+    // No seal covers it, and results take it over.
+    'Shot event <id> has an unsupported evidence role.',
+    ({ evidenceRole }) => !EVIDENCE_ROLES.some((role) => role === evidenceRole),
   ],
 ];
 

@@ -20,8 +20,9 @@ export interface CalibrationLedger {
   legacyEvidence: readonly LegacyEvidenceRecord[];
 }
 
+export const EVIDENCE_ROLES = ['record_only', 'calibration_fit', 'blind_holdout'] as const;
 /** Planned before the first shot: what a result may be used for. */
-export type EvidenceRole = 'record_only' | 'calibration_fit' | 'blind_holdout';
+export type EvidenceRole = (typeof EVIDENCE_ROLES)[number];
 
 /** Calculator values by key: the six of a rifle and load, and whatever else a version carries. */
 export type CalibrationProfileValues = Readonly<Record<string, unknown>>;

@@ -7,7 +7,7 @@ import {
   requireText,
 } from '../../shared/record-integrity';
 import { countDistances, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../ledger/distances';
-import type { CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
+import { type CalibrationRangeDay, EVIDENCE_ROLES, type RangeDayRow } from '../ledger/ledger-types';
 import { calibrationPlanIssues } from './plan-roles';
 import { readPlannedTarget } from './planned-target';
 
@@ -67,13 +67,12 @@ export function createCalibrationRangeDay(input: RangeDayInput): CalibrationRang
 }
 
 const PURPOSES: readonly RangeDayRow['purpose'][] = ['zero_group', 'scope_tracking', 'trajectory_validation'];
-const ROLES: readonly RangeDayRow['evidenceRole'][] = ['record_only', 'calibration_fit', 'blind_holdout'];
 
 function createRow(input: RangeDayRowInput, sequence: number): RangeDayRow {
   const { purpose, evidenceRole, printableTarget } = input;
   const distanceM = plannedDistance(requireFinite(input.distanceM, `Range row ${sequence} distance`));
   if (!PURPOSES.includes(purpose)) throw new Error(`Unsupported range-day purpose: ${purpose}.`);
-  if (!ROLES.includes(evidenceRole)) throw new Error(`Unsupported evidence role: ${evidenceRole}.`);
+  if (!EVIDENCE_ROLES.includes(evidenceRole)) throw new Error(`Unsupported evidence role: ${evidenceRole}.`);
   const blindSetId = blindSetOf(input);
   const snapshot = printableTarget ? readPlannedTarget(printableTarget, input.targetId) : null;
   return {
