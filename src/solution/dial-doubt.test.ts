@@ -16,7 +16,8 @@ test.each<
 >([
   [TENTHS, [43, 5], [43, 5], undefined],
   [TENTHS, [43, 5], [41, 6], undefined],
-  [TENTHS, [43, 5], [43, 0], undefined], // the wind is held
+  [TENTHS, [43, 2], [43, 0], undefined],
+  [TENTHS, [43, 5], [4.3, 0], '43 CLICKS'], // the wind may be held: that is another question
   [TENTHS, [43, 5], [4.4, 5], '44 CLICKS'],
   [TENTHS, [43, 5], [4.3, 0.5], '43 AND 5 CLICKS'],
   [TENTHS, [43, 5], [43.5, 5], null],
@@ -30,6 +31,41 @@ test.each<
   const inputs = { clickUnit, clickValue } as SolutionInputs;
   const doubt = doubtDial({ inputs }, dialOf(solved), dialOf(typed));
   expect(doubt ? (doubt.meant?.label ?? null) : undefined).toBe(meant);
+});
+
+test.each<[solved: [number, number], typed: [number, number], held: [number, number] | null]>([
+  [
+    [47, -13],
+    [0, 0],
+    [47, -13],
+  ],
+  [
+    [47, -13],
+    [30, -12],
+    [47, -12],
+  ], // the wind is near enough to have been dialled
+  [
+    [83, 19],
+    [83, 0],
+    [83, 19],
+  ],
+  [
+    [83, 19],
+    [93, 0],
+    [93, 19],
+  ],
+  [
+    [-8, 0],
+    [0, 0],
+    [-8, 0],
+  ],
+  [[47, -13], [57, -13], null], // more than all of it
+  [[47, -13], [47, 5], null], // the wrong way
+])('solved %j, typed %j: with a hold %j', (solved, typed, held) => {
+  const dialOf = ([elevationClicks, windClicks]: [number, number]) => ({ elevationClicks, windClicks });
+  const inputs = { clickUnit: 'mil', clickValue: 0.1 } as SolutionInputs;
+  const doubt = doubtDial({ inputs }, dialOf(solved), dialOf(typed));
+  expect(doubt).toMatchObject({ meant: null, held: held && dialOf(held) });
 });
 
 test('speaks in the figures of the turret', () => {

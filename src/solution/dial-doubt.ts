@@ -1,4 +1,5 @@
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
+import { dialText } from '../ballistics/dial-text';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import { roundTo } from '../shared/numbers';
@@ -8,6 +9,8 @@ export interface DialDoubt {
   message: string;
   /** The clicks that were meant, where the shooter seems to have typed what the turret reads. */
   meant: { dial: ActualDial; label: string } | null;
+  /** What the turrets make with a hold in the reticle, where they may have been set for a part of it or not at all. */
+  held: ActualDial | null;
 }
 
 interface Turret {
@@ -35,13 +38,33 @@ export function doubtDial(
   /** 4.3 on a turret of tenths is 43 clicks. */
   const readAsTurret = (clicks: number) => roundTo(clicks / clickValue, 6);
 
-  const doubtful = TURRETS.filter(({ key }) => {
+  const isDoubtful = ({ key }: Turret) => {
     const [clicks, solvedClicks] = [typed[key], solved[key]];
-    // Wind is often held in the reticle, and the turret left at zero.
-    if (clicks === solvedClicks || (key === 'windClicks' && clicks === 0)) return false;
+    if (clicks === solvedClicks) return false;
     return !Number.isInteger(clicks) || isFar(clicks, solvedClicks) || readAsTurret(clicks) === solvedClicks;
+  };
+  const isReading = ({ key }: Turret) => {
+    const meant = readAsTurret(typed[key]);
+    return Number.isInteger(meant) && !isFar(meant, solved[key]);
+  };
+  const isPartOfSolution = ({ key }: Turret) =>
+    isFar(typed[key], solved[key]) &&
+    typed[key] * solved[key] >= 0 &&
+    Math.abs(typed[key]) < Math.abs(solved[key]);
+
+  const allDoubtful = TURRETS.filter(isDoubtful);
+  if (allDoubtful.length === 0) return null;
+  // A wind turret left at zero is no reading: it is asked about once the other one is in clicks.
+  const set = allDoubtful.filter(({ key }) => key !== 'windClicks' || typed[key] !== 0);
+  const isMisread = set.length > 0 && set.every(isReading);
+  const doubtful = isMisread ? set : allDoubtful;
+  const withClicks = (turrets: readonly Turret[], clicksOf: (key: Turret['key']) => number): ActualDial => ({
+    ...typed,
+    ...Object.fromEntries(turrets.map(({ key }) => [key, clicksOf(key)])),
   });
-  if (doubtful.length === 0) return null;
+  const meant = isMisread ? withClicks(doubtful, (key) => readAsTurret(typed[key])) : null;
+  const parts = isMisread ? [] : doubtful.filter(isPartOfSolution);
+  const held = parts.length > 0 ? withClicks(parts, (key) => solved[key]) : null;
 
   const unit = clickUnit === 'mil' ? 'MRAD' : 'MOA';
   const inFigures = (clicks: number, [positive, negative]: Turret['directions']) => {
@@ -49,23 +72,21 @@ export function doubtDial(
     const direction = clicks === 0 ? '' : ` ${clicks > 0 ? positive : negative}`;
     return `${size} clicks${direction} (${roundTo(size * clickValue, 3)}\u00a0${unit})`;
   };
-  const isReading = ({ key }: Turret) => {
-    const meant = readAsTurret(typed[key]);
-    return Number.isInteger(meant) && !isFar(meant, solved[key]);
-  };
-  const meant = doubtful.every(isReading) && {
-    ...typed,
-    ...Object.fromEntries(doubtful.map(({ key }) => [key, readAsTurret(typed[key])])),
-  };
   return {
-    message: doubtful
-      .map(
+    message: [
+      ...doubtful.map(
         ({ name, key, directions }) =>
           `You entered ${inFigures(typed[key], directions)} for ${name}. The solution says ${inFigures(solved[key], directions)}.`,
-      )
-      .join('\n\n'),
+      ),
+      ...(held
+        ? [
+            `If you held the rest in the reticle, it counts as dialled: ${dialText(held.elevationClicks, held.windClicks)}. If you held another amount, add that to the dial.`,
+          ]
+        : []),
+    ].join('\n\n'),
     meant: meant
       ? { dial: meant, label: `${doubtful.map(({ key }) => meant[key]).join(' AND ')} CLICKS` }
       : null,
+    held,
   };
 }

@@ -3,7 +3,7 @@ import { applyManualEnvironmentEdit, unmeasuredThen } from '../ballistics/enviro
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfNextStep } from '../calibration/ledger/ledger-time';
-import { parseActualDialClicks } from '../calibration/shots/actual-dial';
+import { type ActualDial, parseActualDialClicks } from '../calibration/shots/actual-dial';
 import {
   airQuestion,
   isLeftOpen,
@@ -56,7 +56,7 @@ interface Settled {
 export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts): void {
   const document = ports.documents.latest();
   const { lastSolution: dialled } = document;
-  settleDial(ports, doubtOf(document, typed), typed, (dial) =>
+  settleDial(ports, document, typed, (dial) =>
     settlePlan(ports, (settled) =>
       settleDistance(ports, settled, () =>
         takeStep(
@@ -68,30 +68,37 @@ export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts): 
   );
 }
 
+const textsOf = ({ elevationClicks, windClicks }: ActualDial): DialTexts => ({
+  elevation: `${elevationClicks}`,
+  wind: `${windClicks}`,
+});
+
 function settleDial(
-  { dialogs }: UsedSolutionPorts,
-  doubt: DialDoubt | null,
+  ports: UsedSolutionPorts,
+  document: LocalData,
   dial: DialTexts,
   goOn: (dial: DialTexts) => void,
 ): void {
+  const doubt = doubtOf(document, dial);
   if (!doubt) {
     goOn(dial);
     return;
   }
-  const { message, meant } = doubt;
+  const { message, meant, held } = doubt;
   const buttons: DialogButton[] = [
     { label: 'CHANGE THE DIAL', look: 'cancel' },
+    // Pressed out of habit, the main button must say nothing of a hold.
     { label: 'KEEP AS ENTERED', look: meant ? 'destructive' : undefined, onPress: () => goOn(dial) },
   ];
+  if (held) buttons.push({ label: 'I HELD THE REST', onPress: () => goOn(textsOf(held)) });
   if (meant) {
-    const { elevationClicks, windClicks } = meant.dial;
-    // The phone offers the last one most.
+    // The phone offers the last one most. In clicks, the dial may show that the wind was held.
     buttons.push({
       label: meant.label,
-      onPress: () => goOn({ elevation: `${elevationClicks}`, wind: `${windClicks}` }),
+      onPress: () => settleDial(ports, document, textsOf(meant.dial), goOn),
     });
   }
-  dialogs.show({ title: 'Is the dial right?', message, buttons });
+  ports.dialogs.show({ title: 'Is the dial right?', message, buttons });
 }
 
 /** What fills a row of a plan may change the load for good: its day and its air must be right. */

@@ -491,6 +491,12 @@ test('where something stands beside the clicks, the shooter says which dial was 
   type('Actual elevation dial', `${up}`);
   type('Actual wind dial', '0');
   await press('I USED / SHOT THIS SOLUTION');
+  act(() =>
+    shown
+      .at(-1)
+      ?.buttons?.find(({ label }) => label === 'KEEP AS ENTERED')
+      ?.onPress?.(),
+  );
   expect(core.documents.latest().calibration.shotEvents).toMatchObject([
     { actualInitialDial: { elevationClicks: up, windClicks: right - 3 } },
     { actualInitialDial: { elevationClicks: up, windClicks: 0 } },
@@ -518,6 +524,26 @@ test('a typed dial comes back with its solution when the app has ended, and goes
   openTab(core.documents.latest(), phone);
   await press('CALCULATE + ANNOUNCE');
   expect(dial()).toBe(solved);
+});
+
+test.each([
+  ['I HELD THE REST', true],
+  ['KEEP AS ENTERED', false],
+])('turrets left at zero, then %s', async (label, isHeld) => {
+  const { core, shown } = openTab();
+  await press('CALCULATE + ANNOUNCE');
+  const { elevationClicks } = core.documents.latest().lastSolution!;
+  type('Actual elevation dial', '0');
+  await shoot();
+  act(() =>
+    shown
+      .at(-1)
+      ?.buttons?.find((button) => button.label === label)
+      ?.onPress?.(),
+  );
+  expect(core.documents.latest().calibration.shotEvents).toMatchObject([
+    { actualInitialDial: { elevationClicks: isHeld ? elevationClicks : 0 } },
+  ]);
 });
 
 test('a dial is never recorded for a solution that came after the question about it', async () => {
