@@ -53,16 +53,19 @@ const searchTextOf = remembered(({ words }: CabinetItem) => searchable(words()))
 
 /** Whether a record says all that was typed into a search. */
 export function foundBy(typed: string): (item: CabinetItem) => boolean {
-  const ways = [typed, ...withDatesAsStored(typed)].map(searchedWords);
-  return (item) =>
-    ways[0]!.length === 0 || ways.some((words) => words.every((word) => isSaidIn(searchTextOf(item), word)));
+  const ways = [typed, ...withDatesAsStored(typed)].map((way) => searchedWords(way).map(readings));
+  if (ways[0]!.length === 0) return () => true;
+  return (item) => {
+    const text = searchTextOf(item);
+    return ways.some((words) => words.every((word) => word.some((reading) => text.includes(reading))));
+  };
 }
 
 /** Shorter words stand in misread codes by chance. */
 const SHORTEST_CODE = 5;
 
-const isSaidIn = (text: string, word: string): boolean =>
-  text.includes(word) || (word.length >= SHORTEST_CODE && text.includes(misreadCode(word)));
+const readings = (word: string): string[] =>
+  word.length < SHORTEST_CODE ? [word] : [word, misreadCode(word)];
 
 /** "Mon 7 June 1995" */
 const MOST_WORDS_OF_A_DATE = 4;
