@@ -70,8 +70,8 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
       ))}
       {mayStand && (
         <Button
-          accessibilityLabel={`Keep ${kept} as ${name}`}
-          label={kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`}
+          accessibilityLabel={problem.kept ?? `Keep ${kept} as ${name}`}
+          label={problem.kept ?? (kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`)}
           onPress={onConfirm}
           style={styles.answer}
           variant="ghost"
