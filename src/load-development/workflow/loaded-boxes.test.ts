@@ -34,7 +34,7 @@ test.each(['a heaped scoop each', '50 rounds, 140 gr match, lot 7'])(
   'whoever notes “%s” on a box says that all of it has the planned charge',
   (notes) => {
     const question = questionOn(notes);
-    expect(question).toMatchObject({ message: notes, confirm: 'YES, 41 GR' });
+    expect(question).toMatchObject({ message: `Your note says “${notes}”.`, confirm: 'YES, 41 GR' });
     expect(question?.title).toMatch(/^All with 41 gr of Kestrel/);
   },
 );

@@ -169,9 +169,9 @@ function sameChargeQuestion(notes: string, round: RoundCharge): Question | null 
   const planned = developmentQuantityLabel(round.charge);
   return {
     title: `All with ${[planned, round.powder].filter(Boolean).join(' of ')}?`,
-    message: notes.trim(),
+    message: `Your note says “${notes.trim()}”.`,
     confirm: `YES, ${planned.toUpperCase()}`,
-    cancel: 'CHANGE THE NOTE',
+    cancel: 'DON’T CONFIRM',
   };
 }
 
