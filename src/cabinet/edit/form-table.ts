@@ -7,9 +7,9 @@ import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
 import {
   besideLoadDoubt,
+  loadNotesDoubt,
   moreWrittenDoubt,
   nameDoubt,
-  notesDoubt,
   roundsNoteDoubt,
 } from '../../records/charges/charge-doubts';
 import { linkedName } from '../../records/former-records';
@@ -321,7 +321,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('primer', 'Primer', undefined, { ...PART, required: true, doubtAmong: besideParts('primer') }),
       text('brass', 'Brass', undefined, { ...PART, required: true, doubtAmong: besideParts('brass') }),
       yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
-      { ...NOTES, doubtAmong: besideCharge(notesDoubt, knownOfLoad) },
+      { ...NOTES, doubtAmong: besideCharge(loadNotesDoubt, knownOfLoad) },
     ],
     readFirst: LOAD_ORDER,
     checkFirst: LOAD_ORDER,

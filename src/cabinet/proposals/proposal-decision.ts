@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { besideLoadDoubt, nameDoubt, notesDoubt } from '../../records/charges/charge-doubts';
+import { besideLoadDoubt, nameDoubt, roundsNoteDoubt } from '../../records/charges/charge-doubts';
 import { knownCharge } from '../../records/charges/known-charge';
 import { UNDATED } from '../../reloading/batch/create-batch';
 import { loadedWith } from '../../reloading/batch/loaded-with';
@@ -120,7 +120,7 @@ export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Q
     kind === 'reload' ? wordsOf(proposal) : { lot: grains ? textOf(load?.name) : '', notes: '' };
   const doubts = [
     grains ? besideLoadDoubt(grains, known) : undefined,
-    nameDoubt(name, { ...known, ofLoad: grains || known.ofLoad }) ?? notesDoubt(notes, known),
+    nameDoubt(name, { ...known, ofLoad: grains || known.ofLoad }) ?? roundsNoteDoubt(notes, known),
   ].flatMap((doubt) => doubt ?? []);
   return doubts.length > 0
     ? {

@@ -1,5 +1,6 @@
 import { farLessDoubt, notesDoubt } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
+import { lowerMaximumIn } from '../../records/charges/lower-maximum';
 import { powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -32,6 +33,18 @@ export function printedWordsDoubt(
   );
   const known = mostPublished(rounds, words);
   return known && notesDoubt(words, known);
+}
+
+/** Where a maximum was found has pages and editions, and often the maximum itself. */
+export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | undefined {
+  const known = mostPublished(plan.steps.flatMap((step) => roundCharges(plan, step)));
+  const entered = plan.safetyEnvelope.publishedMaxCharge;
+  const lower = entered && lowerMaximumIn(source, grainsOf(entered));
+  return lower
+    ? {
+        message: `“${lower}” is written here, and ${developmentQuantityLabel(entered)} is entered as the maximum. Is that right?`,
+      }
+    : known && notesDoubt(source, { ...known, onlyWithUnit: true });
 }
 
 /** The same of the plan's title, which heads all that is printed of it: it may name a powder that no round gets. */

@@ -25,6 +25,7 @@ import {
   leastCharge,
   pointNameDoubt,
   printedWordsDoubt,
+  sourceDoubt,
   titleDoubt,
 } from './charge-doubts';
 import {
@@ -224,7 +225,7 @@ export const SOURCE = field(
   'Published source / edition / page',
   ({ safetyEnvelope }) => safetyEnvelope.publishedDataReference,
   enterPublishedSource,
-  printedBeside(),
+  { doubt: sourceDoubt },
 );
 
 /** A published maximum, which is judged beside the start that stands there with it. */

@@ -11,6 +11,13 @@ import { assertPlanStillPublished, limitsNotice } from './limits';
 import { boxQuestion, mistakableFor, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
+const questionOn = (notes: string, at = 0) => {
+  const { profile, plan, revision } = createReadyPlan();
+  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision] };
+  const step = revision.steps[0]!;
+  return boxQuestion({ plan, revision, snapshot, step }, step.testPoints[at]!.id, { rounds: 5, notes });
+};
+
 test.each([
   ['loaded 42,7 gr', 0, '42,7 gr'],
   ['2.8 g by the small scale', 0, '2.8 g'],
@@ -18,20 +25,19 @@ test.each([
   ['loaded 43', 0, '43'],
   ['loaded 41,5 gr', 0, '41,5 gr'],
   ['alle mit 2,7 gr', 0, '2,7 gr'],
-  ['loaded 41 gr', 0, null],
   ['0.7 gr more', 2, '0.7 gr'],
-  ['0.7 gr more', 0, null],
-  ['50 rounds, 140 gr match, lot 7', 2, null],
-])('the note “%s” on a box is asked about where it may mean another charge', (notes, at, weight) => {
-  const { profile, plan, revision } = createReadyPlan();
-  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision] };
-  const [step] = revision.steps;
-  const question = boxQuestion({ plan, revision, snapshot, step: step! }, step!.testPoints[at]!.id, {
-    rounds: 5,
-    notes,
-  });
-  expect(question?.message ?? null).toEqual(weight && expect.stringContaining(`“${weight}”`));
+])('the note “%s” on a box is asked about because it reads like another charge', (notes, at, weight) => {
+  expect(questionOn(notes, at)?.message).toContain(`“${weight}”`);
 });
+
+test.each(['a heaped scoop each', '50 rounds, 140 gr match, lot 7'])(
+  'whoever notes “%s” on a box says that all of it has the planned charge',
+  (notes) => {
+    const question = questionOn(notes);
+    expect(question).toMatchObject({ message: `Your note says “${notes}”.`, confirm: 'YES, 41 GR' });
+    expect(question?.title).toMatch(/^All with 41 gr of Kestrel/);
+  },
+);
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
   const phone = await phoneWithRun();

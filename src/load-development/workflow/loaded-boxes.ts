@@ -6,6 +6,7 @@ import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/pri
 import {
   boxText,
   type ChargeWarnings,
+  isDummy,
   joinedWarnings,
   type RoundCharge,
   roundCharges,
@@ -134,7 +135,8 @@ export function boxQuestion(
   }
   const maximum = latestLimits(place)(step, round)?.safetyEnvelope.publishedMaxCharge;
   const weight = maximum && noteAboveMaximum(notes, round.charge, maximum);
-  if (!weight) return otherChargeQuestion(notes, round);
+  if (!weight)
+    return otherChargeQuestion(notes, round) ?? (maximum ? sameChargeQuestion(notes, round) : null);
   const most = developmentQuantityLabel(maximum);
   return {
     title: `Do these rounds hold more than ${most}?`,
@@ -158,6 +160,18 @@ function otherChargeQuestion(notes: string, { charge, powder }: RoundCharge): Qu
     cancel: 'DON’T CONFIRM',
     isDestructive: true,
     isCancelFirst: true,
+  };
+}
+
+/** No rule reads all that people write of powder: whoever notes something says that the charge is the planned one all the same. */
+function sameChargeQuestion(notes: string, round: RoundCharge): Question | null {
+  if (!notes.trim() || !round.charge || isDummy(round)) return null;
+  const planned = developmentQuantityLabel(round.charge);
+  return {
+    title: `All with ${[planned, round.powder].filter(Boolean).join(' of ')}?`,
+    message: `Your note says “${notes.trim()}”.`,
+    confirm: `YES, ${planned.toUpperCase()}`,
+    cancel: 'DON’T CONFIRM',
   };
 }
 

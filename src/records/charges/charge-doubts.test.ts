@@ -4,12 +4,14 @@ import {
   besideLoadDoubt,
   comparisonOf,
   isAtMaximum,
+  loadNotesDoubt,
   loadNotice,
   maximumNotice,
   nameDoubt,
   notesDoubt,
   partDoubt,
   powderDoubt,
+  roundsNoteDoubt,
 } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { broughtByLoads, type PublishedCharge } from './published-charges';
@@ -501,4 +503,28 @@ test('a plan that names no powder hides no lower maximum of another one', () => 
   const plans = [published(42.5), published(46, { planId: 'nameless', powder: '' })];
   const known = knownCharge(load({ powder: 'Fieldmark 12', powderChargeGrains: 0 }), plans);
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
+});
+
+test('whatever is noted beside a charge with a known maximum, its owner says once that it is this charge', () => {
+  const known = knownCharge(load(), [published(42.5)]);
+  const question = {
+    message: 'Whatever is noted here: is it 41.7 gr of Kestrel N 150 in each round?',
+    kept: 'YES, 41.7 GR',
+  };
+  for (const notes of ['drei Korn mehr', 'a heaped scoop each', 'Neck sized only']) {
+    expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toEqual([question, question]);
+  }
+  const ofNoPlan = knownCharge(load(), []);
+  const silent = [roundsNoteDoubt(' ', known), loadNotesDoubt('Neck sized only', ofNoPlan)];
+  expect(silent).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ['book max 41.5', 'book max 41.5'],
+  ['41,5 gr is the max', '41,5 gr is the max'],
+  ['max 42.5, page 41', undefined],
+  ['max 5 shots a minute', undefined],
+])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
+  const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
+  expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr. Is it right?`);
 });

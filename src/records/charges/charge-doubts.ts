@@ -19,6 +19,7 @@ import {
   weighed,
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
+import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
@@ -296,15 +297,46 @@ export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | unde
   moreWrittenDoubt(notes, { ...known, ofLoad: 0, loaded: known.ofLoad });
 
 /** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
-export function roundsNoteDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const ofLoading = { ...known, of: known.of && { ...known.of, isOfLoading: true } };
-  return notesDoubt(notes, ofLoading) ?? moreWrittenDoubt(notes, { ...ofLoading, onlyWithUnit: true });
+  return notesDoubt(words, ofLoading) ?? moreWrittenDoubt(words, { ...ofLoading, onlyWithUnit: true });
 }
 
-/** The same where hardly anybody writes a charge: only a weight with its unit is taken for one. */
+/**
+ * “A heaped scoop each”: no rule reads all that people write of powder. So whoever notes something beside a charge with a known maximum
+ * says that it is this charge all the same. The question finds no fault, because most notes are of something else.
+ */
+export const sameChargeQuestion = (
+  notes: string,
+  { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
+): Doubt | undefined =>
+  notes.trim() && loaded > 0 && (published || similar?.isClose)
+    ? {
+        message: `Whatever is noted here: is it ${weighed(loaded)}${powder ? ` of ${powder}` : ''} in each round?`,
+        kept: `YES, ${weighed(loaded).toUpperCase()}`,
+      }
+    : undefined;
+
+/** Notes on rounds, which may hold something else than their record says. */
+export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  loadedWordsDoubt(notes, known) ?? sameChargeQuestion(notes, known);
+
+/** Notes on a load: rounds are made by them, and many write there what their manual says. */
+export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad } = known;
+  const maximum = lowerMaximumIn(notes, ofLoad);
+  return (
+    notesDoubt(notes, known) ??
+    (maximum
+      ? { message: `“${maximum}” is written here, and this load has ${weighed(ofLoad)}. Is it right?` }
+      : sameChargeQuestion(notes, known))
+  );
+}
+
+/** Words where hardly anybody writes a charge: only a weight with its unit is taken for one. */
 export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>
   // Hundreds of rounds have hardly anything but numbers.
-  /\p{L}/u.test(words) ? roundsNoteDoubt(words, { ...known, onlyWithUnit: true }) : undefined;
+  /\p{L}/u.test(words) ? loadedWordsDoubt(words, { ...known, onlyWithUnit: true }) : undefined;
 
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);

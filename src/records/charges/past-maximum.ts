@@ -5,7 +5,7 @@ import { DIGITS, inDecimals, UNIT, WHOLE_NUMBER } from './weights-in-words';
 
 // "1 gr over max" is more than any maximum, whatever that is.
 
-const MAXIMUM =
+export const MAXIMUM =
   /(?<![\p{L}\d-])(?:(?:m[aá](?:x|ks|ssim)|book|\p{L}*buch|boek|bók|manual|li[bv]r[eo]|h(?:ö|oe)chst)\p{L}*|(?:hand|lade?)?bok(?:a|en)?(?!\p{L}))/u
     .source;
 export const MORE =

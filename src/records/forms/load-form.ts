@@ -12,9 +12,9 @@ import {
 import { catalogReferenceFromDetail } from '../catalog/references';
 import {
   besideLoadDoubt,
+  loadNotesDoubt,
   moreWrittenDoubt,
   nameDoubt,
-  notesDoubt,
   partDoubt,
   powderDoubt,
 } from '../charges/charge-doubts';
@@ -231,7 +231,7 @@ export const LOAD_LINES = [
   ...LOAD_VALUES,
   {
     ...text('notes', ...NOTES_LOOK),
-    doubt: besideCharge(notesDoubt),
+    doubt: besideCharge(loadNotesDoubt),
   },
 ];
 

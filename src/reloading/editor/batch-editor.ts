@@ -126,6 +126,16 @@ export function createBatchEditor(
   const grainsIn = (input: BatchInput): number =>
     input.powderGrains?.(input.read(inputText(store.getState(), input))) ?? 0;
 
+  /** Nobody is offered more than is published. */
+  function withSoundOffer(input: BatchInput, problem: FieldProblem): FieldProblem {
+    const { published } = knownIn(documents.latest());
+    const { instead } = problem;
+    const grains = instead && published ? (input.powderGrains?.(input.read(instead)) ?? 0) : 0;
+    return published && isAboveMaximum(grains, published.mostGrains)
+      ? { ...problem, instead: undefined }
+      : problem;
+  }
+
   /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
   function isAsStored(input: BatchInput): boolean {
     const stored = storedBatch();
@@ -306,9 +316,10 @@ export function createBatchEditor(
       const isConfirmed = keys.some((key) => isSameAnswer(confirmed.get(key), text));
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
-      if (problem || isConfirmed) return problem;
+      if (problem) return withSoundOffer(input, problem);
+      if (isConfirmed) return undefined;
       const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
-      return doubt ? { key: input.key, mayStand: true, ...doubt } : undefined;
+      return doubt && withSoundOffer(input, { key: input.key, mayStand: true, ...doubt });
     },
 
     /**

@@ -14,6 +14,7 @@ import { updateReloadRecordCell } from '../batch/update-cells';
 import { createReloadPhotoDraft, type ReloadPhotoDraft } from '../photo/draft';
 import { UNMATCHED_FORM } from '../photo/extraction-outcome';
 import { withNewDraft } from '../photo/stored-drafts';
+import { createReloading } from '../reloading';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { ReloadingRecords } from './ReloadingRecords';
 
@@ -40,6 +41,7 @@ function startApp(databases: Databases, batches: readonly ReloadRecordBatch[]) {
   return {
     documents: core.documents,
     answer,
+    open: core.subject(createReloading).openBatch,
     /** The app ends and is opened again. */
     restart() {
       setAppState('background');
@@ -471,4 +473,12 @@ test('what was typed into a batch that was deleted for good is saved as a new on
   expect(saved.lot).toBe('Lot 7');
   expect(cellOfRound(saved, 1).proposed).toBe(71.2);
   expect(isDisabled('BATCH SAVED OFFLINE')).toBe(true);
+});
+
+test('a batch that was asked for opens where no load is in use', async () => {
+  const { documents, open } = openPage(newBatch());
+  act(() => documents.update((current) => ({ ...current, activeLoadId: '' })));
+  screen.getByText('Select a load profile');
+  act(() => open('reload-1'));
+  screen.getByText('DIRECT ENTRY');
 });

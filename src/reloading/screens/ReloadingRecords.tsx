@@ -45,7 +45,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
     const isHere =
       editor?.getState().batch.loadId === load?.id ||
       putAway.some(({ id }) => id === batchId) ||
-      desk.openedBesideLoadId === load?.id;
+      desk.openedBesideLoadId === document.activeLoadId;
     return isHere ? editor : undefined;
   };
   const top = useScrolledTo(entryBatchId);

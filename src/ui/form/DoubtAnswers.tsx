@@ -1,5 +1,7 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button, buttonStyles } from '../Button';
+import { textStyles } from '../styles/text';
+import { outdoorColors as colors } from '../theme';
 import { useEvent } from '../use-event';
 import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
@@ -48,6 +50,15 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
   const meant = instead && told(instead);
   return (
     <View style={[buttonStyles.buttonRow, styles.beneath]}>
+      {problem.kept && (
+        <Text
+          accessibilityRole="alert"
+          aria-live="assertive"
+          style={[textStyles.cardBody, styles.question, onStrong && styles.onStrong]}
+        >
+          {problem.message}
+        </Text>
+      )}
       {instead && meant && (
         <Button
           accessibilityLabel={`Change ${name} to ${meant}`}
@@ -70,8 +81,8 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
       ))}
       {mayStand && (
         <Button
-          accessibilityLabel={`Keep ${kept} as ${name}`}
-          label={kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`}
+          accessibilityLabel={problem.kept ?? `Keep ${kept} as ${name}`}
+          label={problem.kept ?? (kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`)}
           onPress={onConfirm}
           style={styles.answer}
           variant="ghost"
@@ -84,4 +95,6 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
 const styles = StyleSheet.create({
   beneath: { marginTop: 8 },
   answer: { flexGrow: 1, maxWidth: '100%' },
+  question: { width: '100%' },
+  onStrong: { color: colors.textOnStrong },
 });

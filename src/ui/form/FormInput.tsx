@@ -118,11 +118,13 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   }
   const shown = sides ? sidedText(text).size : text;
   const withoutSide = sides ? sidedText(withNamedSide(text, sides)).size : text;
+  // A question about something else finds no fault with the text.
+  const isAsked = problem?.kept !== undefined;
   return (
     <>
       <Field
         accessibilityLabel={required ? `${fullName}, required` : fullName}
-        error={message ?? problem?.message}
+        error={message ?? (isAsked ? undefined : problem?.message)}
         hint={hint}
         inCapitals={inCapitals}
         keyboardType={keyboard && KEYBOARDS[keyboard]}

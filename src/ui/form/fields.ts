@@ -34,6 +34,8 @@ export interface Doubt {
   answer?: DoubtAnswer;
   /** The text can be read in each of these ways. */
   readings?: readonly DoubtAnswer[];
+  /** What the button says by which the text stands, where that answers a question about something else. */
+  kept?: string;
   /** Only its unit is in doubt: whoever types one isn't asked. */
   isOfUnit?: boolean;
 }

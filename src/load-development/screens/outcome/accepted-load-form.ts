@@ -1,5 +1,5 @@
 import type { Question } from '../../../core/asking';
-import { nameDoubt, notesDoubt } from '../../../records/charges/charge-doubts';
+import { loadNotesDoubt, nameDoubt } from '../../../records/charges/charge-doubts';
 import { chargeNear } from '../../../records/charges/charge-words';
 import { isSameContent } from '../../../shared/same-content';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
@@ -95,7 +95,7 @@ export const depthLines = ({ openDepth }: SelectedRecipeValues): FormField<Key, 
 export const WORDS = [
   textField('interpretation', 'Your interpretation (optional)', { multiline: true }),
   textField('comments', 'Comments (optional)', { multiline: true }),
-].map((field) => ({ ...field, doubt: notesDoubt }));
+].map((field) => ({ ...field, doubt: loadNotesDoubt }));
 
 /** What names and comments are judged beside, besides what is published. */
 export function chargeBesideWords(selection: Selection, typed: AcceptedLoadTexts) {
