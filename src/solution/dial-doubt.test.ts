@@ -61,6 +61,18 @@ test.each([
   expect(doubt).toMatchObject({ meant: null, held: held ? dialsOf(held) : [] });
 });
 
+test('what a turret reads is known again on a slope, too, whichever clicks it was set to', () => {
+  const inputs = { clickUnit: 'mil', clickValue: 0.1 } as SolutionInputs;
+  const dials = dialsOf('34/0 or 51/0');
+  for (const { elevationClicks } of dials) {
+    const typed = { elevationClicks: elevationClicks / 10, windClicks: 0 };
+    expect(doubtDial({ inputs }, dials[0]!, typed, dials)?.meant?.dial).toEqual({
+      ...typed,
+      elevationClicks,
+    });
+  }
+});
+
 test('speaks in the figures of the turret', () => {
   const inputs = { clickUnit: 'mil', clickValue: 0.1 } as SolutionInputs;
   const solved = { elevationClicks: 43, windClicks: 0 };

@@ -58,7 +58,7 @@ export function doubtDial(
   };
   const isReading = ({ key }: Turret) => {
     const meant = readAsTurret(typed[key]);
-    return Number.isInteger(meant) && !isFar(meant, solved[key]);
+    return Number.isInteger(meant) && asked.some((dial) => !isFar(meant, dial[key]));
   };
   const isPartOf =
     (dial: ActualDial) =>
