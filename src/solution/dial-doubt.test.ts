@@ -5,6 +5,8 @@ import { doubtDial } from './dial-doubt';
 
 const TENTHS = ['mil', 0.1] as const;
 const QUARTERS = ['moa', 0.25] as const;
+/** Tenths of a scope that tracks short. */
+const SHORT_TENTHS = ['mil', 0.097] as const;
 
 test.each<
   [
@@ -24,6 +26,7 @@ test.each<
   [TENTHS, [2, 0], [0.3, 0], '3 CLICKS'],
   [TENTHS, [43, 5], [53, 5], null],
   [TENTHS, [43, -8], [43, 8], null], // the wrong way
+  [SHORT_TENTHS, [46, 0], [4.6, 0], '46 CLICKS'],
   [QUARTERS, [4, 0], [1, 0], '4 CLICKS'],
   [QUARTERS, [60, 0], [15, 0], '60 CLICKS'],
   [QUARTERS, [60, 0], [0, 0], null],

@@ -2,6 +2,7 @@ import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import { dialText } from '../ballistics/dial-text';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/actual-dial';
+import { markedClick } from '../records/scope-click';
 import { roundTo } from '../shared/numbers';
 
 /** Why a dial may not be the one that was set. */
@@ -43,11 +44,12 @@ export function doubtDial(
 ): DialDoubt | null {
   const { clickUnit, clickValue } = inputs;
   if (!clickValue) return null;
+  const marked = markedClick({ clickUnit, clickValue });
   const clickMoa = clickRadians({ clickUnit, clickValue }) / RADIANS_PER_MOA;
   const isFar = (clicks: number, solvedClicks: number) =>
     Math.abs(clicks - solvedClicks) * clickMoa > Math.max(1, Math.abs(solvedClicks) * clickMoa * 0.1);
   /** 4.3 on a turret of tenths is 43 clicks. */
-  const readAsTurret = (clicks: number) => roundTo(clicks / clickValue, 6);
+  const readAsTurret = (clicks: number) => roundTo(clicks / marked, 6);
 
   const isDoubtful = ({ key }: Turret) => {
     const [clicks, solvedClicks] = [typed[key], solved[key]];
@@ -88,7 +90,7 @@ export function doubtDial(
   const inFigures = (clicks: number, [positive, negative]: Turret['directions']) => {
     const size = Math.abs(clicks);
     const direction = clicks === 0 ? '' : ` ${clicks > 0 ? positive : negative}`;
-    return `${size} clicks${direction} (${roundTo(size * clickValue, 3)}\u00a0${unit})`;
+    return `${size} clicks${direction} (${roundTo(size * marked, 3)}\u00a0${unit})`;
   };
   return {
     message: [

@@ -212,6 +212,7 @@ test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
   ['a saved part for the stock', { componentAttachments: [attached('stock')] }, 'hits'],
   ['another barrel', { barrelLengthMm: 510 }, 'unknown'],
   ['another turret', { clickUnit: 'mil', clickValue: 0.1 }, 'unknown'],
+  ['clicks that were measured to be 3 % less', { clickValue: 0.2425 }, 'hits'],
   ['the whole name of the same scope', { scope: 'Long scope 5-25x56' }, 'hits'],
 ])('with %s, what was known of the zero is %s', (_, change, state) => {
   const told = ['ZEROED WITH THIS LOAD', 'shot'].map((way) => {
