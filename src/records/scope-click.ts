@@ -123,6 +123,15 @@ export function matchingManualClickChoice(unit: ClickUnit, value: unknown): stri
   return choice?.value ?? 'custom';
 }
 
+/** No turret that works moves farther from what is marked on it. */
+const WORST_TRACKING = 0.1;
+
+/** What the turret is marked in, where a click was measured to be a little more or less. */
+export const markedClick = ({ clickUnit, clickValue }: ClickSetting): number =>
+  MANUAL_SCOPE_CLICK_CHOICES[clickUnit]
+    .map(({ value }) => Number(value))
+    .find((marked) => Math.abs(clickValue / marked - 1) <= WORST_TRACKING) ?? clickValue;
+
 /** Whether turrets usually have it, and so the list, too. */
 export const isCommonClick = (unit: ClickUnit, value: unknown): boolean =>
   !['', 'custom'].includes(matchingManualClickChoice(unit, value));

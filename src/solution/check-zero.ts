@@ -21,13 +21,15 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   const keep = (isNew: boolean) => () => documents.update((now) => withWordOnZero(now, solution, isNew));
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
-  if (zero.state === 'unknown' && zero.hitting.length > 0) {
-    buttons.push({ label: 'IT HITS THERE, TOO', onPress: keep(false) });
+  if (zero.state === 'misses') buttons.push({ label: 'SCALES READ 0 THERE', onPress: keep(true) });
+  else if (zero.hitting.length === 0) buttons.push({ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) });
+  else {
+    // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of the others.
+    buttons.push(
+      { label: 'SCOPE TURNED FOR IT', onPress: keep(true) },
+      { label: 'IT HITS THERE, TOO', onPress: keep(false) },
+    );
   }
-  buttons.push({
-    label: zero.state === 'misses' ? 'SCALES READ 0 THERE' : 'ZEROED WITH THIS LOAD',
-    onPress: keep(true),
-  });
   dialogsInChosenUnits(core).show({
     title: `Does ${loadNameIn(document, solution)} hit at the zero?`,
     message: `${zeroText(document, solution)}\n\n${whatToDo(zero, zeroDistanceM)}`,
@@ -42,7 +44,11 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
     return 'Wind may have moved that group, and so may a scope that is off. Enter the wind, and shoot there again before you turn the scope sideways.';
   }
   if (zero.state !== 'misses') {
-    return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.`;
+    const turned =
+      zero.state === 'unknown' && zero.hitting.length > 0
+        ? '\n\nIf you have turned the scope to zero it with this load, the others have to be confirmed again.'
+        : '';
+    return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.${turned}`;
   }
   return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

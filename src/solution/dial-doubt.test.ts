@@ -5,6 +5,8 @@ import { doubtDial } from './dial-doubt';
 
 const TENTHS = ['mil', 0.1] as const;
 const QUARTERS = ['moa', 0.25] as const;
+/** Tenths of a scope that tracks short. */
+const SHORT_TENTHS = ['mil', 0.097] as const;
 
 test.each<
   [
@@ -20,9 +22,11 @@ test.each<
   [TENTHS, [43, 5], [4.3, 0], '43 CLICKS'], // the wind may be held: that is another question
   [TENTHS, [43, 5], [4.4, 5], '44 CLICKS'],
   [TENTHS, [43, 5], [4.3, 0.5], '43 AND 5 CLICKS'],
-  [TENTHS, [43, 5], [43.5, 5], null],
+  [TENTHS, [43, 5], [43.5, 5], undefined], // as exact as a hold can be
+  [TENTHS, [2, 0], [0.3, 0], '3 CLICKS'],
   [TENTHS, [43, 5], [53, 5], null],
   [TENTHS, [43, -8], [43, 8], null], // the wrong way
+  [SHORT_TENTHS, [46, 0], [4.6, 0], '46 CLICKS'],
   [QUARTERS, [4, 0], [1, 0], '4 CLICKS'],
   [QUARTERS, [60, 0], [15, 0], '60 CLICKS'],
   [QUARTERS, [60, 0], [0, 0], null],
@@ -33,39 +37,43 @@ test.each<
   expect(doubt ? (doubt.meant?.label ?? null) : undefined).toBe(meant);
 });
 
-test.each<[solved: [number, number], typed: [number, number], held: [number, number] | null]>([
-  [
-    [47, -13],
-    [0, 0],
-    [47, -13],
-  ],
-  [
-    [47, -13],
-    [30, -12],
-    [47, -12],
-  ], // the wind is near enough to have been dialled
-  [
-    [83, 19],
-    [83, 0],
-    [83, 19],
-  ],
-  [
-    [83, 19],
-    [93, 0],
-    [93, 19],
-  ],
-  [
-    [-8, 0],
-    [0, 0],
-    [-8, 0],
-  ],
-  [[47, -13], [57, -13], null], // more than all of it
-  [[47, -13], [47, 5], null], // the wrong way
-])('solved %j, typed %j: with a hold %j', (solved, typed, held) => {
-  const dialOf = ([elevationClicks, windClicks]: [number, number]) => ({ elevationClicks, windClicks });
+/** "87/24 or 87/22" */
+const dialsOf = (text: string) =>
+  text.split(' or ').map((dial) => {
+    const [elevationClicks = 0, windClicks = 0] = dial.split('/').map(Number);
+    return { elevationClicks, windClicks };
+  });
+
+test.each([
+  ['47/-13', '0/0', '47/-13'],
+  ['47/-13', '30/-12', '47/-12'], // the wind is near enough to have been dialled
+  ['83/19', '83/0', '83/19'],
+  ['83/19', '93/0', '93/19'],
+  ['-8/0', '0/0', '-8/0'],
+  ['47/-13', '57/-13', null], // more than all of it
+  ['47/-13', '47/5', null], // the wrong way
+  // With spin drift, or on a slope, only the shooter knows.
+  ['87/24 or 87/22', '87/0', '87/24 or 87/22'],
+  ['34/0 or 51/0', '0/0', '34/0 or 51/0'],
+  ['34/0 or 51/0', '40/0', '51/0'],
+  ['34/9 or 51/9', '34/0', '34/9'],
+])('asked for %s, typed %s: with a hold %s', (asked, typed, held) => {
   const inputs = { clickUnit: 'mil', clickValue: 0.1 } as SolutionInputs;
-  const doubt = doubtDial({ inputs }, dialOf(solved), dialOf(typed));
-  expect(doubt).toMatchObject({ meant: null, held: held && dialOf(held) });
+  const [dials, [dial]] = [dialsOf(asked), dialsOf(typed)];
+  const doubt = doubtDial({ inputs }, dials[0]!, dial!, dials);
+  expect(doubt).toMatchObject({ meant: null, held: held ? dialsOf(held) : [] });
+});
+
+test('what a turret reads is known again on a slope, too, whichever clicks it was set to', () => {
+  const inputs = { clickUnit: 'mil', clickValue: 0.1 } as SolutionInputs;
+  const dials = dialsOf('34/0 or 51/0');
+  for (const { elevationClicks } of dials) {
+    const typed = { elevationClicks: elevationClicks / 10, windClicks: 0 };
+    expect(doubtDial({ inputs }, dials[0]!, typed, dials)?.meant?.dial).toEqual({
+      ...typed,
+      elevationClicks,
+    });
+  }
 });
 
 test('speaks in the figures of the turret', () => {

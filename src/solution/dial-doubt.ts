@@ -2,6 +2,7 @@ import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import { dialText } from '../ballistics/dial-text';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/actual-dial';
+import { markedClick } from '../records/scope-click';
 import { roundTo } from '../shared/numbers';
 
 /** Why a dial may not be the one that was set. */
@@ -9,8 +10,11 @@ export interface DialDoubt {
   message: string;
   /** The clicks that were meant, where the shooter seems to have typed what the turret reads. */
   meant: { dial: ActualDial; label: string } | null;
-  /** What the turrets make with a hold in the reticle, where they may have been set for a part of it or not at all. */
-  held: ActualDial | null;
+  /**
+   * What the turrets may make with a hold in the reticle, where they may have been set for a part of it or not at all: one for
+   * each dial that the solution asks for.
+   */
+  held: readonly ActualDial[];
 }
 
 interface Turret {
@@ -24,33 +28,46 @@ const TURRETS: readonly Turret[] = [
   { name: 'wind', key: 'windClicks', directions: ['RIGHT', 'LEFT'] },
 ];
 
-/** Compares the dial as it was typed with the one of the solution; null when it can well be true. */
+export const textOfDial = ({ elevationClicks, windClicks }: ActualDial): string =>
+  dialText(elevationClicks, windClicks);
+
+const eachOnce = (dials: readonly ActualDial[]): ActualDial[] => [
+  ...new Map(dials.map((dial) => [textOfDial(dial), dial])).values(),
+];
+
+/** Compares the dial as it was typed with those that the solution asks for; null when it can well be true. */
 export function doubtDial(
   { inputs }: Pick<BallisticSolution, 'inputs'>,
   solved: ActualDial,
   typed: ActualDial,
+  asked: readonly ActualDial[] = [solved],
 ): DialDoubt | null {
   const { clickUnit, clickValue } = inputs;
   if (!clickValue) return null;
+  const marked = markedClick({ clickUnit, clickValue });
   const clickMoa = clickRadians({ clickUnit, clickValue }) / RADIANS_PER_MOA;
   const isFar = (clicks: number, solvedClicks: number) =>
     Math.abs(clicks - solvedClicks) * clickMoa > Math.max(1, Math.abs(solvedClicks) * clickMoa * 0.1);
   /** 4.3 on a turret of tenths is 43 clicks. */
-  const readAsTurret = (clicks: number) => roundTo(clicks / clickValue, 6);
+  const readAsTurret = (clicks: number) => roundTo(clicks / marked, 6);
 
   const isDoubtful = ({ key }: Turret) => {
     const [clicks, solvedClicks] = [typed[key], solved[key]];
     if (clicks === solvedClicks) return false;
-    return !Number.isInteger(clicks) || isFar(clicks, solvedClicks) || readAsTurret(clicks) === solvedClicks;
+    // No turret stops between two clicks, but a hold may be for the exact angle, less than one beside.
+    const isBetween = !Number.isInteger(clicks) && Math.abs(clicks - solvedClicks) >= 1;
+    return isBetween || isFar(clicks, solvedClicks) || readAsTurret(clicks) === solvedClicks;
   };
   const isReading = ({ key }: Turret) => {
     const meant = readAsTurret(typed[key]);
-    return Number.isInteger(meant) && !isFar(meant, solved[key]);
+    return Number.isInteger(meant) && asked.some((dial) => !isFar(meant, dial[key]));
   };
-  const isPartOfSolution = ({ key }: Turret) =>
-    isFar(typed[key], solved[key]) &&
-    typed[key] * solved[key] >= 0 &&
-    Math.abs(typed[key]) < Math.abs(solved[key]);
+  const isPartOf =
+    (dial: ActualDial) =>
+    ({ key }: Turret) =>
+      isFar(typed[key], dial[key]) &&
+      typed[key] * dial[key] >= 0 &&
+      Math.abs(typed[key]) < Math.abs(dial[key]);
 
   const allDoubtful = TURRETS.filter(isDoubtful);
   if (allDoubtful.length === 0) return null;
@@ -63,14 +80,17 @@ export function doubtDial(
     ...Object.fromEntries(turrets.map(({ key }) => [key, clicksOf(key)])),
   });
   const meant = isMisread ? withClicks(doubtful, (key) => readAsTurret(typed[key])) : null;
-  const parts = isMisread ? [] : doubtful.filter(isPartOfSolution);
-  const held = parts.length > 0 ? withClicks(parts, (key) => solved[key]) : null;
+  const heldTo = (dial: ActualDial) => {
+    const parts = doubtful.filter(isPartOf(dial));
+    return parts.length > 0 ? withClicks(parts, (key) => dial[key]) : [];
+  };
+  const held = isMisread ? [] : eachOnce(asked.flatMap(heldTo));
 
   const unit = clickUnit === 'mil' ? 'MRAD' : 'MOA';
   const inFigures = (clicks: number, [positive, negative]: Turret['directions']) => {
     const size = Math.abs(clicks);
     const direction = clicks === 0 ? '' : ` ${clicks > 0 ? positive : negative}`;
-    return `${size} clicks${direction} (${roundTo(size * clickValue, 3)}\u00a0${unit})`;
+    return `${size} clicks${direction} (${roundTo(size * marked, 3)}\u00a0${unit})`;
   };
   return {
     message: [
@@ -78,9 +98,9 @@ export function doubtDial(
         ({ name, key, directions }) =>
           `You entered ${inFigures(typed[key], directions)} for ${name}. The solution says ${inFigures(solved[key], directions)}.`,
       ),
-      ...(held
+      ...(held.length > 0
         ? [
-            `If you held the rest in the reticle, it counts as dialled: ${dialText(held.elevationClicks, held.windClicks)}. If you held another amount, add that to the dial.`,
+            `If you held the rest in the reticle, it counts as dialled: ${held.map(textOfDial).join(' or ')}. If you held another amount, add that to the dial.`,
           ]
         : []),
     ].join('\n\n'),

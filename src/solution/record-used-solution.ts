@@ -22,9 +22,9 @@ import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
-import { askedDial, correctionsOf, solvedDial } from './beside-clicks';
+import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clicks';
 import type { DialTexts } from './dial-choices';
-import { type DialDoubt, doubtDial } from './dial-doubt';
+import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { firingContext } from './firing-context';
 import { assessSolutionFreshness } from './freshness';
 import { distanceQuestion, plannedRow } from './sheet-being-shot';
@@ -68,6 +68,9 @@ export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts): 
   );
 }
 
+/** The phone's limit. */
+const MOST_BUTTONS = 3;
+
 const textsOf = ({ elevationClicks, windClicks }: ActualDial): DialTexts => ({
   elevation: `${elevationClicks}`,
   wind: `${windClicks}`,
@@ -90,7 +93,9 @@ function settleDial(
     // Pressed out of habit, the main button must say nothing of a hold.
     { label: 'KEEP AS ENTERED', look: meant ? 'destructive' : undefined, onPress: () => goOn(dial) },
   ];
-  if (held) buttons.push({ label: 'I HELD THE REST', onPress: () => goOn(textsOf(held)) });
+  if (held.length > 0 && held.length <= MOST_BUTTONS) {
+    buttons.push({ label: 'I HELD THE REST', onPress: () => settleHold(ports, held, goOn) });
+  }
   if (meant) {
     // The phone offers the last one most. In clicks, the dial may show that the wind was held.
     buttons.push({
@@ -99,6 +104,25 @@ function settleDial(
     });
   }
   ports.dialogs.show({ title: 'Is the dial right?', message, buttons });
+}
+
+/** Only the shooter knows which of the clicks on the card the hold was for. */
+function settleHold(
+  { dialogs }: UsedSolutionPorts,
+  held: readonly ActualDial[],
+  goOn: (dial: DialTexts) => void,
+): void {
+  const [first, ...others] = held;
+  if (first && others.length === 0) {
+    goOn(textsOf(first));
+    return;
+  }
+  dialogs.show({
+    title: 'How much was it in all?',
+    message: 'What you dialled and held together.',
+    dismissable: true,
+    buttons: held.map((dial) => ({ label: textOfDial(dial), onPress: () => goOn(textsOf(dial)) })),
+  });
 }
 
 /** What fills a row of a plan may change the load for good: its day and its air must be right. */
@@ -192,11 +216,9 @@ function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt
   const { lastSolution: solution } = document;
   const typed = parseActualDialClicks(elevation, wind);
   if (!solution?.inputs || !typed) return null;
-  return doubtDial(
-    solution,
-    askedDial(solvedDial(solution), typed, correctionsOf(document, solution)),
-    typed,
-  );
+  const corrections = correctionsOf(document, solution);
+  const solved = askedDial(solvedDial(solution), typed, corrections);
+  return doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
 }
 
 /** A spoken command may calculate while the question about the dial stands there. */

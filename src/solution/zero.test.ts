@@ -69,8 +69,8 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     },
     sent: () => recordWith(MATCH),
     calibrate: () => shooter.calibrate(),
-    /** Presses CHECK and gives that answer; tells what was asked. */
-    answer(load: typeof MATCH, label: string) {
+    /** Presses CHECK and gives that answer, or the one that the phone offers most; tells what was asked. */
+    answer(load: typeof MATCH, label?: string) {
       let asked = '';
       let document = recordWith(load);
       const documents = {
@@ -82,7 +82,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
       const dialogs = {
         show({ message, buttons }: { message: string; buttons: { label: string; onPress?(): void }[] }) {
           asked = message;
-          buttons.find((button) => button.label === label)!.onPress?.();
+          (label ? buttons.find((button) => button.label === label) : buttons.at(-1))!.onPress?.();
         },
       };
       checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
@@ -189,6 +189,20 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
 });
 
+test.each([
+  ['confirmed one after the other', HUNTING],
+  ['of which one is proven at a distance', { ...HUNTING, verified: true }],
+])('two loads that share a zero keep it, %s', (_, other) => {
+  const { besideClicks, answer } = withTwoLoads({}, [MATCH, other]);
+  for (const load of [MATCH, other, MATCH]) {
+    answer(load);
+    expect(besideClicks(load)).toEqual(['']);
+  }
+  expect(besideClicks(other)).toEqual(['']);
+  answer({ ...other, powderChargeGrains: 40, verified: false }, 'SCOPE TURNED FOR IT');
+  expect(besideClicks(MATCH)[0]).toContain('not confirmed with Match load');
+});
+
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
 
 test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
@@ -198,6 +212,7 @@ test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
   ['a saved part for the stock', { componentAttachments: [attached('stock')] }, 'hits'],
   ['another barrel', { barrelLengthMm: 510 }, 'unknown'],
   ['another turret', { clickUnit: 'mil', clickValue: 0.1 }, 'unknown'],
+  ['clicks that were measured to be 3 % less', { clickValue: 0.2425 }, 'hits'],
   ['the whole name of the same scope', { scope: 'Long scope 5-25x56' }, 'hits'],
 ])('with %s, what was known of the zero is %s', (_, change, state) => {
   const told = ['ZEROED WITH THIS LOAD', 'shot'].map((way) => {

@@ -141,7 +141,7 @@ function conditionLines(
   const days = listed(each((shot) => dayText(firedAt(shot))));
   return [
     {
-      text: `Shot on ${days} in ${each(airText).join('; ')}. It is right only if that was the air at the range, ${storedText(numberOr(baseProfile.values.muzzleVelocityFps, 0), 'fps')} the muzzle velocity, and the load hit at its zero.`,
+      text: `Shot on ${days} in ${each(airText).join('; ')}. It is right only if that was the air at the range, ${storedText(numberOr(baseProfile.values.muzzleVelocityFps, 0), 'fps')} the muzzle velocity, the load hit at its zero, and the scope’s clicks move as far as they say.`,
     },
   ];
 }

@@ -22,9 +22,9 @@ export const hitLines = (
     })
     .join('\n');
 
-/** More shooting never mends a wrong velocity: the same refusal follows day after day. */
+/** More shooting never mends a wrong velocity, nor a scope that tracks short: the same refusal follows day after day. */
 export const velocityFirst = ({ muzzleVelocityFps }: CalibrationProfileValues): string =>
-  `Measure or correct the muzzle velocity first: if ${storedText(numberOr(muzzleVelocityFps, 0), 'fps')} is wrong, no G7 fits.`;
+  `Measure or correct the muzzle velocity first: if ${storedText(numberOr(muzzleVelocityFps, 0), 'fps')} is wrong, no G7 fits. The same goes for a scope whose clicks move less or more than they say: a SCOPE TRACKING sheet shows it.`;
 
 /** What makes a refused fit possible: what the running day still offers, else what the next plan should. */
 export function whatWouldHelp(
@@ -41,5 +41,5 @@ export function whatWouldHelp(
     return `What would help: the result at ${distances}, which is still open.`;
   }
   const farthestM = Math.max(...fitRows.map(({ row }) => row.distanceM));
-  return `${velocityFirst(values)} If it is right, what would help: another fit distance, best beyond ${farthestM} m, a second group close to one of these distances, or a smaller spread. This plan is locked: end the day early and plan the next one so.`;
+  return `${velocityFirst(values)} If both are right, what would help: another fit distance, best beyond ${farthestM} m, a second group close to one of these distances, or a smaller spread. This plan is locked: end the day early and plan the next one so.`;
 }

@@ -2,6 +2,7 @@ import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { SolvedShot } from '../../ballistics/missing-at-zero';
 import { elevationsRad } from '../../ballistics/slope-wind';
+import { markedClick } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { TargetPageSpec } from '../../targets/page-specs';
 import type { Doubt } from '../../ui/form/fields';
@@ -82,7 +83,7 @@ export function finalDialDoubt(
   const isMirrored = finalClicks === -firedClicks && isFar(finalClicks, MIRRORED_MOA);
   if (!isFar(finalClicks) && !isMirrored) return undefined;
   const told = wordsOf(turret);
-  const reading = roundTo(finalClicks / fired.clickValue, 6);
+  const reading = roundTo(finalClicks / markedClick(fired), 6);
   const onOtherSide = Math.sign(finalClicks) === -Math.sign(firedClicks) ? [-finalClicks] : [];
   const likely = [
     ...new Set([...onOtherSide, ...(isMirrored ? [] : [firedClicks + finalClicks, reading])]),

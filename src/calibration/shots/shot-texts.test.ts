@@ -81,7 +81,9 @@ test('a shot at a tracking sheet is saved and told without a correction', () => 
   const saved = taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now(), null, turretTests));
   const [entry] = dopeHistory(saved.ledger, rifle.id, load.id, { turretTests });
   const told = [saved.notice!.message, ...resultCard(entry!, settings, rifle).lines].join('\n');
-  expect(told).toMatch(/hit 4 cm HIGH\.\n\nSCOPE TRACKING: .*\n.*\nSCOPE TRACKING: /);
+  expect(told).toMatch(
+    /hit 4 cm HIGH\.\n\nSCOPE TRACKING: .*\n\nTracking in percent: .*\n.*\nSCOPE TRACKING: /,
+  );
   expect(told).not.toMatch(/would have centred|Observed correction/);
 });
 

@@ -9,7 +9,7 @@ import { numberOr, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText, nowMs } from '../../shared/times';
 import { angleBeside, distanceBeside, withChosenUnits } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
-import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
+import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
 import type {
@@ -145,7 +145,7 @@ export function resultReadback(
   const fired = `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks${hit}`;
   const isRecordOnly = shot.evidenceRole === 'record_only';
   const use = isRecordOnly ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
-  if (isTurretTest) return `${fired}.${use}\n\n${NO_ZERO_FROM_TRACKING}`;
+  if (isTurretTest) return `${fired}.${use}\n\n${NO_ZERO_FROM_TRACKING}\n\n${HOW_IT_TRACKS}`;
   const { elevation, wind } = observedCorrection ?? {};
   const isOff = [elevation && elevation.clicks - elevationClicks, wind && wind.clicks - windClicks].some(
     (missed = 0) => Math.abs(missed) >= 0.5,

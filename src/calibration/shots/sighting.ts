@@ -2,6 +2,7 @@ import type { BallisticSolution, SolutionInputs } from '../../ballistics/firing-
 import type { LocalData } from '../../document/local-data';
 import { isAmong } from '../../records/part-names';
 import type { RifleProfile } from '../../records/record-types';
+import { markedClick } from '../../records/scope-click';
 import { remembered } from '../../shared/remembered';
 import { hasWords, searchable, searchedWords } from '../../shared/search';
 import type { CalibrationLedger } from '../ledger/ledger-types';
@@ -55,10 +56,21 @@ export function sightingOf(
 }
 
 /** What one of them doesn't say is no difference. */
-export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>
-  MEASURED.every(
-    (part) => one[part] === undefined || other[part] === undefined || one[part] === other[part],
-  ) && isSameMounted(one, other);
+export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>): boolean => {
+  const [a, b] = [asMarked(one), asMarked(other)];
+  return (
+    MEASURED.every((part) => a[part] === undefined || b[part] === undefined || a[part] === b[part]) &&
+    isSameMounted(one, other)
+  );
+};
+
+/** Whoever has measured how far the turret moves has the same one as before. */
+function asMarked(sighting: Partial<Sighting>): Partial<Sighting> {
+  const { clickUnit, clickValue } = sighting;
+  return clickUnit && clickValue
+    ? { ...sighting, clickValue: markedClick({ clickUnit, clickValue }) }
+    : sighting;
+}
 
 const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
   scopesOf(one).some((scope) => scopesOf(other).some((others) => isSameScope(scope, others))) &&

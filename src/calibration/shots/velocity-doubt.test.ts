@@ -3,7 +3,7 @@ import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { createShooter } from '../testing/outing';
-import { velocityDoubt } from './velocity-doubt';
+import { velocityDoubt, velocityDoubtText } from './velocity-doubt';
 
 const measured = [
   { id: 's1', loadId: exampleLoad.id, appliedVelocity: { appliedFps: exampleLoad.muzzleVelocityFps } },
@@ -38,4 +38,18 @@ test.each<
     ...changes,
   };
   expect(velocityDoubt(document, shot.id)?.side).toBe(side);
+});
+
+test.each([
+  [0.25, true],
+  [0.2425, false],
+])('a miss may be the scope’s as well, unless its click was measured: %d MOA', (clickValue, isNamed) => {
+  const shooter = createShooter();
+  shooter.rifle = { ...shooter.rifle, clickValue };
+  const shot = shooter.fire(300);
+  shooter.enterResult(shot, { impactVertical: '-6' });
+  const { rifle, load, ledger } = shooter;
+  const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+  const told = velocityDoubtText(velocityDoubt(document, shot.id)!);
+  expect(told.includes('clicks move less than they say')).toBe(isNamed);
 });

@@ -3,6 +3,7 @@ import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { isMeasuredVelocity } from '../../records/provenance';
+import { markedClick } from '../../records/scope-click';
 import { storedText } from '../../shared/units';
 import { findShot } from '../ledger/ledger-lookup';
 import { effectiveObservationForShot } from '../ledger/shot-results';
@@ -16,6 +17,8 @@ interface VelocityDoubt {
   muzzleVelocityFps: number;
   /** Nobody had entered the air either. */
   isAirOpen: boolean;
+  /** Nor does the rifle's click say that somebody has measured it. */
+  isClickOpen: boolean;
 }
 
 export function velocityDoubt(document: LocalData, shotEventId: string): VelocityDoubt | null {
@@ -38,13 +41,32 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
   );
-  return { side: missedMoa > 0 ? 'low' : 'high', muzzleVelocityFps, isAirOpen };
+  const isClickOpen = markedClick(calculation.inputs) === calculation.inputs.clickValue;
+  return { side: missedMoa > 0 ? 'low' : 'high', muzzleVelocityFps, isAirOpen, isClickOpen };
 }
 
 /** Beside a solution, where the clicks that would have hit stand already. */
-export const unmeasuredText = ({ muzzleVelocityFps }: VelocityDoubt): string =>
-  `Is ${storedText(muzzleVelocityFps, 'fps')} right? No chronograph session says so.`;
+export function unmeasuredText({ side, muzzleVelocityFps, isClickOpen }: VelocityDoubt): string {
+  const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? No chronograph session says so.`;
+  return isClickOpen
+    ? `${velocity} The scope may also track ${side === 'low' ? 'short' : 'long'}.`
+    : velocity;
+}
 
 /** What a saved result says of it. */
-export const velocityDoubtText = ({ side, muzzleVelocityFps, isAirOpen }: VelocityDoubt): string =>
-  `A ${side === 'low' ? 'slower' : 'faster'} bullet hits ${side} like this, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity first: if it is wrong, so are the clicks at every distance beyond the zero.${isAirOpen ? ` ${side === 'low' ? 'Denser' : 'Thinner'} air does the same, and nobody had entered that of this shot.` : ''}`;
+export function velocityDoubtText({
+  side,
+  muzzleVelocityFps,
+  isAirOpen,
+  isClickOpen,
+}: VelocityDoubt): string {
+  const [bullet, clicks, air] = side === 'low' ? ['slower', 'less', 'Denser'] : ['faster', 'more', 'Thinner'];
+  return [
+    `A ${bullet} bullet hits ${side} like this, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity first: if it is wrong, so are the clicks at every distance beyond the zero.`,
+    isClickOpen &&
+      `A scope whose clicks move ${clicks} than they say does the same: a SCOPE TRACKING sheet shows it.`,
+    isAirOpen && `${air} air does the same, and nobody had entered that of this shot.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}

@@ -53,11 +53,15 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   const isThis = ({ id }: LoadProfile) => id === solution.loadId;
   const others = ofRifle.filter((load) => !isThis(load));
   // With another scope, even the only load hits elsewhere.
-  const isProven = since === '' && (others.length === 0 || ofRifle.find(isThis)?.verified);
-  if (isProven && !known) return null;
+  const isProven = (load: LoadProfile | undefined) => since === '' && !!load?.verified;
+  if (!known && (isProven(ofRifle.find(isThis)) || (since === '' && others.length === 0))) return null;
+  const doesHit = (load: LoadProfile) => {
+    const zero = hitsOf(load.id);
+    return zero ? zero.state === 'hits' : isProven(load);
+  };
   return {
     state: 'unknown',
-    hitting: others.filter(({ id }) => hitsOf(id)?.state === 'hits'),
+    hitting: others.filter(doesHit),
     ...(known?.state === 'unknown' && { isSaidByWrong: known.isSaidByWrong, inOpenWind: known.inOpenWind }),
     ...(known?.state === 'misses' && known.result.missingClicks.isWindOpen && { inOpenWind: known.result }),
   };

@@ -488,18 +488,22 @@ test('where something stands beside the clicks, the shooter says which dial was 
   type('Actual elevation dial', '');
   await press('I USED / SHOT THIS SOLUTION');
   expect(shown.at(-1)).toMatchObject({ title: 'Actual dial required' });
-  type('Actual elevation dial', `${up}`);
-  type('Actual wind dial', '0');
-  await press('I USED / SHOT THIS SOLUTION');
-  act(() =>
-    shown
-      .at(-1)
-      ?.buttons?.find(({ label }) => label === 'KEEP AS ENTERED')
-      ?.onPress?.(),
-  );
+  const shootWithoutWind = async (...answers: string[]) => {
+    type('Actual elevation dial', `${up}`);
+    type('Actual wind dial', '0');
+    await press('I USED / SHOT THIS SOLUTION');
+    for (const answer of answers) {
+      const chosen = shown.at(-1)?.buttons?.find(({ label }) => label === answer);
+      act(() => chosen!.onPress!());
+    }
+  };
+  await shootWithoutWind('KEEP AS ENTERED');
+  await press('CALCULATE + ANNOUNCE');
+  await shootWithoutWind('I HELD THE REST', `${up} UP / ${right - 3} RIGHT`);
   expect(core.documents.latest().calibration.shotEvents).toMatchObject([
     { actualInitialDial: { elevationClicks: up, windClicks: right - 3 } },
     { actualInitialDial: { elevationClicks: up, windClicks: 0 } },
+    { actualInitialDial: { elevationClicks: up, windClicks: right - 3 } },
   ]);
 });
 

@@ -49,6 +49,7 @@ const BOX_STEPS = [
   '2: 50 mm RIGHT  •  3: 100 mm UP  •  4: 100 mm LEFT  •  5: 100 mm DOWN and 50 mm RIGHT',
   'At 100 m, 100 mm are 10 clicks of 0.1 mrad, or 14 clicks of 1/4 MOA (102 mm).',
   'At 50 m it takes twice as many clicks, at 200 m half as many.',
+  'Tracking in percent: 100 × measured ÷ expected. 97 mm from 2 to 3 in place of 100 mm are 97 %.',
 ];
 
 function scopeTracking({ centerX: x, centerY: y }: Content): string {

@@ -7,3 +7,7 @@ export const isTrackingSheet = ({ mode }: Pick<PrintableTarget, 'mode'>): boolea
 /** Said of every result of such a sheet, wherever others have a correction. */
 export const NO_ZERO_FROM_TRACKING =
   'SCOPE TRACKING: these holes show how far the turret moves, not where the zero is. No correction follows from their centre.';
+
+/** For whoever has measured the holes. Solutions count in the clicks that the rifle's turret really makes. */
+export const HOW_IT_TRACKS =
+  'Tracking in percent: 100 × measured ÷ dialled, from one hole to the next. 97 mm for 100 mm are 97 %: one click of 0.1 MRAD is then 0.097. Enter that in the rifle, under MANUAL SCOPE.';

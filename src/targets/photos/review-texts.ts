@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { localTimeText } from '../../shared/times';
 import { angleBeside, distanceBeside } from '../../shared/units';
 import { counted, inWords } from '../../shared/words';
-import { isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
+import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
 import type { SignDoubt } from './corner-signs';
 import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
@@ -63,7 +63,7 @@ function trackingTexts({ target, marks, group, shot }: Measured & { target: Targ
       ? [
           `From the lower holes up to 3 and 4: ${told(travel.upMm)}.`,
           `From 3 across to 4: ${told(travel.acrossMm)}.`,
-          'Compare that with the clicks that you dialled between them.',
+          HOW_IT_TRACKS,
         ]
       : ['Mark the holes at 1, 2, 3 and 4 to see how far the turret moved them.'],
     warning: NO_ZERO_FROM_TRACKING,
