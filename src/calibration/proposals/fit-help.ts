@@ -1,13 +1,12 @@
 import { numberOr } from '../../shared/stored-values';
 import { storedText } from '../../shared/units';
-import { listed } from '../../shared/words';
 import type {
   CalibrationLedger,
   CalibrationProfileValues,
   CalibrationRangeDay,
 } from '../ledger/ledger-types';
 import { effectiveResult } from '../ledger/shot-results';
-import { listRangeDayResultRows } from '../range-day/results';
+import { listRangeDayResultRows, missingForFit } from '../range-day/results';
 import { hitText } from '../shots/shot-texts';
 
 /** What was entered for each of these results, a line each: "300 m: 13 UP hit 3.5 cm high". */
@@ -35,11 +34,8 @@ export function whatWouldHelp(
   const fitRows = listRangeDayResultRows(day, ledger).filter(
     ({ row }) => row.evidenceRole === 'calibration_fit',
   );
-  const openRows = fitRows.filter(({ observationId }) => !observationId);
-  if (openRows.length > 0) {
-    const distances = listed(openRows.map(({ row }) => `${row.distanceM} m`));
-    return `What would help: the result at ${distances}, which is still open.`;
-  }
+  const missing = missingForFit(fitRows);
+  if (missing) return `What would help: the result at ${missing}, which is still open.`;
   const farthestM = Math.max(...fitRows.map(({ row }) => row.distanceM));
   return `${velocityFirst(values)} If both are right, what would help: another fit distance, best beyond ${farthestM} m, a second group close to one of these distances, or a smaller spread. This plan is locked: end the day early and plan the next one so.`;
 }

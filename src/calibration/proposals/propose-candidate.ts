@@ -7,7 +7,7 @@ import { replaceCalibrationRangeDay } from '../ledger/ledger';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import { calibrationRangeDayStatus, freezeCalibrationCandidate, rangeDayInUse } from '../range-day/lifecycle';
-import { selectCalibrationFitterEvidence } from '../range-day/results';
+import { listRangeDayResultRows, missingForFit, selectCalibrationFitterEvidence } from '../range-day/results';
 import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { hitLines, velocityFirst } from './fit-help';
 import { type G7FitResult, g7FitSteps } from './g7-fit';
@@ -39,9 +39,13 @@ function changeText({ baseBcG7, fittedBcG7, confidenceInterval: { low, high } }:
 
 /** The last look at what was entered: a day freezes one candidate, and a slip that is found later takes another day. */
 export function freezeQuestion(ledger: CalibrationLedger, fit: G7FitResult): Question {
+  const missing = missingForFit(listRangeDayResultRows(requireActiveDay(ledger), ledger));
+  const without = missing
+    ? `\n\nThe result at ${missing} was planned for it, too, and is missing. It can’t be added once the candidate is frozen.`
+    : '';
   return {
     title: 'Freeze this candidate?',
-    message: `${changeText(fit)}\n\n${hitLines(ledger, fit.evidence)}\n\nIf one of these is wrong, correct it now: once frozen, the candidate stays as it is.`,
+    message: `${changeText(fit)}\n\n${hitLines(ledger, fit.evidence)}${without}\n\nIf one of these is wrong, correct it now: once frozen, the candidate stays as it is.`,
     confirm: 'FREEZE IT',
     cancel: 'LOOK AGAIN',
   };

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { findShot } from '../ledger/ledger-lookup';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { effectiveObservationForShot } from '../ledger/shot-results';
+import { freezeQuestion } from '../proposals/propose-candidate';
 import { canBeMistake, saveMistake } from '../shots/mistake';
 import { saveShotResult } from '../shots/save-result';
 import { MEASURED } from '../testing/measured-entries';
@@ -127,4 +128,22 @@ test('a plan whose sheets are lost is closed and starts anew, unless it was fire
 
   shooter.fire(300);
   expect(replace().refusal?.message).toMatch(/^Lost\.\n\n1 shot record\(s\) already reference/);
+});
+
+test('whoever freezes a candidate before all results are in knows what that means, and is led to its blind row', () => {
+  const shooter = createShooter({ trueBcG7: 0.26 });
+  const note = () => rangeDayView(shooter.ledger)?.fitNote;
+  const day = { 300: 'calibration_fit', 400: 'calibration_fit', 450: 'calibration_fit' } as const;
+  shooter.startDay({ ...day, 500: 'blind_holdout' });
+  shooter.enterResult(shooter.fire(300));
+  expect(note()).toMatch(/needs measured results at two .* Still missing: 400 m and 450 m\./);
+  shooter.enterResult(shooter.fire(400));
+  expect(note()).toMatch(/^The result at 450 m is planned for the candidate, too\. Shoot there first/);
+  const question = freezeQuestion(shooter.ledger, shooter.fit());
+  expect(question.message).toMatch(/The result at 450 m was planned for it, too, and is missing\./);
+  shooter.propose();
+  expect(note()).toMatch(/^The candidate was frozen without the result at 450 m/);
+  expect(nextPlannedDistance(shooter.ledger)).toEqual({ targetDistanceM: 500 });
+  shooter.enterResult(shooter.fire(500));
+  expect(nextPlannedDistance(shooter.ledger)).toEqual({ targetDistanceM: 450 });
 });

@@ -16,7 +16,12 @@ import {
   type RangeDayStatus,
   rangeDayInUse,
 } from './lifecycle';
-import { listRangeDayResultRows, type RangeDayResultRow, selectBlindHoldoutEvidence } from './results';
+import {
+  listRangeDayResultRows,
+  missingForFit,
+  type RangeDayResultRow,
+  selectBlindHoldoutEvidence,
+} from './results';
 
 export interface PlannedRowView extends RangeDayResultRow {
   title: string;
@@ -37,6 +42,8 @@ export interface RangeDayView {
   rows: readonly PlannedRowView[];
   /** Null once the candidate is frozen. */
   propose: { isEnabled: boolean } | null;
+  /** What a result that was planned for the fit and is missing means for the candidate, and what to do. */
+  fitNote: string | null;
   /** What the frozen candidate waits for. */
   blindNote: string | null;
   /** Every row has its result. */
@@ -52,6 +59,7 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
   const rows = listRangeDayResultRows(day, ledger);
   const isFrozen = status === 'candidate_frozen';
   const openRows = rows.filter(isOpen);
+  const isEnabled = countFitDistances(rows) >= 2;
   return {
     day,
     status,
@@ -66,7 +74,8 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
       entry: entryOf(result),
       isDisputed: isDisputed(ledger, result),
     })),
-    propose: isFrozen ? null : { isEnabled: countFitDistances(rows) >= 2 },
+    propose: isFrozen ? null : { isEnabled },
+    fitNote: fitNote(rows, isFrozen ? 'frozen' : isEnabled ? 'ready' : 'waiting'),
     blindNote: isFrozen
       ? `Candidate frozen. Intact blind results reported: ${selectBlindHoldoutEvidence(day, ledger).length}. They are never sent to the fitter.`
       : null,
@@ -104,6 +113,24 @@ function countFitDistances(rows: readonly RangeDayResultRow[]): number {
     ({ row, state }) => row.evidenceRole === 'calibration_fit' && state === 'recorded',
   );
   return countDistances(recorded.map(({ row }) => row.distanceM));
+}
+
+function fitNote(
+  rows: readonly RangeDayResultRow[],
+  candidate: 'waiting' | 'ready' | 'frozen',
+): string | null {
+  if (rows.every(({ row }) => row.evidenceRole !== 'calibration_fit')) return null;
+  const missing = missingForFit(rows);
+  if (candidate === 'waiting') {
+    const needs = 'A candidate needs measured results at two CALIBRATION FIT distances.';
+    return missing
+      ? `${needs} Still missing: ${missing}. Shoot there and enter what you measure.`
+      : `${needs} If you have measured the target that is NOT INSPECTED, correct its result. If not, end this day early and plan another one.`;
+  }
+  if (!missing) return null;
+  return candidate === 'ready'
+    ? `The result at ${missing} is planned for the candidate, too. Shoot there first: once the candidate is frozen, it can’t be added.`
+    : `The candidate was frozen without the result at ${missing}, and needs it no more. Shoot the BLIND HOLDOUT. After its result, END EARLY closes the day without ${missing}.`;
 }
 
 /** A refused fit leaves its blind row sealed for good: without this, no other day could ever start. */
@@ -146,7 +173,9 @@ export function nextPlannedDistance(
   const open = (day ? listRangeDayResultRows(day, ledger) : []).filter(
     ({ state }) => state === 'awaiting_solution',
   );
-  const [next] = open;
+  const isFrozen = day !== null && calibrationRangeDayStatus(day) === 'candidate_frozen';
+  // What the candidate can't learn from any more keeps nobody from the shot that judges it.
+  const next = open.find(({ row }) => !isFrozen || row.evidenceRole !== 'calibration_fit') ?? open[0];
   if (!next) {
     return {
       refusal: {
@@ -156,7 +185,7 @@ export function nextPlannedDistance(
     };
   }
   const { distanceM, evidenceRole } = next.row;
-  if (evidenceRole === 'blind_holdout' && calibrationRangeDayStatus(next.day) !== 'candidate_frozen') {
+  if (evidenceRole === 'blind_holdout' && !isFrozen) {
     const learnedFrom = open.filter(({ row }) => row.evidenceRole === 'calibration_fit');
     const first = listed(learnedFrom.map(({ row }) => `${row.distanceM} m`));
     const message = 'Propose and freeze the candidate before firing the blind-validation row.';

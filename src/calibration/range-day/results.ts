@@ -1,3 +1,4 @@
+import { listed } from '../../shared/words';
 import type {
   CalibrationEvidenceLink,
   CalibrationLedger,
@@ -40,6 +41,14 @@ export function listRangeDayResultRows(
     };
   });
 }
+
+/** Where a result was planned for the fit, and is still to come: "300 m and 400 m"; empty where nothing is. */
+export const missingForFit = (rows: readonly RangeDayResultRow[]): string =>
+  listed(
+    rows
+      .filter(({ row, observationId }) => row.evidenceRole === 'calibration_fit' && !observationId)
+      .map(({ row }) => `${row.distanceM} m`),
+  );
 
 /** The results that may train the fit. */
 export function selectCalibrationFitterEvidence(

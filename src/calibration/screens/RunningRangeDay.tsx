@@ -40,7 +40,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
 }: RunningRangeDayProps) {
   const { printPlannedRangeTarget, setNextRangeDayDistance, completeRangeDay, endRangeDayEarly } =
     useSubject(createCalibration);
-  const { day, heading, waiting, rows, blindNote, canComplete, endEarly, propose } = view;
+  const { day, heading, waiting, rows, blindNote, fitNote, canComplete, endEarly, propose } = view;
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
   const canShootOn = !nextPlannedDistance(document.calibration).refusal;
   const isUnshot = rows.every(({ state }) => state === 'awaiting_solution');
@@ -73,6 +73,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
         />
       ))}
       {blindNote && <Text style={cardStyles.accepted}>{blindNote}</Text>}
+      {fitNote && <Text style={textStyles.cardBody}>{withChosenUnits(fitNote, document.settings)}</Text>}
       {propose && <ProposeButton isDue={!canShootOn} isEnabled={propose.isEnabled} />}
       <View style={buttonStyles.buttonRow}>
         <Button

@@ -156,14 +156,17 @@ export function createShooter({
       return shooter.take(saveShotResult(shooter.ledger, shot.id, read, now()));
     },
 
-    /** Fits the results of the day in use and freezes the candidate. */
-    propose() {
+    /** What the results of the day in use say. */
+    fit() {
       const steps = fitRangeDaySteps(shooter.ledger);
       let step = steps.next();
       while (!step.done) step = steps.next();
       if (step.value.refusal) throw new Error(step.value.refusal.message);
-      return shooter.take(freezeFittedCandidate(shooter.ledger, step.value.fit, shooter.actor()));
+      return step.value.fit;
     },
+
+    /** Freezes it as the day's candidate. */
+    propose: () => shooter.take(freezeFittedCandidate(shooter.ledger, shooter.fit(), shooter.actor())),
 
     completeDay: () =>
       shooter.take(completeRangeDay(shooter.ledger, rangeDayInUse(shooter.ledger)!.id, shooter.actor())),

@@ -19,13 +19,25 @@ const label = (x: number, y: number, size: number, fill: string, text: string): 
 const line = (x1: number, y1: number, x2: number, y2: number, dashes?: string): string =>
   element('line', { x1, y1, x2, y2, stroke: PLOT_INK, 'stroke-dasharray': dashes });
 
-/** A plot with the ranges of its axes in their titles; it has no ticks. */
-function graph(name: string, xTitle: string, yTitle: string, ...content: string[]): string {
+interface Ranges {
+  /** The x axis begins at 0. */
+  xMax: number;
+  y: { from: number; to: number };
+}
+
+/** A plot with the ranges of its axes in their titles, too. */
+function graph(
+  name: string,
+  { xMax, y }: Ranges,
+  xTitle: string,
+  yTitle: string,
+  ...content: string[]
+): string {
   const middle = PLOT.top + PLOT.height / 2;
   const title = { 'text-anchor': 'middle', 'font-size': 14 };
   return plotted(
     name,
-    { size: [780, 330], plot: PLOT },
+    { size: [780, 330], plot: PLOT, x: { from: 0, to: xMax }, y },
     ...content,
     element('text', { ...title, x: PLOT.left + PLOT.width / 2, y: 325 }, escapeHtml(xTitle)),
     element(
@@ -72,6 +84,7 @@ export function createLabradarVelocitySvg(model: LabradarReportModel): string {
   };
   return graph(
     'Velocity versus distance',
+    { xMax, y: { from: yMin, to: yMax } },
     `Distance (m), 0-${formatReportNumber(xMax, 0)}`,
     `Velocity (fps), ${formatReportNumber(yMin, 0)}-${formatReportNumber(yMax, 0)}`,
     line(PLOT.left, BOTTOM, PLOT.left + PLOT.width, BOTTOM),
@@ -94,6 +107,7 @@ export function createLabradarResidualSvg({ fitEvidence }: LabradarReportModel):
   if (residuals.length === 0) return emptyGraph('No retained fit residuals.');
   const xMax = residuals.reduce((farthest, { distanceM }) => Math.max(farthest, distanceM), 1);
   const largest = residuals.reduce((most, { residualFps }) => Math.max(most, Math.abs(residualFps)), 1);
+  const end = (largest * PLOT.height) / 2 / REACH;
   const circles = residuals.map(({ shotId, distanceM, residualFps, robustWeight }) =>
     element(
       'circle',
@@ -109,6 +123,7 @@ export function createLabradarResidualSvg({ fitEvidence }: LabradarReportModel):
   );
   return graph(
     'Fit residual versus distance',
+    { xMax, y: { from: -end, to: end } },
     `Distance (m), 0-${formatReportNumber(xMax, 0)}`,
     `Measured - predicted (fps), +/-${formatReportNumber(largest, 1)}`,
     line(PLOT.left, ZERO_Y, PLOT.left + PLOT.width, ZERO_Y, '5 4'),

@@ -36,14 +36,16 @@ export function LoadDevelopmentTab() {
   );
 }
 
+const WAITING = {
+  opening: 'Opening load-development workspace…',
+  'still opening':
+    'Still reading your plans and results. This phone takes longer than usual, and they will open by themselves. Until then you can use the other tabs. If nothing comes within a few minutes, close the app and open it again: nothing is lost.',
+};
+
 function Workbench() {
   const phase = useWorkbenchState((state) => state.phase);
   if (phase === 'open') return <WorkbenchPage />;
-  return (
-    <FormPage>
-      {phase === 'failed' ? <OpenFailure /> : <Waiting text="Opening load-development workspace…" />}
-    </FormPage>
-  );
+  return <FormPage>{phase === 'failed' ? <OpenFailure /> : <Waiting text={WAITING[phase]} />}</FormPage>;
 }
 
 const Waiting = ({ text }: { text: string }) => (

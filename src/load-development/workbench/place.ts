@@ -13,6 +13,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
 import { asInCabinet } from '../workflow/barrels';
+import { stepCountedFor } from '../workflow/counting-runs';
 import type { Plans } from '../workflow/plan-words';
 import type { LoadDevelopmentRoute } from './route/route';
 
@@ -88,6 +89,14 @@ export const currentInstead = ({
   plan.activeRevisionId === revision.id
     ? undefined
     : snapshot.revisions.find((each) => each.id === plan.activeRevisionId && isSound(each));
+
+/** The revision in which a plan goes on: the current one, where what lies open counts for that. */
+export function revisionAbove(place: Places['plan']): DevelopmentRevision {
+  const { revision, step, snapshot } = place;
+  const current = currentInstead(place);
+  const tested = step && { planId: revision.planId, revisionId: revision.id, stepId: step.id };
+  return current && tested && stepCountedFor(tested, current, snapshot) ? current : revision;
+}
 
 export const runsOfRevision = (
   { runs }: Pick<LoadDevelopmentSnapshot, 'runs'>,

@@ -4,6 +4,7 @@ import type { DatabaseConnection } from '../../platform/database';
 import type { Dialogs } from '../../platform/dialogs';
 import type { SecureStore } from '../../platform/secure-store';
 import { isSameContent } from '../../shared/same-content';
+import { systemTimers } from '../../shared/timers';
 import { withCountsSettled } from '../run-editor/settled-counts';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../store/tables/snapshots';
@@ -16,12 +17,12 @@ import { createRunner } from './runner';
 import { createGuardedWrites, NO_WRITE, type WriteState, wholeReason } from './writes/guarded-writes';
 import { canReconcileSavedRoute } from './writes/readback';
 import { NOT_RESTING, type Rest, restAfterWrites } from './writes/rest';
-import { withLoadDevelopmentTimeout } from './writes/time-limit';
+import { LOAD_DEVELOPMENT_OPEN_TIMEOUT_MS, withLoadDevelopmentTimeout } from './writes/time-limit';
 
 export interface WorkbenchState extends WriteState, RouteState, Rest {
   /** The records as they were read last. */
   snapshot: BenchSnapshot;
-  phase: 'opening' | 'open' | 'failed';
+  phase: 'opening' | 'still opening' | 'open' | 'failed';
   /** Why the records can't be shown. */
   openFailure: string;
 }
@@ -59,24 +60,22 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
   }
 
   /** Whoever waited for it finds what it read, or something newer. */
-  async function readSnapshot(operationName: string): Promise<void> {
+  async function readSnapshot(): Promise<void> {
     begunReads += 1;
     const own = begunReads;
-    const snapshot = await withLoadDevelopmentTimeout(repository().loadSnapshot(), { operationName });
+    const snapshot = await repository().loadSnapshot();
     if (own < shownRead) return;
     shownRead = own;
     // What was heard of the cabinet stays.
     setState((before) => ({ snapshot: { ...before.snapshot, ...withCountsSettled(snapshot) } }));
   }
 
-  const refresh = () => readSnapshot('Refreshing saved Load Development data');
+  const refresh = () =>
+    withLoadDevelopmentTimeout(readSnapshot(), { operationName: 'Refreshing saved Load Development data' });
 
   async function openRecords(): Promise<void> {
-    openRepository ??= await withLoadDevelopmentTimeout(
-      createLoadDevelopmentRepository(database, ownerUserId),
-      { operationName: 'Opening the local Load Development workbench' },
-    );
-    await readSnapshot('Restoring saved Load Development data');
+    openRepository ??= await createLoadDevelopmentRepository(database, ownerUserId);
+    await readSnapshot();
   }
 
   /** The same object for as long as nothing of it changes. */
@@ -126,11 +125,17 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     /** Opens the records, and the place that was left. To be called again after a failure. */
     async open(): Promise<void> {
       setState({ phase: 'opening', openFailure: '', problem: '' });
+      // However long a slow phone takes, it gets there: only a failure is one.
+      const stopTimer = systemTimers.after(LOAD_DEVELOPMENT_OPEN_TIMEOUT_MS, () =>
+        setState({ phase: 'still opening' }),
+      );
       try {
         await Promise.all([openRecords(), route.restore()]);
         setState({ phase: 'open' });
       } catch (error) {
         setState({ phase: 'failed', openFailure: wholeReason(error) });
+      } finally {
+        stopTimer();
       }
     },
 

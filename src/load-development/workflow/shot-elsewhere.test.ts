@@ -1,10 +1,17 @@
 import { expect, test } from 'vitest';
+import { withRecipeCharge } from '../model/plans/plan-powders';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { FixedRecipe } from '../model/records/plan-types';
-import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
+import { charge, createReadyPlan, createRun, quantity } from '../model/testing/plan-fixture';
 import { shotElsewhere, shotElsewhereWords } from './shot-elsewhere';
 
-const ready = createReadyPlan();
+const coal = (text: string) => quantity(text, 'mm', 'coal_mm');
+const { plan: begun, revision: first, ...notice } = createReadyPlan();
+const fixedRecipe = { ...first.fixedRecipe, coal: coal('71') };
+const ready = {
+  ...notice,
+  ...reviseDevelopmentPlan({ plan: begun, current: first, patch: { fixedRecipe }, changeReason: 'Measured' }),
+};
 const planned = createRun(ready);
 const run = {
   ...planned,
@@ -28,11 +35,24 @@ function toldAfter(changed: Partial<FixedRecipe>, powders?: string[][]) {
 
 const OTHER = { powderManufacturer: '', powderName: 'Harrier' };
 
+const ENDS = 'All of it is kept. It doesn’t count for';
+const COUNTS = 'It counts for revision 4, too, which plans the same test.';
+
 test.each([
-  ['another powder', toldAfter(OTHER), 'Harrier, the powder of revision 3'],
-  ['another primer', toldAfter({ primer: 'Magnum' }), 'revision 3'],
-  ['another name for its powder', toldAfter(OTHER, [['Harrier', 'Kestrel N 150']]), 'revision 3'],
-])('%s: what was shot is told with its own, and as not counting', (_, { title, doesNotCount }, now) => {
-  expect(title).toBe('SHOT WITH KESTREL N 150 · 2 POINTS');
-  expect(doesNotCount).toBe(`All of it is kept. It doesn’t count for ${now}.`);
-});
+  ['another powder', toldAfter(OTHER), `${ENDS} Harrier, the powder of revision 4.`],
+  ['another primer', toldAfter({ primer: 'Magnum' }), `${ENDS} revision 4.`],
+  ['another length', toldAfter({ coal: coal('7.1') }), `${ENDS} revision 4.`],
+  ['another name for its powder', toldAfter(OTHER, [['Harrier', 'Kestrel N 150']]), COUNTS],
+  [
+    'the charge for a later step',
+    toldAfter(withRecipeCharge(ready.revision.fixedRecipe, charge('41.4'))),
+    COUNTS,
+  ],
+  ['a new tin, and brass that nobody had named', toldAfter({ powderLot: 'B 7', brass: 'Fielding' }), COUNTS],
+])(
+  '%s: what was shot is told with its own powder, and what it is worth by now',
+  (_, { title, worth }, told) => {
+    expect(title).toBe('SHOT WITH KESTREL N 150 · 2 POINTS');
+    expect(worth).toBe(told);
+  },
+);

@@ -8,6 +8,7 @@ import { isOnePowder, powderText } from '../model/plans/powder';
 import { revisionName } from '../model/plans/revision-words';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { stepCountedFor } from './counting-runs';
 import type { Plans } from './plan-words';
 
 export interface PlanWithRuns {
@@ -16,7 +17,7 @@ export interface PlanWithRuns {
   snapshot: Pick<Plans, 'revisions' | 'powders'> & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>;
 }
 
-/** The runs that were shot as other revisions of the plan say, the newest first. */
+/** The runs that were shot as other revisions of the plan say, the newest first, and whether they count for this one. */
 export function shotElsewhere({ plan, revision, snapshot }: PlanWithRuns) {
   const takenBack = takenBackShots(snapshot.dispositions);
   return snapshot.runs
@@ -31,6 +32,7 @@ export function shotElsewhere({ plan, revision, snapshot }: PlanWithRuns) {
         powder: planned ? powdersOfStep(planned, run.stepId) : '',
         plannedIn: planned ? revisionName(planned, revision) : 'another revision',
         pointCount: run.results.filter(holdsResult).length,
+        isCounted: stepCountedFor(run, revision, snapshot) !== undefined,
       };
     });
 }
@@ -41,21 +43,25 @@ export type ShotElsewhere = ReturnType<typeof shotElsewhere>[number];
 export function shotElsewhereWords(
   { revision, snapshot: { powders: names } }: PlanWithRuns,
   shot: readonly ShotElsewhere[],
-): { title: string; doesNotCount: string } {
+): { title: string; worth: string } {
   const powders = [...new Set(shot.map(({ powder }) => powder))].filter(Boolean);
   const points = counted(
     shot.reduce((sum, { pointCount }) => sum + pointCount, 0),
     'point',
   );
+  const title =
+    `SHOT ${powders.length > 0 ? `WITH ${listed(powders)}` : 'IN OTHER REVISIONS'} · ${points}`.toUpperCase();
   const now = powderText(revision.fixedRecipe);
   const isOther =
     now !== '' &&
     powders.length > 0 &&
     powders.every((powder) => !isOnePowder(named(powder), revision.fixedRecipe, names));
   const here = revisionName(revision);
+  if (shot.every(({ isCounted }) => isCounted)) {
+    return { title, worth: `It counts for ${here}, too, which plans the same test.` };
+  }
   return {
-    title:
-      `SHOT ${powders.length > 0 ? `WITH ${listed(powders)}` : 'IN OTHER REVISIONS'} · ${points}`.toUpperCase(),
-    doesNotCount: `All of it is kept. It doesn’t count for ${isOther ? `${now}, the powder of ${here}` : here}.`,
+    title,
+    worth: `All of it is kept. It doesn’t count for ${isOther ? `${now}, the powder of ${here}` : here}.`,
   };
 }

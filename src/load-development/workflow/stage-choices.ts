@@ -1,4 +1,6 @@
+import { revisionName } from '../model/plans/revision-words';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { stepCountedFor } from './counting-runs';
 import { ammunitionCreationBlocker, type PlannedWork, resolveOfflinePlanTargetsReadiness } from './readiness';
 import { runNameAmong } from './run-names';
 import type { WorkflowStageId } from './stages';
@@ -20,23 +22,31 @@ export interface StageQuestion extends PlannedWork {
   stage: WorkflowStageId;
 }
 
-const SCOPE = ['accountId', 'rifleProjectileProfileId', 'planId', 'branchId'] as const;
+const SCOPE = ['accountId', 'rifleProjectileProfileId', 'planId'] as const;
 
-/** The runs of the revision, and what could be made of its other steps. */
+/** The runs that count for the revision, and what could be made of its other steps. */
 export function workflowStageChoices(question: StageQuestion): WorkflowStageChoice[] {
   const { verifiedAccountId, profile, plan, revision, runs, snapshot, stage } = question;
   const isOwn = [profile, plan, revision].every(({ accountId }) => accountId === verifiedAccountId);
   const isTogether = [plan, revision].every((record) => record.rifleProjectileProfileId === profile.id);
   if (!verifiedAccountId || !isOwn || !isTogether || revision.planId !== plan.id) return [];
 
-  const isOfRevision = (run: DevelopmentRun) =>
-    run.revisionId === revision.id && SCOPE.every((member) => run[member] === revision[member]);
-  const existing = runs.filter(isOfRevision).flatMap((run): WorkflowStageChoice[] => {
-    const step = revision.steps.find(({ id }) => id === run.stepId);
-    const label = `${step?.name} · ${runNameAmong(run, { ...snapshot, runs })}`;
-    const choice = { key: `run:${run.id}`, label, stepId: run.stepId, runId: run.id, blocker: null };
-    return step ? [{ ...choice, kind: 'existing_run' }] : [];
+  const isInScope = (run: DevelopmentRun) => SCOPE.every((member) => run[member] === revision[member]);
+  const existing = runs.filter(isInScope).flatMap((run): WorkflowStageChoice[] => {
+    const stepId = stepCountedFor(run, revision, snapshot);
+    const step = revision.steps.find(({ id }) => id === stepId);
+    if (!step) return [];
+    const planned = snapshot.revisions.find(({ id }) => id === run.revisionId);
+    const label = [
+      step.name,
+      runNameAmong(run, { ...snapshot, runs }),
+      planned && planned.id !== revision.id && revisionName(planned, revision),
+    ];
+    const choice = { key: `run:${run.id}`, label: label.filter(Boolean).join(' · '), blocker: null };
+    return [{ ...choice, stepId: step.id, runId: run.id, kind: 'existing_run' }];
   });
+  const isBegun = (step: string) =>
+    runs.some(({ revisionId, stepId }) => revisionId === revision.id && stepId === step);
   if (stage === 'RESULTS' || stage === 'ANALYSIS' || stage === 'NEXT_DECISION') return existing;
 
   const made = revision.steps.flatMap(({ id: stepId, name }): WorkflowStageChoice[] => {
@@ -46,7 +56,7 @@ export function workflowStageChoices(question: StageQuestion): WorkflowStageChoi
       const label = `Offline targets · ${name}`;
       return [{ key: `offline:${stepId}`, label, stepId, kind: 'offline_targets', blocker }];
     }
-    if (existing.some((choice) => choice.stepId === stepId)) return [];
+    if (isBegun(stepId)) return [];
     const blocker = ammunitionCreationBlocker(question, stepId);
     return [
       { key: `new:${stepId}`, label: `New ammunition run · ${name}`, stepId, kind: 'new_run', blocker },

@@ -421,9 +421,10 @@ test('rounds that are longer than the others, or than their load was tested with
     ...current,
     loads: current.loads.map((load) => ({ ...load, acceptedLoadProvenance: { recipe: tested } })),
   }));
-  expect(judged(['73', '73', '73', '72'])).toEqual(
-    Array(3).fill(expect.stringMatching(/^73 mm is 1\.8 mm longer than those that its load was tested with/)),
-  );
+  // Once for the batch, and not for every round of it.
+  expect(judged(['73', '73.1', '73', '72'])).toEqual([
+    expect.stringMatching(/^73 mm is 1\.8 mm longer than those that its load was tested with/),
+  ]);
 });
 
 test('what two people enter in one batch meets, also where both write notes', async () => {

@@ -155,7 +155,7 @@ export function createBatchEditor(
     return grains
       ? (chargeDoubt(grains, knownIn(document), ofBatch) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)))
-      : input.besideLoad?.(input.read(text), knownIn(document));
+      : input.besideLoad?.(input.read(text), knownIn(document), batch);
   }
 
   /** What is stored is doubtful only where another charge beside it has made it so since. */

@@ -23,13 +23,14 @@ import {
   roundNumber,
   roundReferenceInput,
   textInput,
+  valuesBefore,
 } from './inputs';
 import {
   batchChargeDoubt,
-  besideUsualDoubt,
   copyDoubt,
   measurementDoubt,
   powderIn,
+  roundDoubt,
   valueDoubt,
 } from './value-doubts';
 
@@ -75,7 +76,7 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   doubt: (value, batch) =>
     valueDoubt(field, value, batch) ?? (place ? undefined : copyDoubt(field.key, value, batch)),
   powderGrains: (value) => powderIn(field, value),
-  besideLoad: (value, known) => besideUsualDoubt(field, value, known),
+  besideLoad: (value, known, batch) => roundDoubt(field, value, known, valuesBefore(batch, place, field.key)),
   wordsDoubt: measurementDoubt(field),
   enter: (batch, typed) =>
     place

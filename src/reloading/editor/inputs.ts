@@ -16,7 +16,7 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   /** How much powder the value puts into a round, in grains: that is judged beside the batch's load. */
   powderGrains?(value: Value): number | null;
   /** Why the value looks like a slip beside the batch's load. */
-  besideLoad?(value: Value, known: KnownCharge): Doubt | undefined;
+  besideLoad?(value: Value, known: KnownCharge, batch: ReloadRecordBatch): Doubt | undefined;
   /** Whoever loads or fires the rounds goes by what is written there. Of an input that doesn't say how, weights are read all the same. */
   wordsDoubt?: typeof nameDoubt;
   /** What becomes of the batch when the user says that a doubtful value is right. */
@@ -176,6 +176,17 @@ export function valueInputs({ template, pages }: ReloadRecordBatch, inputOf: Val
   const rows = template.layout === 'basic_summary' ? [null] : pages.flatMap((page) => page.rows);
   return rows.flatMap((row) => template.fields.map((field) => inputOf(field, row)));
 }
+
+/** What the rounds before this one have there. */
+export const valuesBefore = (
+  { pages }: ReloadRecordBatch,
+  place: CellPlace,
+  fieldKey: string,
+): readonly unknown[] =>
+  pages
+    .flatMap(({ rows }) => rows)
+    .filter((row) => place !== null && roundNumber(row) < roundNumber(place))
+    .map(({ cells }) => cells.find((cell) => cell.fieldKey === fieldKey)?.proposed);
 
 export function cellAt(batch: ReloadRecordBatch, place: CellPlace, fieldKey: string): ReloadCell | undefined {
   const cells = place ? rowAt(batch, place.pageIndex, place.rowIndex)?.cells : batch.cells;

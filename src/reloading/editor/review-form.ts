@@ -20,8 +20,9 @@ import {
   type ReferenceInputs,
   roundReferenceInput,
   textInput,
+  valuesBefore,
 } from './inputs';
-import { batchChargeDoubt, besideUsualDoubt, measurementDoubt, powderIn, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, measurementDoubt, powderIn, roundDoubt, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 
@@ -92,7 +93,8 @@ export function reviewValueInputs(
         : { ...asTyped, placeholder: 'Text value' }),
       doubt: (value, batch) => valueDoubt(field, value, batch),
       powderGrains: (value) => powderIn(field, value),
-      besideLoad: (value, known) => besideUsualDoubt(field, value, known),
+      besideLoad: (value, known, batch) =>
+        roundDoubt(field, value, known, valuesBefore(batch, place, fieldKey)),
       wordsDoubt: measurementDoubt(field),
       load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>

@@ -116,6 +116,22 @@ export function besideUsualDoubt(
   );
 }
 
+/** Rounds of one batch differ by tenths. */
+const NEARLY_MM = 0.5;
+
+/** The same of one round among others: what was said of an earlier one isn't said of each that is like it. */
+export const roundDoubt = (
+  field: ReloadWorksheetField,
+  value: unknown,
+  known: KnownCharge,
+  before: readonly unknown[],
+): Doubt | undefined => {
+  const isAlike = (other: unknown) => Math.abs(numberOr(other, 0) - numberOr(value, 0)) <= NEARLY_MM;
+  return before.some((other) => isAlike(other) && besideUsualDoubt(field, other, known))
+    ? undefined
+    : besideUsualDoubt(field, value, known);
+};
+
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);
 
 /** How much powder a worksheet's value puts into a round, in grains; null where it measures something else. */

@@ -21,6 +21,8 @@ const PLOT = { left: 55, top: 60, width: 660, height: 215 };
 const RIGHT = PLOT.left + PLOT.width;
 const BOTTOM = PLOT.top + PLOT.height;
 const RAW = '#687c8b';
+/** More numbers than that don't fit beneath the plot. */
+const MOST_SETTINGS = 12;
 
 interface GraphPoint {
   label: string;
@@ -57,10 +59,12 @@ export function graph(
   if (points.length < 2) {
     return element('div', { class: 'no-graph' }, `Not enough numeric ${metric} points for a graph.`);
   }
+  const unit = analyses.find(({ quantity }) => quantity)?.quantity?.unit ?? '';
   const settings = points.map(({ setting }) => setting);
   const [first, last] = [Math.min(...settings), Math.max(...settings)];
   const means = points.flatMap(({ raw, curated }) => [raw, curated]).filter((mean) => mean !== null);
   const [lowest, highest] = [Math.min(...means), Math.max(...means)];
+  const everyNth = Math.ceil(settings.length / MOST_SETTINGS);
   const margin = Math.max(0.5, 0.15 * (highest - lowest));
   const x = (setting: number) => PLOT.left + ((setting - first) / Math.max(1e-9, last - first)) * PLOT.width;
   const y = (mean: number) =>
@@ -92,7 +96,12 @@ export function graph(
     element('text', { 'font-size': 12, fill: PLOT_INK, ...attributes }, escapeHtml(content));
   return plotted(
     `raw and curated ${metric} versus test setting`,
-    { size: [760, 310], plot: PLOT },
+    {
+      size: [760, 310],
+      plot: PLOT,
+      x: { from: first, to: last, at: settings.filter((_, i) => i % everyNth === 0) },
+      y: { from: lowest - margin, to: highest + margin },
+    },
     axis(RIGHT, BOTTOM),
     axis(PLOT.left, PLOT.top),
     series('raw', { stroke: RAW, 'stroke-dasharray': '8 5' }),
@@ -102,7 +111,7 @@ export function graph(
       dot(point, 'curated', 5, REPORT_COLORS[point.isWarned ? 'amber' : 'teal']),
     ]),
     text('RAW (dashed) · CURATED (solid)', { x: 60, y: 48 }),
-    text(`Test setting ${twoDecimalText(first)} to ${twoDecimalText(last)}`, {
+    text(`Test setting ${twoDecimalText(first)} to ${twoDecimalText(last)} ${unit}`.trim(), {
       x: 385,
       y: 304,
       'text-anchor': 'middle',

@@ -95,14 +95,17 @@ const ROW_MM = 8;
 /** The test value is printed larger than the rest of its row. */
 const LARGER_VALUE = 1.2;
 const WRITING_LINES = 4;
+/** Rounds of one step may be loaded on one day and shot on another. */
+const DATES = ['LOADED ON', 'SHOT ON'];
 const NOTES = block(
   element(
     'div',
     { class: 'writing' },
     '<b>RANGE / LOADING NOTES</b>',
+    element('div', {}, ...DATES.map((date) => `<span>${date}</span>`)),
     ...Array.from({ length: WRITING_LINES }, () => '<div></div>'),
   ),
-  WRITING_LINES * 10 + 7,
+  (1 + WRITING_LINES) * ROW_MM + 7,
 );
 
 /** Nobody fills in a charge by hand that the plan hasn't held to its limits. */

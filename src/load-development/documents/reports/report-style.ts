@@ -50,7 +50,8 @@ export const REPORT_STYLE = `
   .range-form td:nth-child(3) { font-size: 8pt; font-weight: 900; color: #000 }
   .instructions { margin-bottom: 1.5mm }
   .writing { padding-top: 3mm }
-  .writing div { height: 10mm; border-bottom: .25mm solid ${ink} }
+  .writing div { display: flex; align-items: flex-end; height: 8mm; border-bottom: .25mm solid ${ink} }
+  .writing span { flex: 1 }
   .graph { display: block; width: 100%; height: 148mm }
   .no-graph { display: grid; place-items: center; height: 140mm; border: .25mm solid ${line}; color: ${muted} }
   .audit-title { font-size: 10pt; font-weight: bold }

@@ -4,7 +4,7 @@ import { joinedWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { placedApart } from '../../run-editor/placed-apart';
 import { typedTwice } from '../../run-editor/typed-twice';
-import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
+import { isAnalysisStale, revisionAbove, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
 import { notedOfRun, saidOfCharges } from '../../workflow/loaded-boxes';
 import { runsByName } from '../../workflow/run-names';
@@ -56,7 +56,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
           </>
         }
         noted={analysed.map((run) => notedOfRun(snapshot, run)).reduce(joinedWarnings, {})}
-        onBack={() => goTo(planRoute(revision))}
+        onBack={() => goTo(planRoute(revisionAbove(place)))}
         doubtOn={doubtOn}
         onDecision={async (candidateId, decision, note) => {
           if (analysis) await telling(bench.recordDecision(analysis, candidateId, decision, note));

@@ -93,9 +93,15 @@ function Chart({ points, measure, tell, color, candidateIds, warnedIds }: ChartP
   const everyNth = Math.ceil(points.length / MOST_LABELS);
   return (
     <View style={styles.plot}>
-      <View style={styles.scale}>
-        <Text style={common.muted}>{tell(most, units)}</Text>
-        <Text style={common.muted}>{tell(least, units)}</Text>
+      <View style={{ gap: 4 }}>
+        <View style={styles.scale}>
+          {[most, (most + least) / 2, least].map((value) => (
+            <Text key={value} style={common.muted}>
+              {tell(value, units)}
+            </Text>
+          ))}
+        </View>
+        <Text style={[styles.label, { textAlign: 'right' }]}>{unitOf(points)}</Text>
       </View>
       <View style={styles.columns}>
         {points.map((point, i) => (
@@ -117,6 +123,10 @@ function Chart({ points, measure, tell, color, candidateIds, warnedIds }: ChartP
     </View>
   );
 }
+
+/** Of the numbers beneath the columns. */
+const unitOf = (points: readonly ToldPoint[]): string =>
+  points.find(({ quantity }) => quantity)?.quantity?.unit ?? '';
 
 const spoken = (
   { label }: ToldPoint,

@@ -22,7 +22,7 @@ import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { type ChosenVelocityUnit, summaryText } from '../../run-editor/velocities';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
-import { isAnalysisStale, type Places } from '../../workbench/place';
+import { isAnalysisStale, type Places, revisionAbove } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { runNameAmong } from '../../workflow/run-names';
@@ -88,7 +88,11 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
             label="ADD SAMPLES"
             onPress={() => stages.open('AMMUNITION')}
           />
-          <LdButton disabled={isLocked} label="REVISE PLAN" onPress={() => goTo(planRoute(revision))} />
+          <LdButton
+            disabled={isLocked}
+            label="REVISE PLAN"
+            onPress={() => goTo(planRoute(revisionAbove(place)))}
+          />
           <LdButton
             disabled={isLocked || place.plan.status === 'complete'}
             label={place.plan.status === 'complete' ? 'PLAN COMPLETE' : 'COMPLETE PLAN'}

@@ -4,14 +4,13 @@ import { inWords, spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { isSound } from '../../kinds/record-members';
 import { stateOf } from '../../model/analysis/run-evidence';
 import { revisionName } from '../../model/plans/revision-words';
-import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route/route';
+import { runsCountedFor } from '../../workflow/counting-runs';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
@@ -50,20 +49,19 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
   const [first = '', ...others] = revision.steps.map((step) => blockerOf(step) ?? '');
   /** What holds up every step is said once. */
   const blocker = others.every((other) => other === first) ? first : '';
-  const equal = useMemo(
-    () => equalRevisions(snapshot.revisions.filter(isSound), revision),
-    [snapshot.revisions, revision],
-  );
-  const runsOfStep = (i: number) =>
-    equal.flatMap((planned) => {
-      const stepId = planned.steps[i]?.id;
-      const runs = snapshot.runs.filter((run) => run.revisionId === planned.id && run.stepId === stepId);
-      return runs.map((run) => ({ run, planned }));
-    });
+  const runsOf = useMemo(() => runsCountedFor(revision, snapshot), [revision, snapshot]);
+  const plannedIn = ({ revisionId }: DevelopmentRun) =>
+    snapshot.revisions.find(({ id }) => id === revisionId) ?? revision;
+  /** Where the step has no run of its own, those that count for it are analysed where they were planned. */
+  const analysed = (step: DevelopmentStep) => {
+    const runs = runsOf(step.id);
+    const run = runs.find(({ revisionId }) => revisionId === revision.id) ?? runs.at(-1);
+    return run ? analysisRoute(plannedIn(run), run.stepId) : analysisRoute(revision, step.id);
+  };
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
       {blocker !== '' && <LdNotice warning={unsaved === ''}>{blocker}</LdNotice>}
-      {revision.steps.map((step, i) => (
+      {revision.steps.map((step) => (
         <LdCard key={step.id}>
           <Text style={common.subheading}>{`${step.order + 1}. ${step.name}`}</Text>
           <Text style={common.muted}>{outlineOf(step)}</Text>
@@ -77,7 +75,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             <LdButton
               disabled={isLocked || unsaved !== ''}
               label="ANALYSE RUNS"
-              onPress={() => planEditors.leaveFor(analysisRoute(revision, step.id))}
+              onPress={() => planEditors.leaveFor(analysed(step))}
             />
           </View>
           <StepTargets
@@ -86,15 +84,15 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             said={blocker || (blockerOf(step) ?? '')}
             step={step}
           />
-          {runsOfStep(i).map(({ run, planned }) => (
+          {runsOf(step.id).map((run) => (
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{runNameAmong(run, snapshot)}</Text>
               <Text style={common.muted}>
                 {`${inWords(stateOf(run, step))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
               </Text>
-              {planned !== revision && (
+              {run.revisionId !== revision.id && (
                 <Text style={common.muted}>
-                  {`Planned in ${revisionName(planned, revision)}, which says the same. It is analysed by itself.`}
+                  {`Planned in ${revisionName(plannedIn(run), revision)}, and counts here, too. It is analysed by itself.`}
                 </Text>
               )}
               <View style={common.row}>

@@ -32,7 +32,7 @@ export function SavedReceipt({ place }: PlaceProps<'plan'>) {
   const steps = revision.steps.map((step) => ({
     id: step.id,
     name: step.name,
-    blocker: choices.find(({ stepId }) => stepId === step.id)?.blocker ?? '',
+    blocker: choices.findLast(({ stepId }) => stepId === step.id)?.blocker ?? '',
     lacking: lackingAt(step)[0],
   }));
   // One step that can be loaded is a way on: what the others still lack stands beside them.

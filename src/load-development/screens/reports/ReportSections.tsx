@@ -121,12 +121,9 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
             {analyses.length > 1 ? `${nameOfStep(stepId)}: ${STALE}` : STALE}
           </LdNotice>
         ))}
-        {resultsBlocker !== '' && (
-          <>
-            <LdNotice>{resultsBlocker}</LdNotice>
-            <EarlierResults place={place} />
-          </>
-        )}
+        {resultsBlocker !== '' && <LdNotice>{resultsBlocker}</LdNotice>}
+        {/* Each report has the results of one revision. */}
+        <EarlierResults place={place} />
         {resultsBlocker === '' && analyses.length === overtaken.length && (
           <LdNotice>{WITHOUT_ANALYSIS}</LdNotice>
         )}

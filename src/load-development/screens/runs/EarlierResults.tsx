@@ -19,13 +19,24 @@ const aboutRun = ({ powder, plannedIn, pointCount }: ShotElsewhere): string =>
   [powder, plannedIn, `${counted(pointCount, 'point')} shot`].filter(Boolean).join(' · ');
 
 /** What was shot before the plan was changed: it stays with the revision that planned it, and is looked for here. */
-export function EarlierResults({ place, onOpen, startsOpen }: EarlierResultsProps) {
+export function EarlierResults(props: EarlierResultsProps) {
+  const shot = shotElsewhere(props.place);
+  return [true, false].map((isCounted) => (
+    <Results key={`${isCounted}`} {...props} shot={shot.filter((each) => each.isCounted === isCounted)} />
+  ));
+}
+
+function Results({
+  place,
+  onOpen,
+  startsOpen,
+  shot,
+}: EarlierResultsProps & { shot: readonly ShotElsewhere[] }) {
   const { planEditors } = useBench();
-  const shot = shotElsewhere(place);
   if (shot.length === 0) return null;
-  const { title, doesNotCount } = shotElsewhereWords(place, shot);
+  const { title, worth } = shotElsewhereWords(place, shot);
   return (
-    <Fold startsOpen={startsOpen} summary={doesNotCount} title={title}>
+    <Fold startsOpen={startsOpen} summary={worth} title={title}>
       <FewAtFirst few={4} items={shot}>
         {(each) => (
           <View key={each.run.id} style={[common.row, { alignItems: 'center' }]}>

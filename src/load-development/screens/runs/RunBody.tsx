@@ -8,7 +8,7 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { overtakenFields, takeSaved } from '../../run-editor/draft';
-import type { Places } from '../../workbench/place';
+import { type Places, revisionAbove } from '../../workbench/place';
 import { planRoute, targetsRoute } from '../../workbench/route/route';
 import { useBench } from '../bench-context';
 import { RecordSheet } from '../capture/RecordSheet';
@@ -66,7 +66,7 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
         <LdButton
           disabled={isPending}
           label="← PLAN"
-          onPress={() => planEditors.leaveFor(planRoute(place.revision))}
+          onPress={() => planEditors.leaveFor(planRoute(revisionAbove(place)))}
         />
         <LdButton disabled={isPending} label="ANALYSIS" onPress={() => stages.open('ANALYSIS')} />
         <LdButton

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
-import { isOpen } from '../../workbench/place';
+import { isOpen, revisionAbove } from '../../workbench/place';
 import { planRoute, runRoute } from '../../workbench/route/route';
 import { ArchiveSection } from '../archive/ArchiveSection';
 import { useBench, useWorkbench } from '../bench-context';
@@ -15,12 +15,16 @@ const NO_RUN = 'Open this centre from a specific run to generate unique target a
 /** Where what a plan and its runs hold leaves the phone. */
 export function LoadDevelopmentExportCentre({ place }: PlaceProps<'plan'>) {
   const { goTo } = useWorkbench();
-  const { run, revision } = place;
+  const { run } = place;
   // Whoever comes from a run's results has some to bring in, and needs no targets for it.
   const isShot = useStore(useBench().stages, ({ section }) => run !== null && section === 'results');
   return (
     <>
-      <LdButton compact label="← BACK" onPress={() => goTo(run ? runRoute(run) : planRoute(revision))} />
+      <LdButton
+        compact
+        label="← BACK"
+        onPress={() => goTo(run ? runRoute(run) : planRoute(revisionAbove(place)))}
+      />
       {!run && <ReportSections place={place} />}
       {isShot && <IntakeSection place={place} />}
       <LdSection eyebrow="TARGET PACKS · A4 · LARGE PURPOSE LABELS" title="Printable target pack">

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest';
 import { memoryForms } from '../../../testing/memory-forms';
 import { memorySecureStore } from '../../../testing/test-platform';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
+import { withRecipeCharge } from '../../model/plans/plan-powders';
 import type { DevelopmentDecision } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentRun } from '../../model/runs/runs';
-import { createRun } from '../../model/testing/plan-fixture';
+import { charge, createRun } from '../../model/testing/plan-fixture';
 import { ofRun, velocitiesField } from '../../run-editor/fields';
 import { pointFields, RUN_DETAILS } from '../../run-editor/run-fields';
 import { ACCOUNT } from '../../store/testing/account';
@@ -185,4 +186,23 @@ test('whoever was writing results when the app went comes back to them', async (
   expect(await sectionAfterStart()).toBe('ammunition');
   editor.edit(velocitiesField(runs[0]!.results[0]!.id, 1).enter('2712'));
   expect(await sectionAfterStart()).toBe('results');
+});
+
+test('the charge that a ladder has found leaves its run at its stages, and the way back leads to the plan as it is now', async () => {
+  const { workbench, stages, runs } = await openPlan(1);
+  const { fixedRecipe } = requirePlace('plan', workbench.place()).revision;
+  const found = withRecipeCharge(fixedRecipe, charge('41.5'));
+  expect(await workbench.do.commitRevision({ fixedRecipe: found }, 'For the seating depth')).toBe(true);
+  const place = requirePlace('plan', workbench.place());
+  expect(place.revision.id).not.toBe(runs[0]!.revisionId);
+  expect(stages.choicesFor('RESULTS', place)).toMatchObject([{ runId: runs[0]!.id, blocker: null }]);
+  stages.open('RESULTS');
+  await stages.choose(stages.choicesFor('RESULTS', place)[0]!);
+  expect(workbench.getState().route).toMatchObject({ view: 'run', runId: runs[0]!.id });
+  stages.open('PLAN');
+  expect(workbench.getState().route).toEqual(planRoute(place.revision));
+
+  const primer = { ...found, primer: 'Magnum' };
+  await workbench.do.commitRevision({ fixedRecipe: primer }, 'Another primer');
+  expect(stages.choicesFor('RESULTS', requirePlace('plan', workbench.place()))).toEqual([]);
 });

@@ -9,6 +9,7 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { batchesOfRun } from '../../model/runs/reload-batches';
 import { holdsTypedResults } from '../../run-editor/points';
+import { runsCountedFor } from '../../workflow/counting-runs';
 import { mobileWorkflowFacts } from '../../workflow/facts';
 import { revisionBlocker } from '../../workflow/readiness';
 import { type WorkflowStageChoice, workflowStageChoices } from '../../workflow/stage-choices';
@@ -19,7 +20,15 @@ import {
   resolveMobileWorkflowStageNavigation,
   type WorkflowStageId,
 } from '../../workflow/stages';
-import { isAnalysisStale, isOpen, type Place, type Places, placeAt, runsOfRevision } from '../place';
+import {
+  isAnalysisStale,
+  isOpen,
+  type Place,
+  type Places,
+  placeAt,
+  revisionAbove,
+  runsOfRevision,
+} from '../place';
 import {
   analysisRoute,
   type LoadDevelopmentView,
@@ -104,9 +113,10 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
   function stateAt(place: Place): MobileWorkflowState {
     const { snapshot, revision, step, run } = place;
     const state = stateOfRun(place);
-    const runs = revision && !run ? runsOfRevision(snapshot, revision) : [];
-    if (!revision || runs.length === 0) return state;
-    const runsOf = ({ id }: DevelopmentStep) => runs.filter(({ stepId }) => stepId === id);
+    if (!revision || run) return state;
+    const countedFor = runsCountedFor(revision, snapshot);
+    const runsOf = ({ id }: DevelopmentStep) => countedFor(id);
+    if (revision.steps.every((each) => runsOf(each).length === 0)) return state;
     const planned = step ? [step] : revision.steps;
     // Whoever calls a plan complete has left out what wasn't begun.
     const meant =
@@ -129,6 +139,13 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       runs: snapshot.runs,
       stage,
     });
+  }
+
+  /** A run lies in the revision that planned it. */
+  function placeOfRun({ runId }: WorkflowStageChoice, { snapshot }: Place): Places['run'] | undefined {
+    const run = snapshot.runs.find(({ id }) => id === runId);
+    const place = run && placeAt(runRoute(run), snapshot);
+    return place && isOpen('run', place) ? place : undefined;
   }
 
   const ask = (stage: WorkflowStageId, { revision }: Places['plan']) =>
@@ -192,7 +209,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       return;
     }
     if (stage === 'PLAN') {
-      workbench.goTo(planRoute(revision));
+      workbench.goTo(planRoute(revisionAbove(place)));
       return;
     }
     if (!isOpen('run', place)) {
@@ -242,11 +259,9 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     openAmmunition(stepId: string): void {
       const place = workbench.place();
       if (!isOpen('plan', place)) return;
-      const [only, ...others] = choicesFor('AMMUNITION', place).filter(
-        (choice) => choice.kind === 'existing_run' && choice.stepId === stepId,
-      );
-      const run = place.snapshot.runs.find(({ id }) => id === only?.runId);
-      if (run && others.length === 0) openRunAt('AMMUNITION', { ...place, run });
+      const [only, ...others] = choicesFor('AMMUNITION', place).filter((choice) => choice.stepId === stepId);
+      const ofRun = only && placeOfRun(only, place);
+      if (ofRun && others.length === 0) openRunAt('AMMUNITION', ofRun);
       else ask('AMMUNITION', place);
     },
 
@@ -279,8 +294,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
         workbench.goTo(offlineTargetsRoute(place.revision, choice.stepId));
         return;
       }
-      const run = place.snapshot.runs.find(({ id }) => id === choice.runId)!;
-      const refusal = openRunAt(stage, { ...place, run });
+      const refusal = openRunAt(stage, placeOfRun(choice, place)!);
       if (refusal) alert(title, refusal);
       else setState({ asked: null });
     },

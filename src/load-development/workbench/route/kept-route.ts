@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { SecureStore } from '../../../platform/secure-store';
 import { errorText } from '../../../shared/error-text';
-import { withLoadDevelopmentTimeout } from '../writes/time-limit';
+import { whenDoneAfterAll, withLoadDevelopmentTimeout } from '../writes/time-limit';
 import { type LoadDevelopmentRoute, SCOPE_ROUTE } from './route';
 import {
   createLoadDevelopmentRouteSaveQueue,
@@ -37,7 +37,12 @@ export function createKeptRoute({ ownerUserId, secureStore, state }: RoutePorts)
       state.setState({ routeProblem: null });
     } catch (error) {
       const message = errorText(error, 'The current Load Development screen could not be saved.');
-      state.setState({ routeProblem: { message, isUnsaved: true } });
+      const routeProblem = { message, isUnsaved: true };
+      state.setState({ routeProblem });
+      whenDoneAfterAll(
+        error,
+        () => state.getState().routeProblem === routeProblem && state.setState({ routeProblem: null }),
+      );
     }
   }
 

@@ -6,6 +6,7 @@ import {
   LoadDevelopmentCommitOutcomeUnknownError,
 } from '../../store/plan-commits/commit-identity';
 import { createGuardedWrites, NO_WRITE } from './guarded-writes';
+import { withLoadDevelopmentTimeout } from './time-limit';
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -91,5 +92,18 @@ test.each([
   );
   refresh.mockResolvedValue();
   await reloadSavedRecords();
+  expect(state.getState()).toEqual(NO_WRITE);
+});
+
+test('a save that a slow phone reads back late locks the screen until then, and no longer', async () => {
+  vi.useFakeTimers();
+  const { state, refresh, runGuardedWrite } = open();
+  const reading = () => new Promise<void>((done) => setTimeout(done, 30_000));
+  refresh.mockImplementation(() => withLoadDevelopmentTimeout(reading(), { operationName: 'Reading' }));
+  const saved = runGuardedWrite('Save run', async () => {});
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(await saved).toBe(true);
+  expect(state.getState().readback?.message).toMatch(/^Save run was saved on this device/);
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(state.getState()).toEqual(NO_WRITE);
 });

@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { storageReason } from '../../../shared/storage-reason';
 import { type ReadbackOutcome, settleCommittedReadback } from './readback';
-import { LOAD_DEVELOPMENT_OPEN_TIMEOUT_MS } from './time-limit';
+import { LOAD_DEVELOPMENT_OPEN_TIMEOUT_MS, whenDoneAfterAll } from './time-limit';
 import { createLoadDevelopmentWriteCoordinator } from './write-coordinator';
 
 export interface WriteState {
@@ -47,6 +47,15 @@ export function createGuardedWrites({ state, refresh }: WritePorts) {
     }
   }
 
+  /** A slow phone shows what is stored as soon as it has read it, however long that took. */
+  function endOnceRead(error: unknown): void {
+    const { readback } = state.getState();
+    whenDoneAfterAll(
+      error,
+      () => state.getState().readback === readback && state.setState({ readback: null }),
+    );
+  }
+
   return {
     /** True once it is saved, also when the screen couldn't be refreshed afterwards. */
     async runGuardedWrite(label: string, work: () => Promise<unknown>): Promise<boolean> {
@@ -64,6 +73,7 @@ export function createGuardedWrites({ state, refresh }: WritePorts) {
       const outcome = await settleCommittedReadback(write.completion, refresh, write.operationId);
       write.release();
       state.setState({ ...told(label, outcome), busy: '' });
+      if (outcome.status === 'saved_refresh_failed') endOnceRead(outcome.error);
       return outcome.status === 'saved' || outcome.status === 'saved_refresh_failed';
     },
 
@@ -80,6 +90,7 @@ export function createGuardedWrites({ state, refresh }: WritePorts) {
         const message = `Reading the previous action still failed: ${reason} Its save outcome has not been reclassified. Do not repeat the save.`;
         const { readback } = state.getState();
         state.setState({ busy: '', readback: readback && { ...readback, message } });
+        endOnceRead(error);
       }
     },
   };
