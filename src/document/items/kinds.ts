@@ -51,6 +51,8 @@ export interface FieldTimes {
   fields: Readonly<Record<string, string>>;
   /** The edits that last gave way where two phones' were joined: the phone that made one learns of it here. */
   gaveWay?: Readonly<Record<string, string>>;
+  /** What they said, by field: the phone whose own edit stands has never seen it. */
+  replaced?: Readonly<Record<string, object>>;
   /** Names the two versions that were joined into this one: other phones join others at the same time. */
   joined?: string;
 }
