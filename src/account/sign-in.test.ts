@@ -110,7 +110,7 @@ test.each<[string, SignInMode, Parameters<typeof signInTo>[0]]>([
 });
 
 test.each([
-  ['has forgotten them', false, /^The email .* is wrong\.\n\n.*\n\n.*register with a new invitation/],
+  ['has forgotten them', false, /^The email .* is wrong\.(\n\n.*){2}\n\n.*register with a new invitation/],
   ['has no owner yet', true, /press CREATE ACCOUNT/],
 ])('whoever comes to a server that %s reads how their record comes back', async (_, awaitsOwner, told) => {
   const message = 'The email address or the password is wrong.';

@@ -107,9 +107,9 @@ export async function authenticate(
     const isNew = (await ports.awaitsOwner(serverAddress)) && mode !== 'bootstrap';
     if (isNew) return { title, message: WITHOUT_OWNER };
     if (mode !== 'login' || !error.isWrongPassword) return { title, message };
-    const ways = `${CHANGED_ELSEWHERE} ${forgottenPassword(emailIn(form))}`;
-    const isKnown = ports.isKnown(emailIn(form), serverAddress);
-    return { title, message: [message, ways, isKnown ? SET_UP_AGAIN : WITHOUT_ACCOUNT].join('\n\n') };
+    const email = emailIn(form);
+    const last = ports.isKnown(email, serverAddress) ? SET_UP_AGAIN : WITHOUT_ACCOUNT;
+    return { title, message: [message, CHANGED_ELSEWHERE, forgottenPassword(email), last].join('\n\n') };
   }
 }
 
