@@ -110,7 +110,7 @@ test.each<[string, SignInMode, Parameters<typeof signInTo>[0]]>([
 });
 
 test.each([
-  ['has forgotten them', false, /^The email .* is wrong\.\n\n.*\n\n.*register with a new invitation/],
+  ['has forgotten them', false, /^The email .* is wrong\.(\n\n.*){2}\n\n.*register with a new invitation/],
   ['has no owner yet', true, /press CREATE ACCOUNT/],
 ])('whoever comes to a server that %s reads how their record comes back', async (_, awaitsOwner, told) => {
   const message = 'The email address or the password is wrong.';
@@ -119,13 +119,18 @@ test.each([
   expect(refusal?.message).toMatch(told);
 });
 
+const WRONG = 'The email address or the password is wrong.';
+const CHANGED = 'changed your email address or password on another device, enter the new one';
+
 test.each([
-  [401, 'The email address or the password is wrong.', 'npm run new-password shooter@example.com'],
-  [429, 'Too many failed sign-ins.', ''],
-])('a new phone that is refused with %i reads "%s %s"', async (status, message, wayOn) => {
-  const { refusal } = await signInTo({ '/auth/login': [status, { message }] }, 'login');
-  const [said, more = ''] = refusal!.message.split('\n\n');
+  ['a new phone', 401, WRONG, [CHANGED, 'npm run new-password shooter@example.com', 'No account']],
+  ['a phone with a record', 401, WRONG, [CHANGED, 'new-password', 'If the right password is refused, too']],
+  ['a phone with a record', 429, 'Too many failed sign-ins.', []],
+])('%s that is refused with %i reads "%s" and what helps then', async (phone, status, message, ways) => {
+  const known = { isKnown: phone !== 'a new phone' };
+  const { refusal } = await signInTo({ '/auth/login': [status, { message }] }, 'login', known);
+  const [said, ...more] = refusal!.message.split('\n\n');
   expect(said).toBe(message);
-  expect(more).toContain(wayOn);
-  expect(more === '').toBe(wayOn === '');
+  for (const way of ways) expect(more.join()).toContain(way);
+  expect(more.length > 0).toBe(ways.length > 0);
 });

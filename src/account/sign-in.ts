@@ -3,7 +3,7 @@ import type { Session, SignInMode } from '../core/session';
 import { errorText } from '../shared/error-text';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { normalizeConfiguredApiUrl } from '../shared/server-address';
-import { parseReply, serverSentence } from '../shared/server-reply';
+import { isUnreachable, parseReply, serverSentence } from '../shared/server-reply';
 import { membersOf } from '../shared/stored-values';
 import type { AccountSession } from './credentials';
 
@@ -46,8 +46,15 @@ class Refused extends Error {
 export const forgottenPassword = (email: string): string =>
   `Password forgotten? The server’s owner can give ${email || 'you'} a new one. Where the server was started with “npm start”, the owner ends it, types “npm run new-password ${email || 'you@example.com'}” in the same place, and starts it again.`;
 
+export const CHANGED_ELSEWHERE =
+  'If you changed your email address or password on another device, enter the new one.';
+
 const SET_UP_AGAIN =
-  'This phone holds your record. If the server was set up again since you last signed in, it no longer knows you: register with a new invitation from its owner, or, if it is yours, with the code that it shows when it starts. Then everything comes back.';
+  'If the right password is refused, too, the server may have been set up again, and no longer know you: register with a new invitation from its owner, or, if it is yours, with the code that it shows when it starts. Everything that this phone holds for you comes back then.';
+
+const WITHOUT_ACCOUNT = 'No account on this server yet? Press REGISTER WITH INVITATION.';
+
+const CHECK_ADDRESS = 'If other pages open on this device, check the server address, too.';
 
 const WITHOUT_OWNER =
   'This server is new and has no owner yet. If it is yours, press CREATE ACCOUNT. What this phone holds for you comes back then.';
@@ -65,7 +72,9 @@ function signInRefusal(form: SignInForm, mode: SignInMode): Notice | null {
     [
       form.password.length < SHORTEST_PASSWORD,
       'Password too short',
-      'Use at least 12 characters. A long phrase is accepted and is easier to remember.',
+      mode === 'login'
+        ? 'Your password has at least 12 characters. Enter all of it.'
+        : 'Use at least 12 characters. A long phrase is accepted and is easier to remember.',
     ],
     [
       mode === 'register' && !form.invitationCode.trim(),
@@ -93,18 +102,16 @@ export async function authenticate(
   } catch (error) {
     const title = 'Unable to sign in';
     const message = errorText(error, 'The server could not be reached.');
+    if (isUnreachable(error)) return { title, message: `${message} ${CHECK_ADDRESS}` };
     if (!(error instanceof Refused)) return { title, message };
     const isNew = (await ports.awaitsOwner(serverAddress)) && mode !== 'bootstrap';
     if (isNew) return { title, message: WITHOUT_OWNER };
-    const isForgotten = mode === 'login' && ports.isKnown(emailIn(form), serverAddress);
-    const reason = refusalText(error, emailIn(form));
-    return { title, message: isForgotten ? `${reason}\n\n${SET_UP_AGAIN}` : reason };
+    if (mode !== 'login' || !error.isWrongPassword) return { title, message };
+    const email = emailIn(form);
+    const last = ports.isKnown(email, serverAddress) ? SET_UP_AGAIN : WITHOUT_ACCOUNT;
+    return { title, message: [message, CHANGED_ELSEWHERE, forgottenPassword(email), last].join('\n\n') };
   }
 }
-
-/** What the server said, with the way on after a wrong password. */
-const refusalText = ({ message, isWrongPassword }: Refused, email: string): string =>
-  isWrongPassword ? `${message}\n\n${forgottenPassword(email)}` : message;
 
 /** A session of its own for who has one already, which only the right password gives. */
 export async function signInAnew(
@@ -116,7 +123,8 @@ export async function signInAnew(
   try {
     return (await obtainSession(ports, serverAddress, form, 'login')).token;
   } catch (error) {
-    throw error instanceof Refused ? new Error(refusalText(error, emailIn(form))) : error;
+    if (!(error instanceof Refused && error.isWrongPassword)) throw error;
+    throw new Error(`${error.message}\n\n${forgottenPassword(emailIn(form))}`);
   }
 }
 

@@ -150,7 +150,7 @@ export function withReplaced(
   const now = findItem(saved, target);
   const edits = now ? replacedValues(target.kind, before, now, contested) : [];
   if (!now || edits.length === 0) return saved;
-  const told = withGivenUp(now, before, [...contested]);
+  const told = withGivenUp(fieldsOfKind(target.kind) ?? {}, now, before, [...contested]);
   const items = itemsOf(saved, target.kind).map((item) => (item === now ? told : item));
   return withOverruled(withItems(saved, target.kind, items as PersonalItems), edits);
 }

@@ -1,9 +1,11 @@
+import { changedFields } from '../document/items/fields';
 import type { SettleChoices } from '../document/join/join-fields';
-import { roundMark } from '../document/join/lineage';
+import { RECIPE_PARTS, type RecipePart, recipeMark } from '../document/join/lineage';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import { mayBeSamePowder } from './charges/powder-names';
-import { isOnePart } from './part-names';
+import { formerG7Doubt, formerVelocityDoubt } from './former-values';
+import { asCalledNow, isOnePart } from './part-names';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from './record-fields';
 import type { LoadProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -34,38 +36,75 @@ export function areComparable(...both: [object, object]): boolean {
   );
 }
 
+/** Which phone has changed this part of the recipe. */
+const changerOf = (
+  part: RecipePart,
+  ...[, local, remote, changedBy]: Parameters<SettleChoices<LoadProfile>>
+) => changedBy(recipeMark(local, part), recipeMark(remote, part));
+
+/** A phone that has only measured what a round does says nothing against what the other one has made it of. */
+const withOwnRound: SettleChoices<LoadProfile> = (...both) => {
+  const [choices] = both;
+  const recipe = choices.get(RECIPE);
+  const maker = changerOf('made of', ...both);
+  if (!recipe?.isContested || !maker || maker === 'both') return choices;
+  return new Map([...choices, [RECIPE, { ...recipe, side: maker }]]);
+};
+
 /**
  * Where two phones have both changed what a round is made of, the lower charge stands: nobody has loaded the higher one
- * with what the other phone says. One that has only measured the velocity says nothing against a later charge.
+ * with what the other phone says.
  */
-const withLowerCharge: SettleChoices<LoadProfile> = (choices, local, remote, changedBy) => {
+const withLowerCharge: SettleChoices<LoadProfile> = (...both) => {
+  const [choices, local, remote] = both;
   const recipe = choices.get(RECIPE);
   const [own, others] = [local.powderChargeGrains, remote.powderChargeGrains];
   const isComparable = own > 0 && others > 0 && own !== others && areComparable(local, remote);
   if (!recipe || !isComparable) return choices;
   const isMixed = BESIDE_CHARGE.some((field) => (choices.get(field)?.side ?? recipe.side) !== recipe.side);
-  if (!recipe.isContested && !isMixed) return choices;
+  const isOfBoth = recipe.isContested && changerOf('made of', ...both) === 'both';
+  if (!isOfBoth && !isMixed) return choices;
   const side = own < others ? 'local' : 'remote';
-  const isOnlyMeasured = changedBy(roundMark(local), roundMark(remote)) === recipe.side;
-  if (recipe.isContested && !isMixed && isOnlyMeasured) return choices;
   return new Map([...choices, [RECIPE, { side, isContested: recipe.isContested || side !== recipe.side }]]);
 };
 
+/** What is found out anew of a recipe, and why it may not be true of another one. */
+const FOUND_OUT = {
+  velocity: (found: LoadProfile, kept: LoadProfile) =>
+    formerVelocityDoubt(found.muzzleVelocityFps, kept, found),
+  g7: (found: LoadProfile, kept: LoadProfile) => formerG7Doubt(found.bcG7, kept, found),
+};
+
+const partsIn = (load: LoadProfile, parts: readonly RecipePart[]): object => {
+  const members = parts.flatMap<keyof LoadProfile>((part) => RECIPE_PARTS[part]);
+  return Object.fromEntries(members.map((member) => [member, load[member]]));
+};
+
 /**
- * A phone on which nobody has entered a powder and charge says nothing against those that were entered on the other one meanwhile:
- * it has only measured the velocity, or told of the bullet.
+ * What only one phone has found out stands beside what the other one has changed in the recipe, as long as its owner wouldn't be
+ * asked on a single phone whether it is still right. A velocity that came with a charge of its own belongs to that.
  */
-const withOnlyPowder: SettleChoices<LoadProfile> = (choices, local, remote) => {
+const withFoundOut: SettleChoices<LoadProfile> = (...both) => {
+  const [choices, local, remote] = both;
   const recipe = choices.get(RECIPE);
-  const [kept, other] = recipe?.side === 'remote' ? [remote, local] : [local, remote];
-  const isEntered = ({ powder, powderChargeGrains }: LoadProfile) =>
-    powder.trim() !== '' || powderChargeGrains > 0;
-  if (!recipe?.isContested || isEntered(kept) || !isEntered(other) || !areComparable(local, remote)) {
-    return choices;
-  }
-  const { powder, powderChargeGrains } = other;
-  const met = { ...recipe.met, powder, powderChargeGrains };
-  return new Map([...choices, [RECIPE, { ...recipe, met }]]);
+  if (!recipe?.isContested) return choices;
+  const [kept, other, otherSide] =
+    recipe.side === 'local' ? ([local, remote, 'remote'] as const) : ([remote, local, 'local'] as const);
+  const changer = (part: RecipePart) => changerOf(part, ...both);
+  /** The other phone has left it as it was. */
+  const isUnsaid = (part: RecipePart) => changer(part) === null || changer(part) === recipe.side;
+  const found = asCalledNow(other, kept);
+  const standing = (['velocity', 'g7'] as const).filter(
+    (part) =>
+      changer(part) === otherSide &&
+      (part === 'g7' || isUnsaid('made of')) &&
+      !FOUND_OUT[part](found, asCalledNow(kept, found)),
+  );
+  const met = partsIn(other, standing);
+  const unsaid = partsIn(kept, (['made of', 'velocity', 'g7'] as const).filter(isUnsaid));
+  const givesWay = changedFields(RECORD_FIELDS.load, { ...other, ...unsaid }, { ...kept, ...met });
+  const settled = { ...recipe, isContested: givesWay.has(RECIPE), ...(standing.length > 0 && { met }) };
+  return new Map([...choices, [RECIPE, settled]]);
 };
 
 /** A size that one phone corrected is no size of the other bullet that another phone has chosen. */
@@ -79,7 +118,7 @@ const settleLoadNames = settleNames<LoadProfile>(RECORD_FIELDS.load);
 
 /** What two phones changed in one load, without making a round of it that nobody has. */
 export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote, changedBy) =>
-  [settleLoadNames, withLowerCharge, withOnlyPowder, withOwnSize].reduce(
+  [settleLoadNames, withOwnRound, withLowerCharge, withFoundOut, withOwnSize].reduce(
     (settled, settle) => settle(settled, local, remote, changedBy),
     choices,
   );

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PersonalItemKind } from '../../document/items/kinds';
+import { overruledText } from '../../records/replaced-values';
 import { household, MINUTE } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
 
@@ -15,8 +16,6 @@ const RIFLE = {
 
 test.each<[PersonalItemKind, known: object, earlier: object, later: object]>([
   ['load', LOAD, { muzzleVelocityFps: 2754 }, { muzzleVelocityFps: 2765, powderChargeGrains: 42.3 }],
-  ['load', LOAD, { bcG7: 0.26 }, { muzzleVelocityFps: 2765, powderChargeGrains: 42.3 }],
-  ['load', LOAD, { muzzleVelocityFps: 2765, powderChargeGrains: 42.3 }, { muzzleVelocityFps: 2754 }],
   ['load', LOAD, { muzzleVelocityFps: 2754 }, { muzzleVelocityFps: 2765 }],
   ['load', LOAD, { muzzleVelocityFps: 2754 }, { muzzleVelocityFps: 2700, muzzleVelocityTemperatureC: 2 }],
   ['rifle', RIFLE, { manualClickValue: 0.05 }, { manualClickUnit: 'moa', manualClickValue: 0.25 }],
@@ -50,18 +49,43 @@ test.each<[PersonalItemKind, known: object, earlier: object, later: object]>([
   }
 });
 
-test('a velocity that another phone measures later brings back no charge that was lowered meanwhile', async () => {
-  const { world, buy } = household();
-  const [a, b] = [buy('a'), buy('b')];
-  a.put('load', 'x', LOAD);
-  await world.pass(3000);
-  await b.sync();
-  b.phone.weather = OFFLINE;
-  const lowered = { powderChargeGrains: 41.5, muzzleVelocityFps: 2712 };
-  a.put('load', 'x', lowered);
-  await world.pass(MINUTE);
-  b.put('load', 'x', { muzzleVelocityFps: 2754 });
-  b.phone.weather = FAIR;
-  for (const one of [b, a]) await one.sync();
-  for (const one of [a, b]) expect(one.find('load', 'x')).toMatchObject(lowered);
+const VELOCITY = { muzzleVelocityFps: 2754 };
+const NEAR = { powderChargeGrains: 42.3 };
+const FAR = { powderChargeGrains: 44 };
+const WITH_ITS_OWN = { ...NEAR, muzzleVelocityFps: 2765 };
+
+/** Where something gives way, both phones tell its value. */
+test.each<[what: string, one: object, other: object, stands: object, gaveWay?: string]>([
+  ['a velocity and a charge near its own', VELOCITY, NEAR, { ...VELOCITY, ...NEAR }],
+  ['a velocity and another charge', VELOCITY, FAR, FAR, '2754\u00a0fps'],
+  ['a velocity and a charge with its own', VELOCITY, WITH_ITS_OWN, WITH_ITS_OWN, '2754\u00a0fps'],
+  ['a velocity and a G7', VELOCITY, { bcG7: 0.26 }, { ...VELOCITY, bcG7: 0.26 }],
+  ['a G7 and a charge', { bcG7: 0.26 }, FAR, { ...FAR, bcG7: 0.26 }],
+  ['a G7 and another bullet', { bcG7: 0.26 }, { bullet: 'Veld 150' }, { bullet: 'Veld 150' }, '0.26'],
+])('of two phones’ corrections, %s, none is lost without a word', async (_, one, other, stands, gaveWay) => {
+  for (const [earlier, later] of [
+    [one, other],
+    [other, one],
+  ])
+    for (const first of ['earlier', 'later']) {
+      const { world, buy } = household();
+      const [a, b] = [buy('a'), buy('b')];
+      a.put('load', 'x', LOAD);
+      await world.pass(3000);
+      await b.sync();
+      for (const { phone } of [a, b]) phone.weather = OFFLINE;
+      a.put('load', 'x', earlier!);
+      await world.pass(MINUTE);
+      b.put('load', 'x', later!);
+      const order = first === 'earlier' ? [a, b] : [b, a];
+      for (const phone of [...order, ...order]) {
+        phone.phone.weather = FAIR;
+        await phone.sync();
+      }
+      for (const { find, document } of [a, b]) {
+        expect(find('load', 'x')).toMatchObject({ ...LOAD, ...stands });
+        const told = document().overruledEdits.map((edit) => overruledText(document(), edit));
+        expect(told).toEqual(gaveWay ? [expect.stringContaining(`in place of ${gaveWay}.`)] : []);
+      }
+    }
 });

@@ -5,7 +5,7 @@ import {
   COLLECTION_OF_KIND,
   type PersonalRecord,
 } from '../../document/items/kinds';
-import { chooseFields, fieldsGivenUp } from '../../document/join/join-fields';
+import { chooseFields, fieldsGivenUp, replacedSince } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
 import { openCopies } from '../../document/join/open-copies';
 import type { OverruledEdit } from '../../document/join/overruled-edits';
@@ -45,31 +45,31 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     if (own === server[collection]) return [];
     const others = itemsById(server[collection]);
     const kept = itemsById(joined[collection]);
+    const fields = fieldsOfKind(kind);
     const givenWay = own.flatMap((item) => {
       const other = others.get(item.id);
       const now = kept.get(item.id);
-      const changer = changedBy(contentMark(item), other ? contentMark(other) : '');
-      if (!now || !other || saysTheSame(item, other)) return [];
+      // Nothing of a batch gives way: what contradicts it lies in a copy.
+      if (!now || !other || !fields) return [];
       // Each phone noted the part for a record of its own, which has all that was typed.
       if (kind === 'component' && item.createdAt !== other.createdAt) return [];
-      const fields = fieldsOfKind(kind);
-      // Nothing of a batch gives way: what contradicts it lies in a copy.
-      if (!fields) return [];
-      if (changer === 'remote') {
-        const givenUp = new Set(fieldsGivenUp(fields, item, other));
-        return replacedValues(kind, item, now, givenUp);
-      }
+      /** Also tells what gave way to this phone's own edit where another one joined the two. */
+      const tell = (contested: readonly string[], before: PersonalRecord = now) => {
+        const heard = replacedSince(item, other).filter(([field]) => !contested.includes(field));
+        const given = Object.assign({ ...before }, ...heard.map(([, values]) => values));
+        return replacedValues(kind, given, now, new Set([...contested, ...heard.map(([field]) => field)]));
+      };
+      if (saysTheSame(item, other)) return tell([]);
+      const changer = changedBy(contentMark(item), contentMark(other));
+      if (changer === 'remote') return tell(fieldsGivenUp(fields, item, other), item);
       if (changer !== 'both') return [];
       const choices = chooseFields(fields, item, other, changedBy, settleOfKind(kind));
       const givenUp = fieldsGivenUp(fields, item, other).filter(
         (field) => choices.has(field) && !choices.get(field)!.met,
       );
-      const contested = new Set([
-        ...[...choices].flatMap(([field, how]) => (how.isContested ? [field] : [])),
-        ...givenUp,
-      ]);
+      const contested = [...choices].flatMap(([field, how]) => (how.isContested ? [field] : []));
       const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
-      return replacedValues(kind, replaced, now, contested);
+      return tell([...contested, ...givenUp], replaced);
     });
     return [...putAwayUnseen(kind, own, kept), ...givenWay];
   });

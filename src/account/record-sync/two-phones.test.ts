@@ -612,21 +612,20 @@ test.each([0, -HOUR])(
   },
 );
 
-test('a recipe stays whole: of two phones’ the later counts, and the other’s values are told', async () => {
+test('a recipe stays whole: a velocity is given to no charge that is far from its own, and both phones tell', async () => {
   const { world, a, b, settle } = await pair('load', 'l', LOAD);
   a.edit(withSettings({ velocityUnit: 'mps' }), false);
   a.phone.weather = OFFLINE;
-  a.put('load', 'l', { powderChargeGrains: 41.8, notes: 'of a' });
+  const recipe = { powderChargeGrains: 40, muzzleVelocityFps: 2610 };
+  a.put('load', 'l', { ...recipe, notes: 'of a' });
   await world.pass(MINUTE);
   b.put('load', 'l', { muzzleVelocityFps: 2750 });
   await settle();
-  for (const one of [a, b]) {
-    const recipe = { powderChargeGrains: 41.5, muzzleVelocityFps: 2750 };
-    expect(one.find('load', 'l')).toMatchObject({ ...recipe, notes: 'of a' });
-  }
-  expect(toldOn(a)).toEqual([
-    '“Match” was changed in two places. Muzzle velocity: 838\u00a0m/s now stands in place of 823\u00a0m/s. Charge: 41.5\u00a0gr now stands in place of 41.8\u00a0gr. They go together: a velocity belongs to its charge.',
-  ]);
+  for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...recipe, notes: 'of a' });
+  const told = (now: string, before: string) =>
+    `“Match” was changed in two places. Muzzle velocity: ${now} now stands in place of ${before}. Charge: 40\u00a0gr now stands in place of 41.5\u00a0gr. They go together: a velocity belongs to its charge.`;
+  expect(toldOn(a)).toEqual([told('796\u00a0m/s', '838\u00a0m/s')]);
+  expect(toldOn(b)).toEqual([told('2610\u00a0fps', '2750\u00a0fps')]);
 });
 
 test('a powder and charge that only one phone has entered stand beside the velocity of the other one', async () => {
@@ -894,9 +893,11 @@ test.each([
     phones[first].phone.weather = FAIR;
     await phones[first].sync();
     await settle();
-    for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...LOAD, ...later });
-    const told = `Muzzle velocity: ${later.muzzleVelocityFps}\u00a0fps now stands in place of ${earlier.muzzleVelocityFps}\u00a0fps.`;
-    expect(toldOn(a)).toEqual([expect.stringContaining(told)]);
+    const told = 'Muzzle velocity: 2450\u00a0fps now stands in place of 2725\u00a0fps.';
+    for (const one of [a, b]) {
+      expect(one.find('load', 'l')).toMatchObject({ ...LOAD, ...NEW_BULLET });
+      expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
+    }
   },
 );
 

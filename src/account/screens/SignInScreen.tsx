@@ -14,7 +14,7 @@ import { body, strong, title } from '../../ui/styles/type';
 import { Title } from '../../ui/Title';
 import { outdoorColors as colors } from '../../ui/theme';
 import { createAccount } from '../account';
-import { forgottenPassword, type SignInForm } from '../sign-in';
+import { CHANGED_ELSEWHERE, forgottenPassword, type SignInForm } from '../sign-in';
 
 const WORDS: Record<SignInMode, { title: string; submit: string }> = {
   login: { title: 'Sign in', submit: 'SIGN IN' },
@@ -49,16 +49,13 @@ const FIELDS: readonly SignInField[] = [
 /** Where the browser asks the server for a page that was closed. */
 const HOW_LONG = opensOffline ? '' : ', as long as this page stays open';
 
-const SIGN_IN_ENDED =
-  'The server has ended this phone’s sign-in, as it does after a new password or when it was set up again. Your records are still on this phone, also what the server doesn’t have yet. Sign in to open them.';
+const SIGN_IN_ENDED = `The server has ended this phone’s sign-in, as it does after a new password or when it was set up again. Your records are still on this phone, also what the server doesn’t have yet. Sign in to open them. ${CHANGED_ELSEWHERE}`;
 
 /** `onBack` leads to the record that is still open behind it. */
 export function SignInScreen({ onBack }: { onBack?: () => void }) {
   const { session } = useCore();
   const { signInForm, signIn, connecting } = useSubject(createAccount);
   const { signInMode: mode, bootstrapRequired, transportOnline: online, signInEnded } = useStore(session);
-  // Whoever comes from the open record has just read why.
-  const hasEnded = signInEnded && !onBack;
   const form = useStore(signInForm);
   const busy = useStore(connecting) !== null;
   const choose = (chosen: SignInMode) => session.happened({ type: 'entryChosen', mode: chosen });
@@ -82,8 +79,11 @@ export function SignInScreen({ onBack }: { onBack?: () => void }) {
         </Title>
       </View>
       <Text style={styles.authBody}>
-        {hasEnded
-          ? SIGN_IN_ENDED
+        {signInEnded
+          ? // Whoever comes from the open record has just read why.
+            onBack
+            ? CHANGED_ELSEWHERE
+            : SIGN_IN_ENDED
           : `Your calculator works offline after first sign-in${HOW_LONG}. AI, photos, voice and synchronization use your private server.`}
       </Text>
       {fields.map(({ key, ...field }, place) => (

@@ -77,6 +77,19 @@ export function changedFields(fields: FieldsByMember, before: object, after: obj
   return changed;
 }
 
+/** What a version says in some fields, by field. */
+export const saidInFields = (
+  fields: FieldsByMember,
+  version: object,
+  names: readonly string[],
+): Record<string, object> =>
+  Object.fromEntries(
+    names.map((name) => {
+      const said = Object.entries(version).filter(([member]) => (fields[member] ?? member) === name);
+      return [name, Object.fromEntries(said)];
+    }),
+  );
+
 /** One version, with some fields as the other has them. */
 export function withFieldsOf<Version extends object>(
   fields: FieldsByMember,
@@ -139,13 +152,14 @@ export function meetMember(member: string, earlier: PersonalRecord, later: Perso
  * been.
  */
 export function fieldTimesOf(item: PersonalRecord): Omit<FieldTimes, 'editedAt'> {
-  const { editedAt, others, fields, gaveWay } = membersOf(item.fieldTimes);
+  const { editedAt, others, fields, gaveWay, replaced } = membersOf(item.fieldTimes);
   const isOfThisEdit = editedAt === editedAtOf(item);
   return isOfThisEdit && isRecord(fields)
     ? {
         others: textOf(others),
         fields: fields as FieldTimes['fields'],
         ...(isRecord(gaveWay) && { gaveWay: gaveWay as FieldTimes['fields'] }),
+        ...(isRecord(replaced) && { replaced: replaced as FieldTimes['replaced'] }),
       }
     : { others: editedAtOf(item), fields: linesTakenOut(item) };
 }
@@ -165,17 +179,19 @@ export function fieldTimeOf(item: PersonalRecord, name: string): string {
 export const timesOfFields = (item: PersonalRecord, fields: readonly string[]): Record<string, string> =>
   Object.fromEntries(fields.flatMap(namesOfField).map((name) => [name, fieldTimeOf(item, name)]));
 
-/** The edited record, which tells the phones that made the edits to these fields that it replaced them. */
+/** The edited record, which tells the other phones that it replaced what was entered in some fields. */
 export const withGivenUp = <Item extends PersonalRecord>(
+  fields: FieldsByMember,
   edited: Item,
   before: Item,
-  fields: readonly string[],
+  names: readonly string[],
 ): Item => ({
   ...edited,
   fieldTimes: {
     editedAt: editedAtOf(before),
     ...fieldTimesOf(before),
-    gaveWay: timesOfFields(before, fields),
+    gaveWay: timesOfFields(before, names),
+    replaced: saidInFields(fields, before, names),
   },
 });
 
@@ -203,15 +219,14 @@ export const withFieldTimes =
         .filter(isMetLineByLine)
         .flatMap((member) => linesLackedBy(is[member], was[member]).map((line) => nameOfLine(member, line)));
       const changed = [...names, ...gone].map((name) => [name, editedAt]);
-      const gaveWay = {
-        ...known.gaveWay,
-        ...(item.fieldTimes !== old.fieldTimes && item.fieldTimes?.gaveWay),
-      };
+      const news = item.fieldTimes === old.fieldTimes ? undefined : item.fieldTimes;
+      const gaveWay = { ...known.gaveWay, ...news?.gaveWay };
+      const replaced = { ...known.replaced, ...news?.replaced };
       const fieldTimes = {
         ...known,
         editedAt,
         fields: { ...known.fields, ...Object.fromEntries(changed) },
-        ...(Object.keys(gaveWay).length > 0 && { gaveWay }),
+        ...(Object.keys(gaveWay).length > 0 && { gaveWay, replaced }),
       };
       return { ...item, fieldTimes };
     });

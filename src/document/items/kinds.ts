@@ -1,4 +1,5 @@
-import { textOf } from '../../shared/stored-values';
+import { firstText } from '../../shared/first-text';
+import { membersOf, textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
 import { withoutMark } from './copies';
 import { lifecycleOf } from './lifecycle';
@@ -51,6 +52,8 @@ export interface FieldTimes {
   fields: Readonly<Record<string, string>>;
   /** The edits that last gave way where two phones' were joined: the phone that made one learns of it here. */
   gaveWay?: Readonly<Record<string, string>>;
+  /** What they said, by field: the phone whose own edit stands has never seen it. */
+  replaced?: Readonly<Record<string, object>>;
   /** Names the two versions that were joined into this one: other phones join others at the same time. */
   joined?: string;
 }
@@ -108,6 +111,13 @@ export const personalItemLabel = (kind: PersonalItemKind, item: Members, among?:
 
 const named = ({ name }: Members): unknown => name;
 
+/** The name or number that its owner gave it, else the app's own, which stands in place of a missing lot. */
+function batchName({ id, lot, loadedAt, recordV2 }: Members): unknown {
+  const own = membersOf(recordV2);
+  const name = firstText(own.lot, own.handwrittenBatchNumber, lot);
+  return withoutMark(name, textOf(id)) || loadedAt;
+}
+
 /** What a record says that it is called, and what it is where it says nothing. */
 const NAMES: Readonly<Record<PersonalItemKind, readonly [nameOf: (item: Members) => unknown, what: string]>> =
   {
@@ -116,7 +126,7 @@ const NAMES: Readonly<Record<PersonalItemKind, readonly [nameOf: (item: Members)
     component: [named, 'component'],
     equipment: [named, 'equipment'],
     equipmentSetting: [({ title }) => title, 'Setting'],
-    reloadBatch: [({ id, lot, loadedAt }) => withoutMark(textOf(lot), textOf(id)) || loadedAt, 'Batch'],
+    reloadBatch: [batchName, 'Batch'],
     reloadPhotoDraft: [
       ({ createdAt }) => createdAt && `Reloading photo of ${paperTime(textOf(createdAt))}`,
       'Photo review',

@@ -8,6 +8,7 @@ import {
   linesTakenOut,
   meetMember,
   namesOfField,
+  saidInFields,
   timesOfFields,
   withFieldsOf,
 } from '../items/fields';
@@ -97,6 +98,14 @@ export function fieldsGivenUp<Item extends PersonalRecord>(
   );
 }
 
+/** What gave way to a later edit where others joined them, as far as this copy hasn't heard of it, by field. */
+export function replacedSince<Item extends PersonalRecord>(copy: Item, joined: Item): [string, object][] {
+  const [known, { gaveWay, replaced = {} }] = [fieldTimesOf(copy).gaveWay, fieldTimesOf(joined)];
+  return Object.entries(replaced).filter(([field]) =>
+    namesOfField(field).some((name) => gaveWay?.[name] !== known?.[name]),
+  );
+}
+
 /** What a record says after both phones have changed it: a new version, which neither has had before. */
 export function joinFields<Item extends PersonalRecord>(
   fields: FieldsByMember,
@@ -119,16 +128,22 @@ export function joinFields<Item extends PersonalRecord>(
   if (taken.length === 0 && contested.length === 0 && isMetByLater) return later;
 
   const known = fieldTimesOf(later);
-  const lostBy = (loser: Item, winner: Side) =>
-    timesOfFields(
-      loser,
-      contested.filter(([, { side }]) => side === winner).map(([field]) => field),
-    );
+  const lostBy = { local: [] as string[], remote: [] as string[] };
+  for (const [field, { side }] of contested) lostBy[side === 'remote' ? 'local' : 'remote'].push(field);
   const gaveWay = {
     ...fieldTimesOf(earlier).gaveWay,
     ...known.gaveWay,
-    ...lostBy(local, 'remote'),
-    ...lostBy(remote, 'local'),
+    ...timesOfFields(local, lostBy.local),
+    ...timesOfFields(remote, lostBy.remote),
+  };
+  const replaced = {
+    ...fieldTimesOf(earlier).replaced,
+    ...known.replaced,
+    // What each phone has noted for a record of its own was nobody's correction.
+    ...(local.createdAt === remote.createdAt && {
+      ...saidInFields(fields, local, lostBy.local),
+      ...saidInFields(fields, remote, lostBy.remote),
+    }),
   };
   const editedAt = new Date(Math.max(localTime!, remoteTime!) + 1).toISOString();
   return {
@@ -148,7 +163,7 @@ export function joinFields<Item extends PersonalRecord>(
           ),
         ),
       },
-      ...(Object.keys(gaveWay).length > 0 && { gaveWay }),
+      ...(Object.keys(gaveWay).length > 0 && { gaveWay, replaced }),
       joined: markOf(contentMark(later), contentMark(earlier)),
     },
   };

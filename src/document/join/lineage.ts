@@ -39,14 +39,29 @@ export const placeMark = remembered(({ id, lifecycle }: PersonalRecord) =>
   markOf(`${id} moved`, lifecycle?.changedAt),
 );
 
-/**
- * For what a round is made of: a phone may have changed the rest of a recipe only. Empty for a record without a charge.
- */
-export const roundMark = remembered((item: PersonalRecord) => {
-  const { cartridge, bullet, bulletWeightGrains, powder, powderChargeGrains } = membersOf(item);
-  const round = [cartridge, bullet, bulletWeightGrains, powder, powderChargeGrains];
-  return markOf(`${item.id} made of`, powderChargeGrains ? JSON.stringify(round) : '');
+/** What a phone may have changed of a load's recipe while it said nothing of the rest. */
+export const RECIPE_PARTS = {
+  'made of': ['cartridge', 'bullet', 'bulletWeightGrains', 'powder', 'powderChargeGrains'],
+  velocity: ['muzzleVelocityFps', 'muzzleVelocityTemperatureC'],
+  g7: ['bcG7', 'takenOverG7'],
+} as const;
+export type RecipePart = keyof typeof RECIPE_PARTS;
+const recipeParts = Object.keys(RECIPE_PARTS) as RecipePart[];
+
+const recipeMarks = remembered((item: PersonalRecord) => {
+  const said = membersOf(item);
+  const markOfPart = (part: RecipePart) => {
+    const values = RECIPE_PARTS[part].map((member) => said[member]);
+    return markOf(`${item.id} ${part}`, values.some(Boolean) ? JSON.stringify(values) : '');
+  };
+  return Object.fromEntries(recipeParts.map((part) => [part, markOfPart(part)])) as Record<
+    RecipePart,
+    string
+  >;
 });
+
+/** Tells what a record says in one of these parts; empty where it says nothing there. */
+export const recipeMark = (item: PersonalRecord, part: RecipePart): string => recipeMarks(item)[part];
 
 /** For the edits that its fields still have their versions from. */
 const fieldMarks = remembered((item: PersonalRecord) =>
@@ -106,7 +121,7 @@ function extended(lineage: Lineage, document: LocalData, marked?: LocalData): Li
     ...choices,
     ...records.map(contentMark),
     ...records.map(placeMark),
-    ...records.map(roundMark),
+    ...records.flatMap((item) => Object.values(recipeMarks(item))),
     ...records.flatMap((item) => (item.fieldTimes ? fieldMarks(item) : [])),
   ];
   const isKnown = knownTo(lineage);

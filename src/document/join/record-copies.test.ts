@@ -61,6 +61,21 @@ test.each([
   expect(joined.lifecycle?.state).toBe(state);
 });
 
+test('a restoring beats an older Trash, whichever of three phones meet first', () => {
+  const [trashed, restored, archived] = [
+    copy('', 1, 'trashed', 2),
+    copy('', 1, 'active', 3, 3),
+    copy('', 1, 'archived', 4),
+  ];
+  const join = (...copies: PersonalRecord[]) => copies.reduce((a, b) => joinRecordCopies(a, b, both));
+  for (const joined of [
+    join(restored, archived, trashed),
+    join(trashed, restored, archived),
+    join(archived, trashed, restored),
+  ])
+    expect(joined.lifecycle?.state).not.toBe('trashed');
+});
+
 test('what a record says and where it stands each go by who changed them, whatever the clocks say', () => {
   const edited = copy('edited by a slow clock', 1);
   const moved = copy('old', 9, 'archived');

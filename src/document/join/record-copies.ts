@@ -72,8 +72,17 @@ export function joinRecordCopies<Item extends PersonalRecord>(
   const editor = changedBy(contentMark(local), contentMark(remote)) ?? 'local';
   const content = editor === 'both' ? joinEdits(local, remote, changedBy) : sides[editor];
   const mover = changedBy(placeMark(local), placeMark(remote));
-  if (!mover) return content;
-  return placedLike(content, mover === 'both' ? preferEntity(local, remote) : sides[mover]);
+  const moved = mover === 'both' ? preferEntity(local, remote) : mover && sides[mover];
+  return withLastRestoring(moved ? placedLike(content, moved) : content, local, remote);
+}
+
+/** Whoever has put a record away since may not have known of its restoring, which an older Trash on a third phone still meets. */
+function withLastRestoring<Item extends PersonalRecord>(joined: Item, ...copies: Item[]): Item {
+  const { lifecycle } = joined;
+  const restorings = copies.map((copy) => lifecycleOf(copy).restoredAt);
+  const restoredAt = restorings.reduce((a, b) => (timeOf(b) > timeOf(a) ? b : a));
+  if (!lifecycle || timeOf(restoredAt) <= timeOf(lifecycle.restoredAt)) return joined;
+  return { ...joined, lifecycle: { ...lifecycle, restoredAt } };
 }
 
 function placedLike<Item extends PersonalRecord>(content: Item, moved: PersonalRecord): Item {

@@ -74,7 +74,9 @@ test('batches outside of plans are told, too, as long as they hold more of the s
     return batchesAbove({ plan, snapshot }, withRecordBatch(document, batch)).map(({ line }) => line);
   };
   expect(told(41.9)).toEqual([
-    expect.stringMatching(/-\w+, “Lot 1”, of the load “Match”: 41\.9 gr, and 41\.2 gr is the most by now$/),
+    expect.stringMatching(
+      /^“Lot 1”, batch \S+, of the load “Match”: 41\.9 gr, and 41\.2 gr is the most by now$/,
+    ),
   ]);
   expect(told(41.2)).toEqual([]);
   expect(told(41.9, { powder: 'N 120' })).toEqual([]);

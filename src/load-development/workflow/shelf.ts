@@ -87,7 +87,8 @@ export function batchesAbove(
     return {
       id: row.id,
       name,
-      line: `${[name, batch.lot && `“${batch.lot}”`].filter(Boolean).join(', ')}, of the load “${load?.name}”: ${grains} gr, and ${Number(most.toFixed(2))} gr is the most by now`,
+      // That number stands on what was printed for their box.
+      line: `${name === batch.displayNumber ? name : `“${name}”, batch ${batch.displayNumber}`}, of the load “${load?.name}”: ${grains} gr, and ${Number(most.toFixed(2))} gr is the most by now`,
     };
   });
 }

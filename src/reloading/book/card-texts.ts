@@ -1,13 +1,16 @@
-import { nameOfVersion, type PersonalItemLists, personalItemLabel } from '../../document/items/kinds';
+import { personalItemLabel } from '../../document/items/kinds';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
 import { isAboutLoading, notedText } from '../../records/charges/noted-rounds';
 import { remembered } from '../../shared/remembered';
-import { type Stored, textOf } from '../../shared/stored-values';
+import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText, unreviewedText } from '../batch/charge';
 import type { FlatMeasurement } from '../batch/flat-values';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { shortDecimal } from '../batch/statistics-table';
-import { recordBatchOf, toldMeasurement } from '../batch/stored-batches';
+import { batchRows, recordBatchOf, toldMeasurement } from '../batch/stored-batches';
 import type { ReloadWorksheetLayout, ReloadWorksheetTemplate } from '../worksheet/template';
 
 const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
@@ -18,13 +21,31 @@ const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
 export const formLine = ({ name, revision, layout }: ReloadWorksheetTemplate): string =>
   `${name} · R${revision} · ${LAYOUT_NAMES[layout]}`;
 
-/** What a batch is called in lists: its number, as on paper, or its lot when it has no worksheet. */
-export const batchName = (row: ReloadBatchRow, document: PersonalItemLists): string =>
-  nameOfVersion('reloadBatch', row, numberOf, document);
+type Batches = Pick<LocalData, 'reloadBatches'>;
+const labelOf = (row: ReloadBatchRow, document: Batches): string =>
+  personalItemLabel('reloadBatch', { ...row }, document);
 
-const numberOf = (row: Stored): string =>
-  recordBatchOf(row as ReloadBatchRow)?.displayNumber ??
-  personalItemLabel('reloadBatch', { ...row, copyOf: undefined });
+/** How many batches of one load share each name. Lists are drawn often. */
+const namesakes = remembered((reloadBatches: LocalData['reloadBatches']) => {
+  const counts = new Map<string, number>();
+  for (const row of batchRows({ reloadBatches }).filter(isPersonalItemVisible)) {
+    const key = `${row.loadId} ${labelOf(row, { reloadBatches })}`;
+    counts.set(key, (counts.get(key) ?? 0) + 1);
+  }
+  return counts;
+});
+
+/** What a batch is called where one is chosen or named: behind a name that it shares stands its number, as on paper. */
+export function batchName(row: ReloadBatchRow, document: Batches): string {
+  const name = labelOf(row, document);
+  const number = recordBatchOf(row)?.displayNumber;
+  const isShared = (namesakes(document.reloadBatches).get(`${row.loadId} ${name}`) ?? 0) > 1;
+  return isShared && number ? `${name} (${number})` : name;
+}
+
+/** The same of one that may not be saved yet. */
+export const nameOfBatch = (batch: ReloadRecordBatch): string =>
+  personalItemLabel('reloadBatch', { id: batch.id, lot: batch.displayNumber, recordV2: batch });
 
 export interface BatchCardTexts {
   lines: readonly string[];
@@ -59,7 +80,7 @@ export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts =
   const length = (name: FlatMeasurement) => shortDecimal(toldMeasurement(row, name), 4);
   return {
     lines: [
-      ...(batch?.lot ? [batch.lot] : []),
+      ...(batch && nameOfBatch(batch) !== batch.displayNumber ? [`Batch ${batch.displayNumber}`] : []),
       ...(former ? [`Before its date was corrected: ${former}`] : []),
       `${row.loadedAt} | ${rounds} rounds | ${loadedText(row, 'Not recorded gr')}`,
       `COAL ${length('coalMm')} | CBTO ${length('cbtoMm')} | bump ${length('shoulderBumpMm')} mm`,

@@ -82,6 +82,9 @@ export const dateQuestion = (answer: (loadedAt: string) => void): DialogRequest 
   ],
 });
 
+/** For where the number that was written on its sheet is told, too. */
+const nameBesideNumber = ({ lot, displayNumber }: ReloadRecordBatch): string => lot || displayNumber;
+
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
   {
@@ -97,7 +100,7 @@ export function importQuestion(
   }: WorksheetImport,
   { isEdited, answers, importWith, importIntoNewBatch, importInto, load, giveTo }: Situation,
 ): DialogRequest | null {
-  const name = batch.displayNumber;
+  const name = nameBesideNumber(batch);
   if (isEdited) {
     return {
       title: 'Unsaved changes in this batch',
@@ -124,14 +127,15 @@ export function importQuestion(
     };
   }
   if (broughtIn && !answers.isNewSheet) {
-    const { displayNumber, handwrittenBatchNumber: number } = broughtIn;
+    const { handwrittenBatchNumber: number } = broughtIn;
+    const other = nameBesideNumber(broughtIn);
     return {
       title: 'Was this sheet brought in before?',
-      message: `${displayNumber}${number ? `, batch ${number},` : ''} seems to have it already. If it is the same sheet, press CANCEL and delete this photo: its rounds would count twice.`,
+      message: `${other}${number ? `, batch ${number},` : ''} seems to have it already. If it is the same sheet, press CANCEL and delete this photo: its rounds would count twice.`,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
         { label: 'NEW BATCH', onPress: importIntoNewBatch },
-        { label: `ANOTHER SHEET OF ${displayNumber}`, onPress: () => importInto(broughtIn) },
+        { label: `ANOTHER SHEET OF ${other}`, onPress: () => importInto(broughtIn) },
       ],
     };
   }

@@ -223,7 +223,10 @@ test('a measurement of one’s own is asked about where it reads like another ch
   editor.type(inputs[0]!, '42');
   await editor.save();
   publish(41.8);
-  expect(batchNotice(batchRows(documents.latest())[0]!, documents.latest())).toMatch(/^“42 gr” is written/);
+  const row = batchRows(documents.latest())[0]!;
+  expect(batchNotice(row, documents.latest())).toMatch(/^“42 gr” is written/);
+  // Its rounds were fired or taken apart.
+  expect(batchNotice({ ...row, trashedAt: row.updatedAt }, documents.latest())).toBe('');
 });
 
 test('rounds whose load is yet to be compared with a maximum that may be its own say so, until it is', () => {

@@ -211,10 +211,12 @@ function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: HeldWithBat
 
 /**
  * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
- * or has another charge in the account of another phone.
+ * or has another charge in the account of another phone. Whoever has fired or taken apart the rounds moves it to Trash.
  */
 export const batchNotice = (row: ReloadBatchRow, document: HeldWithBatches): string =>
-  [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' ');
+  lifecycleOf(row).state === 'trashed'
+    ? ''
+    : [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' ');
 
 /** The first of them alone. */
 export function chargeNotice(row: ReloadBatchRow, document: HeldWithBatches): string {

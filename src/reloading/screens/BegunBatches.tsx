@@ -7,7 +7,7 @@ import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { storedBatchFromRecord } from '../batch/batch-row';
-import { batchCardTexts } from '../book/card-texts';
+import { batchCardTexts, nameOfBatch } from '../book/card-texts';
 import { loadBesideOthers } from '../book/load-names';
 import { createReloading } from '../reloading';
 
@@ -22,11 +22,11 @@ export function BegunBatches({ document }: { document: LocalData }) {
       {batches.map((batch) => (
         <View key={batch.id} style={cardStyles.recordCard}>
           <Text accessibilityRole="header" style={textStyles.cardTitle}>
-            {batch.lot || batch.displayNumber}
+            {nameOfBatch(batch)}
           </Text>
           {[
             loadBesideOthers(document, batch.loadId),
-            ...batchCardTexts(storedBatchFromRecord(batch)).lines.filter((line) => line !== batch.lot),
+            ...batchCardTexts(storedBatchFromRecord(batch)).lines,
           ].map((line) => (
             <Text key={line} style={textStyles.cardBody}>
               {line}

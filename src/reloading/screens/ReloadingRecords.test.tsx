@@ -122,7 +122,7 @@ test('a batch that nobody has entered anything into leaves nothing behind; saved
   expect(documents.latest().reloadBatches).toEqual([]);
   await press('SAVE AND CLOSE');
   expect(documents.latest().reloadBatches).toHaveLength(1);
-  screen.getByText('A');
+  screen.getByRole('heading', { name: 'A' });
   expect(screen.queryByText(/UNSAVED CHANGES/)).toBeNull();
 });
 

@@ -14,6 +14,7 @@ import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { Title } from '../../ui/Title';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { nameOfBatch } from '../book/card-texts';
 import { activeBatches, batchesPutAway, photoDestinations } from '../book/lists';
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
@@ -133,9 +134,9 @@ const Heading = ({ batchCount, onShowBatches }: HeadingProps) => (
 
 function DirectEntry({ editor }: { editor: BatchEditor }) {
   const { closeBatch } = useSubject(createReloading);
-  const number = useStore(editor, ({ batch }) => batch.displayNumber);
+  const name = useStore(editor, ({ batch }) => nameOfBatch(batch));
   return (
-    <Section eyebrow="DIRECT ENTRY" title={`Batch ${number}`}>
+    <Section eyebrow="DIRECT ENTRY" title={`Batch ${name}`}>
       <ReloadBatchEntry editor={editor} onClose={closeBatch} />
     </Section>
   );

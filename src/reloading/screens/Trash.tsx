@@ -29,7 +29,7 @@ export function TrashedBatches({ document, ...actions }: TrashProps) {
         {(row) => (
           <TrashedItem
             key={row.id}
-            line={described(row.loadedAt, `${row.rounds} rounds`, recordBatchOf(row)?.lot)}
+            line={described(row.loadedAt, `${row.rounds} rounds`, recordBatchOf(row)?.displayNumber)}
             restoreLabel="RESTORE BATCH"
             target={{ kind: 'reloadBatch', id: row.id }}
             title={batchName(row, document)}

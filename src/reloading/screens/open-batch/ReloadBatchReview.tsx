@@ -7,6 +7,7 @@ import { FormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../../batch/batch-types';
+import { nameOfBatch } from '../../book/card-texts';
 import type { BatchEditor } from '../../editor/batch-editor';
 import type { ValueInput } from '../../editor/inputs';
 import { REVIEW_HEADER, REVIEW_REFERENCES, reviewValueInputs } from '../../editor/review-form';
@@ -42,10 +43,10 @@ interface ReloadBatchReviewProps {
 /** What was read from a photographed form, beside its photo: the doubtful values first, the clear ones together. */
 export function ReloadBatchReview({ editor, onClose }: ReloadBatchReviewProps) {
   const { layout } = useStore(editor, ({ batch }) => batch.template);
-  const number = useStore(editor, ({ batch }) => batch.displayNumber);
+  const name = useStore(editor, ({ batch }) => nameOfBatch(batch));
   return (
     <Reviewed editor={editor}>
-      <FullPage label={`Review ${number}`} onBack={onClose}>
+      <FullPage label={`Review ${name}`} onBack={onClose}>
         <SheetPhoto editor={editor} />
         <FormPage>
           <BatchForm
