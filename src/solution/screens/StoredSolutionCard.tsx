@@ -10,8 +10,8 @@ import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
 import {
-  angleBeside,
-  distanceBeside,
+  angleFirst,
+  distanceFirst,
   distanceText,
   pressureText,
   temperatureText,
@@ -125,7 +125,7 @@ function SavedSolution({
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
-        {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
+        {solutionHeading(solution, settings)}
         {shotAngleDeg !== 0 && ` · ${shotAngleText(shotAngleDeg).toUpperCase()}`}
       </Text>
       <View ref={clicks} style={styles.clickGrid}>
@@ -208,6 +208,14 @@ function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
   );
 }
 
+/** "640 M FIRING SOLUTION", "700 YD FIRING SOLUTION (640 m)" */
+function solutionHeading({ distanceM }: BallisticSolution, settings: DocumentSettings): string {
+  const metres = `${Math.round(distanceM)} m`;
+  const isInMetres = settings.distanceUnit === 'm';
+  const distance = isInMetres ? metres : distanceText(distanceM, settings);
+  return `${distance.toUpperCase()} FIRING SOLUTION${isInMetres ? '' : ` (${metres})`}`;
+}
+
 /** What was heard wrongly, or is of another range, shows beside the clicks. */
 function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
   const { temperatureC, pressureHpa, windSpeedKmh, windFromClock, azimuthDeg, latitudeDeg, coriolisEnabled } =
@@ -239,12 +247,12 @@ interface ObservedDopeProps {
 function ObservedDope({ solution: { calibrationAdjustment }, settings }: ObservedDopeProps) {
   if (!calibrationAdjustment) return null;
   const { distanceM, applied, theoretical } = calibrationAdjustment;
-  const moa = (angle: number) => `${angle.toFixed(2)} MOA${angleBeside(angle, settings)}`;
+  const moa = (angle: number) => angleFirst(`${angle.toFixed(2)} MOA`, angle, settings);
   return (
     <View style={styles.observedDope}>
       <Text style={styles.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>
       <Text style={textStyles.smallMutedOnDark}>
-        {distanceM} m{distanceBeside(distanceM, settings)} applied: {moa(applied.elevationMoaSigned)}{' '}
+        {distanceFirst(`${distanceM} m`, distanceM, settings)} applied: {moa(applied.elevationMoaSigned)}{' '}
         elevation · {moa(applied.windMoaSigned)} wind. The unmodified G7 result remains preserved here:{' '}
         {moa(theoretical.elevationMoa)} / {theoretical.elevationClicks} {theoretical.elevationDirection}{' '}
         clicks.
