@@ -21,10 +21,12 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { correctionsOf } from '../beside-clicks';
 import { conditionNotices, shotAngleText } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
 import { flightNotices } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
+import { reticleHold } from '../reticle-hold';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
 import { ChangedInputs } from './ChangedInputs';
@@ -132,6 +134,7 @@ function SavedSolution({
         <ClickTile isCurrent={isCurrent} solution={solution} turret="elevation" />
         <ClickTile isCurrent={isCurrent} solution={solution} turret="wind" />
       </View>
+      {isCurrent && <ReticleHold settings={settings} solution={solution} />}
       <Text style={textStyles.smallMutedOnDark}>
         Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
         stop.
@@ -238,13 +241,20 @@ function clickBasis({ inputs }: BallisticSolution, { calibratedRifle }: FiringCo
   return `${inputs.clickValue ?? '—'} ${inputs.clickUnit.toUpperCase()}/CLICK`;
 }
 
-interface ObservedDopeProps {
+interface ShownSolutionProps {
   solution: BallisticSolution;
   settings: DocumentSettings;
 }
 
+/** For who leaves the turrets alone, with all that the clicks above ask for. */
+function ReticleHold({ solution, settings }: ShownSolutionProps) {
+  const corrections = useDocument((document) => correctionsOf(document, solution));
+  const hold = reticleHold(solution, corrections, settings);
+  return hold !== '' && <Text style={styles.reticleHold}>Or hold {hold}</Text>;
+}
+
 /** Tells that the clicks are observed ones, and keeps the calculated ones in sight. */
-function ObservedDope({ solution: { calibrationAdjustment }, settings }: ObservedDopeProps) {
+function ObservedDope({ solution: { calibrationAdjustment }, settings }: ShownSolutionProps) {
   if (!calibrationAdjustment) return null;
   const { distanceM, applied, theoretical } = calibrationAdjustment;
   const moa = (angle: number) => angleFirst(`${angle.toFixed(2)} MOA`, angle, settings);
