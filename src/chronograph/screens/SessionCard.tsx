@@ -13,6 +13,7 @@ import { linkAction, unlinkAction } from '../session/link-actions';
 import type { SessionCard as Card } from '../session/session-card';
 import { body } from '../status-line';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
+import { OtherLoad } from './OtherLoad';
 import { StatusLines } from './StatusLines';
 import { importStyles as styles } from './styles';
 
@@ -55,6 +56,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
       ) : (
         <RangeDayLinks {...card} onLink={link} onUnlink={unlink} />
       )}
+      <OtherLoad loadId={card.loadId} sessionId={sessionId} />
     </View>
   );
 });
