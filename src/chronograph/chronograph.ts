@@ -16,6 +16,7 @@ import type { LabradarReportModel } from './report/report-model';
 import { applyAction } from './session/calibration-actions';
 import type { CalibrationMetric } from './session/evidence-session';
 import { createFiredCharges } from './session/fired-charges';
+import { moveAction } from './session/move-session';
 import { type SessionAction, type SessionAttempt, withSessionStep } from './session/session-step';
 
 export type ReportExport = 'print' | 'pdf' | 'xlsx';
@@ -54,6 +55,12 @@ export function createChronograph(core: Core) {
     }) !== null;
 
   const ask = ({ question, attempt }: SessionAction) => askFirst(dialogs, question, () => take(attempt));
+
+  function confirmApplySaved(sessionId: string, metric: CalibrationMetric): void {
+    const action = applyAction(documents.latest(), sessionId, metric, firedCharges);
+    if (action.refusal) dialogs.show(action.refusal);
+    else ask(action);
+  }
 
   function save(draft: ChronographImportDraft, mode: SaveMode): void {
     const isPending = store.getState().draft === draft;
@@ -111,10 +118,15 @@ export function createChronograph(core: Core) {
       );
     },
 
-    confirmApplySavedChronographCalibration(sessionId: string, metric: CalibrationMetric): void {
-      const action = applyAction(documents.latest(), sessionId, metric, firedCharges);
-      if (action.refusal) dialogs.show(action.refusal);
-      else ask(action);
+    confirmApplySavedChronographCalibration: confirmApplySaved,
+
+    /** To the load that they were shot with, and their velocity as well where it was in the wrong one. */
+    moveRounds(sessionId: string, loadId: string): void {
+      const move = moveAction(documents.latest(), sessionId, loadId);
+      if (!move) return;
+      askFirst(dialogs, move.question, () => {
+        if (take(move.attempt) && move.isVelocityWanted) confirmApplySaved(move.sessionId, 'mean_v0');
+      });
     },
   };
 }

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import {
   bcText,
+  chosenFigure,
   displayDistance,
   displayPressure,
   displayTemperature,
   displayVelocity,
   displayWind,
-  distanceBeside,
+  distanceFirst,
   measuredVelocityBeside,
   storeDistance,
   storedText,
@@ -18,6 +19,11 @@ import {
   windText,
   withChosenUnits,
 } from './units';
+
+const CHANGED = {
+  ...{ distanceUnit: 'yd', velocityUnit: 'mps', angularUnit: 'mil' },
+  ...{ temperatureUnit: 'c', pressureUnit: 'hpa', windUnit: 'kmh' },
+};
 
 test('shows stored values in the chosen unit', () => {
   expect(displayDistance(600, 'yd')).toBe(656.2);
@@ -45,13 +51,13 @@ test('stores entered values unrounded', () => {
   expect(storeWind(5.123, 'kmh')).toBe(5.123);
 });
 
-test('tells a value with its unit, and beside a fixed text only what that doesn’t say', () => {
+test('tells a value in the chosen unit first, and the stored one only where it is another', () => {
   expect(velocityText(2600, { velocityUnit: 'mps' })).toBe('792\u00a0m/s');
   expect(temperatureText(24, { temperatureUnit: 'f' })).toBe('75.2\u00a0°F');
   expect(windText(14, { windUnit: 'kmh' })).toBe('14\u00a0km/h');
-  expect(distanceBeside(600, { distanceUnit: 'yd' })).toBe(' (656.2\u00a0yd)');
-  expect(distanceBeside(600, { distanceUnit: 'm' })).toBe('');
-  expect(distanceBeside(599.8, { distanceUnit: 'yd' })).toBe(' (656\u00a0yd)');
+  expect(distanceFirst('600 m', 600, { distanceUnit: 'yd' })).toBe('656.2\u00a0yd (600 m)');
+  expect(distanceFirst('600 m', 600, { distanceUnit: 'm' })).toBe('600 m');
+  expect(distanceFirst('599.8 m', 599.8, { distanceUnit: 'yd' })).toBe('656\u00a0yd (599.8 m)');
   expect(measuredVelocityBeside([2700, 2711.8], { velocityUnit: 'mps' }, ' → ')).toBe(
     ' (823 → 826.6\u00a0m/s)',
   );
@@ -61,16 +67,17 @@ test('tells a value with its unit, and beside a fixed text only what that doesn�
 });
 
 test.each([
-  ['600 m is preserved.', '600 m (656.2\u00a0yd) is preserved.'],
-  ['300 m / 400 m', '300 m (328.1\u00a0yd) / 400 m (437.4\u00a0yd)'],
-  ['RMS 10.000 → 1.500 MOA.', 'RMS 10.000 → 1.500 MOA (2.91 → 0.44\u00a0MIL).'],
-  ['2700, 2710.5 fps at 24 °C', '2700, 2710.5 fps (823, 826.2\u00a0m/s) at 24 °C'],
+  ['600 m is preserved.', '656.2\u00a0yd (600 m) is preserved.'],
+  ['300 m / 400 m', '328.1\u00a0yd (300 m) / 437.4\u00a0yd (400 m)'],
+  ['RMS 10.000 → 1.500 MOA.', 'RMS 2.91 → 0.44\u00a0MIL (10.000 → 1.500 MOA).'],
+  ['2700, 2710.5 fps at 24 °C', '823, 826.2\u00a0m/s (2700, 2710.5 fps) at 24 °C'],
   // What isn't told in a stored unit, or has the chosen one already, stays.
   ['0.25 MOA/CLICK, 5 m/s, 20 mm', '0.25 MOA/CLICK, 5 m/s, 20 mm'],
+  ['656.2\u00a0yd (600 m)', '656.2\u00a0yd (600 m)'],
   ['600 m (656.2\u00a0yd)', '600 m (656.2\u00a0yd)'],
   ['66 clicks UP (16.5 MOA)', '66 clicks UP (16.5 MOA)'],
-  ['rises by 1.2 fps/°C', 'rises by 1.2 fps/°C (0.366\u00a0m/s per\u00a0°C)'],
-  ['profile-9c4 / 2700 fps', 'profile-9c4 / 2700 fps (823\u00a0m/s)'],
+  ['rises by 1.2 fps/°C', 'rises by 0.366\u00a0m/s per\u00a0°C (1.2 fps/°C)'],
+  ['profile-9c4 / 2700 fps', 'profile-9c4 / 823\u00a0m/s (2700 fps)'],
   [
     'Target distance (m) must be between 1 and 4000.',
     'Target distance (m) must be between 1 and 4000 (1.1 to 4374.5\u00a0yd).',
@@ -82,12 +89,15 @@ test.each([
   ['Wind speed (km/h) must be between 0 and 250.', 'Wind speed (km/h) must be between 0 and 250.'],
   ['Sight height (mm) must be between 0 and 200.', 'Sight height (mm) must be between 0 and 200.'],
   // Nor do names change: those in quotation marks, and those that the caller gives.
-  ['Delete “Match 600 m”? It was 2700 fps.', 'Delete “Match 600 m”? It was 2700 fps (823\u00a0m/s).'],
-  ['Long (600 m+) at 600 m', 'Long (600 m+) at 600 m (656.2\u00a0yd)'],
-])('a stored text tells the chosen units, too: %s', (stored, told) => {
-  const changed = { distanceUnit: 'yd', velocityUnit: 'mps', angularUnit: 'mil' };
-  const usual = { temperatureUnit: 'c', pressureUnit: 'hpa', windUnit: 'kmh' };
-  expect(withChosenUnits(stored, { ...changed, ...usual }, ['Long (600 m+)', '600'])).toBe(told);
+  ['Delete “Match 600 m”? It was 2700 fps.', 'Delete “Match 600 m”? It was 823\u00a0m/s (2700 fps).'],
+  ['Long (600 m+) at 600 m', 'Long (600 m+) at 656.2\u00a0yd (600 m)'],
+])('a stored text tells the chosen units first: %s', (stored, told) => {
+  expect(withChosenUnits(stored, CHANGED, ['Long (600 m+)', '600'])).toBe(told);
+});
+
+test('a large figure is in the chosen unit, with the stored one as its note', () => {
+  expect(chosenFigure('2700 fps', CHANGED)).toEqual({ value: '823\u00a0m/s', note: '2700 fps' });
+  expect(chosenFigure('24 °C', CHANGED)).toEqual({ value: '24 °C' });
 });
 
 test('tells a coefficient with three decimals, and with the fourth that was measured', () => {

@@ -96,13 +96,28 @@ const textOf =
     return `${shown.join(between)}\u00a0${unitName(units[setting])}`;
   };
 
-/** For a text that tells values in their stored unit always: the chosen one in brackets, if it is another. */
-const besideOf =
+/** The same where the chosen unit isn't the stored one; else nothing. */
+const otherOf =
   <Setting extends string>(measure: Measure<Setting>) =>
   (values: number | readonly number[], units: Units<Setting>, between?: string): string => {
-    const isTold = units[measure.setting] === measure.storedIn || [values].flat().length === 0;
-    return isTold ? '' : ` (${textOf(measure)(values, units, between)})`;
+    const isStored = units[measure.setting] === measure.storedIn || [values].flat().length === 0;
+    return isStored ? '' : textOf(measure)(values, units, between);
   };
+
+const leading = (chosen: string, told: string): string => (chosen ? `${chosen} (${told})` : told);
+const following = (chosen: string): string => (chosen ? ` (${chosen})` : '');
+
+/** For what is told in its stored unit always: the chosen one leads, if it is another. */
+const firstOf =
+  <Setting extends string>(measure: Measure<Setting>) =>
+  (told: string, values: number | readonly number[], units: Units<Setting>, between?: string): string =>
+    leading(otherOf(measure)(values, units, between), told);
+
+/** For a column or line whose heading names the stored unit: the chosen one follows, if it is another. */
+const besideOf =
+  <Setting extends string>(measure: Measure<Setting>) =>
+  (values: number | readonly number[], units: Units<Setting>, between?: string): string =>
+    following(otherOf(measure)(values, units, between));
 
 const distance = {
   setting: 'distanceUnit',
@@ -162,19 +177,22 @@ const angle = {
 } as const;
 
 export const distanceText = textOf(distance);
+export const distanceFirst = firstOf(distance);
 export const distanceBeside = besideOf(distance);
 export const velocityText = textOf(velocity);
-export const velocityBeside = besideOf(velocity);
+export const velocityFirst = firstOf(velocity);
 export const measuredVelocityText = textOf(measuredVelocity);
 export const measuredVelocityBeside = besideOf(measuredVelocity);
+export const measuredVelocityFirst = firstOf(measuredVelocity);
 export const temperatureText = textOf(temperature);
-export const temperatureBeside = besideOf(temperature);
+export const temperatureFirst = firstOf(temperature);
 export const pressureText = textOf(pressure);
-export const pressureBeside = besideOf(pressure);
+export const pressureFirst = firstOf(pressure);
 export const windText = textOf(wind);
-export const windBeside = besideOf(wind);
+export const windFirst = firstOf(wind);
 export const angleText = textOf(angle);
 export const angleBeside = besideOf(angle);
+export const angleFirst = firstOf(angle);
 
 const STORED_IN = {
   m: distance,
@@ -217,24 +235,24 @@ export function storedText(value: number, unit: keyof typeof STORED_IN): string 
 export type AllUnits = Units<
   'distanceUnit' | 'velocityUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit' | 'angularUnit'
 >;
-type Beside = (values: readonly number[], units: AllUnits, between?: string) => string;
+type Other = (values: readonly number[], units: AllUnits, between?: string) => string;
 
 /** How much velocity changes with each degree. */
-const slopeBeside: Beside = (slopes, { velocityUnit, temperatureUnit }, between = ', ') => {
+const otherSlope: Other = (slopes, { velocityUnit, temperatureUnit }, between = ', ') => {
   if (velocityUnit === 'fps' && temperatureUnit === 'c') return '';
   const degrees = temperatureUnit === 'f' ? 5 / 9 : 1;
   const shown = slopes.map((slope) => roundTo(velocityIn(velocityUnit, slope) * degrees, 3));
-  return ` (${shown.join(between)}\u00a0${unitName(velocityUnit)} per\u00a0${unitName(temperatureUnit)})`;
+  return `${shown.join(between)}\u00a0${unitName(velocityUnit)} per\u00a0${unitName(temperatureUnit)}`;
 };
 
-const BESIDE: Readonly<Record<string, Beside>> = {
-  m: distanceBeside,
-  fps: measuredVelocityBeside,
-  'fps/°C': slopeBeside,
-  MOA: angleBeside,
-  '°C': temperatureBeside,
-  hPa: pressureBeside,
-  'km/h': windBeside,
+const OTHERS: Readonly<Record<string, Other>> = {
+  m: otherOf(distance),
+  fps: otherOf(measuredVelocity),
+  'fps/°C': otherSlope,
+  MOA: otherOf(angle),
+  '°C': otherOf(temperature),
+  hPa: otherOf(pressure),
+  'km/h': otherOf(wind),
 };
 
 /**
@@ -243,7 +261,7 @@ const BESIDE: Readonly<Record<string, Beside>> = {
  */
 const TOLD_VALUE = (() => {
   const number = String.raw`-?\d+(?:\.\d+)?`;
-  const units = Object.keys(BESIDE).join('|');
+  const units = Object.keys(OTHERS).join('|');
   return `(?<![\\w.-])(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`;
 })();
 
@@ -252,11 +270,11 @@ const TOLD_LIMITS = /\(([^)]+)\) must be between (-?[\d.]*\d) and (-?[\d.]*\d)(?
 
 const withChosenLimits = (text: string, units: AllUnits): string =>
   text.replace(TOLD_LIMITS, (told: string, unit: string, min: string, max: string) => {
-    const beside = BESIDE[unit === 'C' ? '°C' : unit];
-    return told + (beside?.([min, max].map(Number), units, ' to ') ?? '');
+    const other = OTHERS[unit === 'C' ? '°C' : unit];
+    return told + following(other?.([min, max].map(Number), units, ' to ') ?? '');
   });
 
-type Told = (told: string, beside: string) => string;
+type Told = (told: string, chosen: string) => string;
 
 function tellingValues(text: string, units: AllUnits, names: readonly string[], tell: Told): string {
   const alike = names.filter((name) => new RegExp(TOLD_VALUE).test(name));
@@ -265,20 +283,26 @@ function tellingValues(text: string, units: AllUnits, names: readonly string[], 
   return text.replace(pattern, (told: string, numbers?: string, between?: string, unit = '') => {
     if (numbers === undefined) return told;
     const values = between ? numbers.split(between) : [numbers];
-    return tell(told, BESIDE[unit]!(values.map(Number), units, between));
+    return tell(told, OTHERS[unit]!(values.map(Number), units, between));
   });
 }
 
 /**
- * A text of rules that know no settings, or one that was stored, with the chosen units beside its own. Somebody's own words
+ * A text of rules that know no settings, or one that was stored, with the chosen units before its own. Somebody's own words
  * stay as they are: what stands in “quotation marks”, and these names.
  */
 export const withChosenUnits = (text: string, units: AllUnits, names: readonly string[] = []): string =>
-  tellingValues(withChosenLimits(text, units), units, names, (told, beside) => told + beside);
+  tellingValues(withChosenLimits(text, units), units, names, (told, chosen) => leading(chosen, told));
 
 /** The same for whoever typed a value in the chosen unit: the stored one would say nothing to them. */
 export const inChosenUnits = (text: string, units: AllUnits): string =>
-  tellingValues(text, units, [], (told, beside) => beside.slice(2, -1) || told);
+  tellingValues(text, units, [], (told, chosen) => chosen || told);
+
+/** A large figure in the chosen unit; the stored one, if it is another, is its note. */
+export function chosenFigure(told: string, units: AllUnits): { value: string; note?: string } {
+  const value = inChosenUnits(told, units);
+  return value === told ? { value } : { value, note: told };
+}
 
 const GRAINS_PER_UNIT: Readonly<Record<string, number>> = {
   g: GRAINS_PER_GRAM,

@@ -55,6 +55,15 @@ test('spin drift is told from where it is more than a click, against the twist',
   expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
 });
 
+test('thin air takes no spin drift away: the shorter flight is a more stable one', () => {
+  const rifle = { ...exampleRifle, clickUnit: 'mil', clickValue: 0.1 } as const;
+  const told = [1013, 900, 700].map((pressureHpa) => {
+    const air = { ...createDefaultEnvironment(), temperatureC: 15, pressureHpa, windSpeedKmh: 0 };
+    return spinDrift(calculateBallistics(rifle, exampleLoad, { ...air, targetDistanceM: 700 }))?.clicks;
+  });
+  expect(told).toEqual([2, 2, 2]);
+});
+
 test('clicks and their spin drift are rounded once, together', () => {
   const solution = solve({ targetDistanceM: 914.4 });
   const click = clickRadians(solution.inputs);
@@ -70,12 +79,12 @@ test('clicks and their spin drift are rounded once, together', () => {
     const texts = [correctionText(drift), sumText(sumOf('wind', solved, [drift])!)];
     return [solved.windClicks, ...texts].join(' ').replaceAll('\u00a0', ' ');
   });
-  // It takes about 2.8 clicks, and the numbers add up as they stand.
+  // It takes about 3.1 clicks, and the numbers add up as they stand.
   expect(told).toEqual([
     '5 + 3 LEFT for spin drift 2 RIGHT in all',
     '5 + 3 LEFT for spin drift 2 RIGHT in all',
-    '5 + 2 LEFT for spin drift 3 RIGHT in all',
-    '6 + 3 LEFT for spin drift 3 RIGHT in all',
+    '5 + 3 LEFT for spin drift 2 RIGHT in all',
+    '6 + 4 LEFT for spin drift 2 RIGHT in all',
     '6 + 3 LEFT for spin drift 3 RIGHT in all',
     '6 + 3 LEFT for spin drift 3 RIGHT in all',
   ]);

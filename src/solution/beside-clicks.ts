@@ -5,6 +5,8 @@ import type {
   WindDirection,
 } from '../ballistics/firing-solution-types';
 import { levelWindClicks } from '../ballistics/slope-wind';
+import { calculateG7Atmosphere } from '../ballistics/solver/atmosphere';
+import { STANDARD_DENSITY_KG_M3 } from '../ballistics/solver/constants';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { ZeroResult } from '../calibration/shots/zero-results';
@@ -84,6 +86,9 @@ function partsOf(turret: Correction['turret'], solvedClicks: number, corrections
     clicks: [solvedClicks, ...clicksOf(true)],
     added,
     addedClicks: added.reduce((sum, clicks) => sum + clicks, 0),
+    isSure: corrections.every(
+      (correction) => correction.turret !== turret || correction.why === 'spin drift',
+    ),
   };
 }
 
@@ -119,13 +124,23 @@ export function sumOf(
   const { elevationClicks, windClicks } = solvedDial(solution);
   const isElevation = turret === 'elevation';
   const solved = isElevation ? elevationClicks : windClicks;
-  const { clicks, added, addedClicks } = partsOf(turret, solved, corrections);
+  const { clicks, added, addedClicks, isSure } = partsOf(turret, solved, corrections);
   if (added.length === 0 || (added.length === 1 && clicks.every((each) => each === 0))) return null;
   const sums = clicks.map((each) => (isElevation ? elevationOf : windOf)(each + addedClicks));
-  const isSure = corrections.every(
-    (correction) => correction.turret !== turret || correction.why === 'spin drift',
-  );
   return { clicks: sums, ofHowMany: added.length, isSure };
+}
+
+/** What to hold on one turret's scale: all that may be right, as far as only the shooter knows. */
+export function holdsOf(
+  turret: Correction['turret'],
+  solution: SolvedClicks,
+  corrections: readonly Correction[],
+): Clicks[] {
+  const solved = solvedDial(solution)[`${turret}Clicks`];
+  const { clicks, addedClicks, isSure } = partsOf(turret, solved, corrections);
+  const withAll = clicks.map((each) => each + addedClicks);
+  const holds = isSure ? withAll : [...clicks, ...withAll];
+  return [...new Set(holds)].map(turret === 'elevation' ? elevationOf : windOf);
 }
 
 /** "23 RIGHT in all", "81 UP with that", "12 RIGHT with both" */
@@ -180,9 +195,16 @@ export function inLevelWind(solution: BallisticSolution): Correction | null {
   return clicks === null ? null : { ...elevationOf(clicks), why: 'level wind' };
 }
 
-/** How far a well stabilised bullet drifts in its first second, and how that grows with the time of flight. */
-const SPIN_DRIFT_M = 0.094;
-const SPIN_DRIFT_GROWTH = 1.83;
+/** How stable a well chosen twist keeps a bullet at sea level. */
+const USUAL_STABILITY = 1.76;
+
+/** Thin air turns a bullet less, so that it flies more stable and drifts more in the same time. */
+function spinDriftM({ flightTimeMs, inputs }: BallisticSolution): number {
+  const { temperatureC, pressureHpa, humidityPct } = inputs.environment;
+  const { densityKgM3 } = calculateG7Atmosphere(temperatureC, pressureHpa, humidityPct);
+  const stability = (USUAL_STABILITY * STANDARD_DENSITY_KG_M3) / densityKgM3;
+  return 0.03175 * (stability + 1.2) * (flightTimeMs / 1000) ** 1.83;
+}
 
 /**
  * The solver knows no spin drift: about how much of it the wind clicks lack. Null up to one click. Fractions of both may make
@@ -192,10 +214,9 @@ export function spinDrift(
   solution: BallisticSolution,
   twistDirection: RifleProfile['twistDirection'] = 'right',
 ): Correction | null {
-  const { distanceM, flightTimeMs, inputs, windageRadSigned } = solution;
+  const { distanceM, inputs, windageRadSigned } = solution;
   const click = clickRadians(inputs);
-  const driftM = SPIN_DRIFT_M * (flightTimeMs / 1000) ** SPIN_DRIFT_GROWTH;
-  const drift = ((twistDirection === 'left' ? 1 : -1) * driftM) / distanceM / click;
+  const drift = ((twistDirection === 'left' ? 1 : -1) * spinDriftM(solution)) / distanceM / click;
   if (Math.abs(Math.round(drift)) <= 1) return null;
   const adds = Math.round(windageRadSigned / click + drift) - solvedDial(solution).windClicks;
   return { ...windOf(adds), why: 'spin drift' };

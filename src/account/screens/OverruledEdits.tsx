@@ -1,24 +1,38 @@
-import { View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { isUnsent, type UnsentEdits, withoutOverruled } from '../../document/join/overruled-edits';
+import {
+  isUnsent,
+  type OverruledEdit,
+  type UnsentEdits,
+  withoutOverruled,
+} from '../../document/join/overruled-edits';
 import { createFormRequests, hasForm } from '../../records/form-requests';
 import { overruledText } from '../../records/replaced-values';
+import { ignoreSecondTap } from '../../shared/second-tap';
 import { Button, buttonStyles } from '../../ui/Button';
+import { textStyles } from '../../ui/styles/text';
 import { TopNotice } from '../../ui/TopNotice';
+import { mostUrgent } from '../most-urgent';
 
-/** Which value gave way to another phone's: over every page, one record at a time, until it has been read. */
+/** Which value gave way to another phone's: over every page, the most urgent first, until each has been read. */
 export function OverruledEdits() {
   const { documents } = useCore();
-  const edit = useDocument(({ overruledEdits }) => overruledEdits[0]);
+  const edit = useDocument(mostUrgent);
+  const count = useDocument(({ overruledEdits }) => overruledEdits.length);
   const sentence = useDocument((document) => (edit === undefined ? '' : overruledText(document, edit)));
   if (edit === undefined) return null;
+  function hasRead(read: OverruledEdit) {
+    ignoreSecondTap();
+    documents.update((current) => withoutOverruled(current, read), false);
+  }
   return (
     <TopNotice text={sentence}>
+      {count > 1 && <Text style={textStyles.cardMeta}>1 of {count} to read</Text>}
       <View style={buttonStyles.buttonRow}>
         {isUnsent(edit) && <LookAt {...edit} />}
         <Button
           label="I HAVE READ THIS"
-          onPress={() => documents.update((current) => withoutOverruled(current, edit), false)}
+          onPress={() => hasRead(edit)}
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />

@@ -85,7 +85,7 @@ test('names are cut to what fits on the sheet', () => {
   expect(labels).toEqual({
     profileLabel: long.slice(0, 95),
     loadLabel: 'Two lines',
-    distanceLabel: '300 m (328.1 yd)',
+    distanceLabel: '328.1 yd (300 m)',
   });
   expect(createPlannedTargetBundle({ ...target, context: labels }).target.context).toEqual(labels);
 });

@@ -2,7 +2,7 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import { comparisonOf, loadNotice } from '../../records/charges/charge-doubts';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { distanceBeside } from '../../shared/units';
+import { distanceFirst } from '../../shared/units';
 import {
   hasControlCharacter,
   LONGEST_LABEL,
@@ -14,7 +14,7 @@ import { lastShotAtSheet } from '../ledger/standing-shots';
 export const plannedDistanceLabel = (
   distanceM: number,
   distanceUnit: DocumentSettings['distanceUnit'] = 'm',
-): string => `${distanceM} m${distanceBeside(distanceM, { distanceUnit })}`;
+): string => distanceFirst(`${distanceM} m`, distanceM, { distanceUnit });
 
 export function targetLabels(
   rifle: Pick<RifleProfile, 'name'> | undefined,
@@ -46,7 +46,7 @@ export function distancesOfSheet(
 export const sheetDistanceLabel = (
   metres: number,
   settings: Pick<DocumentSettings, 'distanceUnit'>,
-): string => `${Math.round(metres)} m${distanceBeside(metres, settings)}`;
+): string => distanceFirst(`${Math.round(metres)} m`, metres, settings);
 
 /** What a sheet says of itself: whose shot it holds, else what it is planned for, else what it is meant for. */
 export function labelsOfSheet(

@@ -607,9 +607,9 @@ test('a day is told in the chosen units, too, from its plan to the verdict', () 
   act(() => core.documents.update((document) => ({ ...document, settings })));
   press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
   press('START + FREEZE RANGE DAY');
-  expect(lastDialog()?.message).toContain('Calculate 300 m (328.1\u00a0yd),');
+  expect(lastDialog()?.message).toContain('Calculate 328.1\u00a0yd (300 m),');
   expect(core.documents.latest().calibration.rangeDays[0]?.rows[0]?.printableTarget?.context).toMatchObject({
-    distanceLabel: '300 m (328.1 yd)',
+    distanceLabel: '328.1 yd (300 m)',
   });
   elsewhere(({ fire, enterResult, propose }) => {
     for (const distanceM of [300, 400]) enterResult(fire(distanceM));
@@ -618,7 +618,7 @@ test('a day is told in the chosen units, too, from its plan to the verdict', () 
   });
   press('EVALUATE RECORDED BLIND RESULT');
   answer('EVALUATE IT');
-  screen.getByText(/^BLIND PASSED: RMS .* MOA \(.* MIL\)$/);
+  screen.getByText(/^BLIND PASSED: RMS .* MIL \(.* MOA\)$/);
 });
 
 test('whoever comes from a solution finds the very result that it speaks of', () => {

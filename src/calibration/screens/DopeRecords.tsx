@@ -9,6 +9,7 @@ import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { RifleProfile } from '../../records/record-types';
 import { ChoosePair } from '../../records/screens/ChoosePair';
 import { recordStyles } from '../../records/screens/styles';
+import { distanceFirst } from '../../shared/units';
 import { TargetPhotoWorkflow } from '../../targets/photos/screens/TargetPhotoWorkflow';
 import { createTargets } from '../../targets/targets';
 import { Button } from '../../ui/Button';
@@ -177,7 +178,7 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
           {({ shot, isCorrected }) =>
             !isCorrected && (
               <Button
-                accessibilityLabel={`CORRECT RESULT, ${shot.target.distanceM} m, ${firedAtText(shot)}`}
+                accessibilityLabel={`CORRECT RESULT, ${distanceFirst(`${shot.target.distanceM} m`, shot.target.distanceM, document.settings)}, ${firedAtText(shot)}`}
                 label="CORRECT RESULT"
                 onPress={() => onCorrect(shot.id)}
                 variant="ghost"

@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
-import { distanceText, withChosenUnits } from '../../shared/units';
+import { distanceFirst, withChosenUnits } from '../../shared/units';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { Pressable } from '../../ui/Pressable';
@@ -109,7 +109,7 @@ function PlannedRow(props: PlannedRowProps) {
     entry,
     shotEventId,
     observationId,
-    title,
+    title: titleInMetres,
     detail,
     isDisputed,
     isPrintingDue,
@@ -118,7 +118,9 @@ function PlannedRow(props: PlannedRowProps) {
   } = props;
   const { targetActionBusy } = useStore(useSubject(createCalibration).sheet);
   const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && targetActionBusy;
-  const distanceUnit = useDocument(({ settings }) => settings.distanceUnit);
+  const settings = useDocument((document) => document.settings);
+  const title = withChosenUnits(titleInMetres, settings);
+  const distance = distanceFirst(`${row.distanceM} m`, row.distanceM, settings);
   // Beside the others, a slip shows while it can be corrected.
   const hit = useDocument(({ calibration }) => {
     const result =
@@ -140,13 +142,12 @@ function PlannedRow(props: PlannedRowProps) {
           <Text style={textStyles.cardTitle}>{title}</Text>
           {hit && <Text style={textStyles.cardBody}>{hit}</Text>}
           <Text numberOfLines={isOpen ? undefined : 1} style={textStyles.cardMeta}>
-            {distanceUnit === 'm' ? '' : `${distanceText(row.distanceM, { distanceUnit })} · `}
             {detail}
           </Text>
         </Pressable>
         {entry && shotEventId && (
           <Button
-            accessibilityLabel={`${entry}, ${row.distanceM} m`}
+            accessibilityLabel={`${entry}, ${distance}`}
             label={entry}
             onPress={() => onEnterResult(shotEventId)}
             style={own.plannedRowEntry}
@@ -161,7 +162,7 @@ function PlannedRow(props: PlannedRowProps) {
       )}
       {isOpen && (
         <Button
-          accessibilityLabel={`MAKE CURRENT + PRINT EXACT TARGET, ${row.distanceM} m`}
+          accessibilityLabel={`MAKE CURRENT + PRINT EXACT TARGET, ${distance}`}
           disabled={targetActionBusy}
           label={isPrinting ? 'WORKING…' : 'MAKE CURRENT + PRINT EXACT TARGET'}
           onPress={onPrint}

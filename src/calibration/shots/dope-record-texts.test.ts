@@ -141,10 +141,10 @@ test('a result that was shot in wind says so in every list, in the chosen unit',
   const record = { ...dopeRecord!, ...wind };
   expect(recordFacts(record, data)[0]).toBe("wind 10\u00a0mph from 9 o'clock");
   expect(dopeRecordCard(record, data, shooter.rifle).lines[1]).toContain(
-    'wind 16.1 km/h (10\u00a0mph) from 9',
+    'wind 10\u00a0mph (16.1 km/h) from 9',
   );
   const [result] = dopeHistory(data.calibration, shot.snapshot.rifle.id, shot.snapshot.load.id);
-  expect(resultCard(result!, settings, shooter.rifle).lines.join()).toContain('Shot in wind 16.1 km/h');
+  expect(resultCard(result!, settings, shooter.rifle).lines.join()).toContain('Shot in wind 10\u00a0mph');
   // Along a level shot it moves no hit.
   expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
 });

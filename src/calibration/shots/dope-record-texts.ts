@@ -6,11 +6,11 @@ import { roundTo } from '../../shared/numbers';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import {
-  angleBeside,
-  distanceBeside,
+  angleFirst,
+  distanceFirst,
   inChosenUnits,
-  pressureBeside,
-  temperatureBeside,
+  pressureFirst,
+  temperatureFirst,
   withChosenUnits,
 } from '../../shared/units';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
@@ -139,7 +139,7 @@ export function recordFacts(
   ].flat();
 }
 
-type Beside = (value: number | number[], settings: DocumentSettings) => string;
+type First = (told: string, value: number | number[], settings: DocumentSettings) => string;
 
 /** A flat record, which an older release or an imported profile may have left without some of its numbers. */
 export function dopeRecordCard(
@@ -153,11 +153,11 @@ export function dopeRecordCard(
   const standing = exception?.brief ?? (record.confirmed === false ? 'not confirmed' : 'confirmed');
   const radians = (angleMoa: unknown) => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
   const clicks = clicksFirst(turret, radians(record.elevationMoa), radians(record.windMoa));
-  const told = (value: unknown, unit: string, beside: Beside) =>
-    `${textOf(value) || '—'} ${unit}${beside(numberOrNull(value) ?? [], settings)}`;
+  const told = (value: unknown, unit: string, first: First) =>
+    first(`${textOf(value) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);
   const rounded = (value: unknown, decimals = 1) =>
     typeof value === 'number' ? roundTo(value, decimals) : value;
-  const moa = (value: unknown) => told(numberOrNull(value)?.toFixed(3), 'MOA', angleBeside);
+  const moa = (value: unknown) => told(numberOrNull(value)?.toFixed(3), 'MOA', angleFirst);
   const shown = (value: unknown) => textOf(rounded(value, 2)) || '—';
   const impact = isDialled(document.calibration, record)
     ? 'dialled to centre'
@@ -166,13 +166,13 @@ export function dopeRecordCard(
   const wind = withChosenUnits(windOfShot({ ...record, ...slope }), settings);
   return {
     id: record.id,
-    title: [told(rounded(record.distanceM), 'm', distanceBeside), slopeText(slope), standing]
+    title: [told(rounded(record.distanceM), 'm', distanceFirst), slopeText(slope), standing]
       .filter(Boolean)
       .join(' '),
     lines: [
       exception?.text ??
         `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroText(zeroOf(document.calibration, record.id), turret)}`,
-      `${told(rounded(record.temperatureC), 'C', temperatureBeside)} | ${told(rounded(record.pressureHpa), 'hPa', pressureBeside)} | ${wind && `${wind} | `}${impact}`,
+      `${told(rounded(record.temperatureC), 'C', temperatureFirst)} | ${told(rounded(record.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
     ],
   };
 }

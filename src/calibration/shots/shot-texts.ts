@@ -7,7 +7,7 @@ import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText, nowMs } from '../../shared/times';
-import { angleBeside, distanceBeside, withChosenUnits } from '../../shared/units';
+import { angleFirst, distanceFirst, withChosenUnits } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
 import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
@@ -33,7 +33,7 @@ export interface ListCard {
 }
 
 const distanceOf = ({ target, snapshot }: UsedSolutionShotEvent, settings: DocumentSettings): string =>
-  [`${target.distanceM} m${distanceBeside(target.distanceM, settings)}`, slopeText(snapshot.environment)]
+  [distanceFirst(`${target.distanceM} m`, target.distanceM, settings), slopeText(snapshot.environment)]
     .filter(Boolean)
     .join(' ');
 
@@ -241,7 +241,7 @@ export function resultCard(
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
-  const moa = (angle: number) => `${angle.toFixed(3)} MOA${angleBeside(angle, settings)}`;
+  const moa = (angle: number) => angleFirst(`${angle.toFixed(3)} MOA`, angle, settings);
   const { elevation, wind } = observedCorrection ?? {};
   // A turret that moves less than it says needs more clicks for the same angle.
   const dialled = ({ clicks }: AxisCorrection) => clicks * clickRadians(shot.actualInitialDial);

@@ -3,7 +3,7 @@ import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { dayInFile } from '../../records/session-words';
-import { measuredVelocityBeside, measuredVelocityText, storedText } from '../../shared/units';
+import { chosenFigure, measuredVelocityText, storedText } from '../../shared/units';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { fitAlsoHolds, listedFps, otherFiguresLines, spreadFps } from '../left-out';
@@ -142,11 +142,7 @@ function figuresOf(
     ...labels.map((label, i) => {
       const fps = values[i] ?? null;
       if (fps === null) return { label, value: '—' };
-      return {
-        label,
-        value: `${fps} fps`,
-        note: measuredVelocityBeside([fps], settings).trim() || undefined,
-      };
+      return { label, ...chosenFigure(`${fps} fps`, settings) };
     }),
     garmin
       ? { label: 'APPARENT G7', value: '—', note: GARMIN_G7_AVAILABILITY }

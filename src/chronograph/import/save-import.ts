@@ -1,5 +1,4 @@
 import type { Actor } from '../../calibration/ledger/step';
-import { baselineCalibrationProfileVersion } from '../../calibration/profiles/baseline-profile';
 import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
@@ -11,7 +10,7 @@ import { roundTo } from '../../shared/numbers';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { withoutTraceRows } from '../labradar/trace-rows';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
-import { createChronographEvidenceScope } from '../session/evidence-scope';
+import { scopeAt } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
 import type { SessionAttempt } from '../session/session-step';
 import {
@@ -52,13 +51,7 @@ export function saveImport(
     return { refusal: NO_QUALIFIED_G7 };
   }
   try {
-    const profileVersion = baselineCalibrationProfileVersion(document.calibration, rifle, load, at);
-    const evidenceScope = createChronographEvidenceScope({
-      rifleId: rifle.id,
-      loadId,
-      profileVersionId: profileVersion.id,
-      profileFingerprint: profileVersion.fingerprint,
-    });
+    const { evidenceScope, profileVersion } = scopeAt(document.calibration, rifle, load, at);
     const session = sessionOf(draft, load, evidenceScope, at);
     const notice = savedNotice(draft, mode, load);
     if (!metric) return { session, profileVersion, notice };

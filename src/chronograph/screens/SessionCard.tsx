@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { Text, View } from 'react-native';
 import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
-import { distanceBeside } from '../../shared/units';
+import { distanceFirst } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
@@ -13,6 +13,7 @@ import { linkAction, unlinkAction } from '../session/link-actions';
 import type { SessionCard as Card } from '../session/session-card';
 import { body } from '../status-line';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
+import { OtherLoad } from './OtherLoad';
 import { StatusLines } from './StatusLines';
 import { importStyles as styles } from './styles';
 
@@ -55,6 +56,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
       ) : (
         <RangeDayLinks {...card} onLink={link} onUnlink={unlink} />
       )}
+      <OtherLoad loadId={card.loadId} sessionId={sessionId} />
     </View>
   );
 });
@@ -114,7 +116,7 @@ function RangeDayLinks({ activeLinks, linkCandidates, linkNote, onLink, onUnlink
       {open.map((shot) => (
         <Button
           key={shot.shotEventId}
-          label={`LINK SELECTED ${shot.distanceM} M SHOT${distanceBeside(shot.distanceM, settings)} · ${firedAtText({ ...shot, id: shot.shotEventId })}`}
+          label={`LINK SELECTED ${distanceFirst(`${shot.distanceM} M`, shot.distanceM, settings)} SHOT · ${firedAtText({ ...shot, id: shot.shotEventId })}`}
           onPress={() => onLink(shot)}
           variant="secondary"
         />

@@ -1,4 +1,7 @@
+import type { CalibrationLedger, CalibrationProfileVersion } from '../../calibration/ledger/ledger-types';
+import { baselineCalibrationProfileVersion } from '../../calibration/profiles/baseline-profile';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { errorText } from '../../shared/error-text';
 import { preferStored } from '../../shared/prefer-stored';
 import { immutableSnapshot, recordFingerprint } from '../../shared/record-integrity';
@@ -24,6 +27,23 @@ export function createChronographEvidenceScope(input: ScopeContent): Chronograph
     { ...content, recordFingerprint: recordFingerprint(content) },
     'Chronograph evidence scope',
   );
+}
+
+/** The scope of what is saved to a load now, with the profile version that it names. */
+export function scopeAt(
+  ledger: CalibrationLedger,
+  rifle: RifleProfile,
+  load: LoadProfile,
+  at: string,
+): { evidenceScope: ChronographEvidenceScope; profileVersion: CalibrationProfileVersion } {
+  const profileVersion = baselineCalibrationProfileVersion(ledger, rifle, load, at);
+  const evidenceScope = createChronographEvidenceScope({
+    rifleId: rifle.id,
+    loadId: load.id,
+    profileVersionId: profileVersion.id,
+    profileFingerprint: profileVersion.fingerprint,
+  });
+  return { evidenceScope, profileVersion };
 }
 
 export interface ParsedEvidenceScope {

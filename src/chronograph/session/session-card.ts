@@ -25,6 +25,7 @@ import { setupOf, setupText } from './session-setup';
 /** What a saved session's card shows; the report is there for structured LabRadar sessions only. */
 export interface SessionCard {
   title: string;
+  loadId: string;
   /** What it was shot with, and when. */
   setup: string;
   meta: string;
@@ -79,6 +80,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
     title: withChosenUnits(`${said('source').toUpperCase()} | ${fps('meanFps')}`, document.settings),
+    loadId: session.loadId,
     setup: setupText(session, document),
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
     figures: [

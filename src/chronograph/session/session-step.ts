@@ -11,6 +11,8 @@ import type { EvidenceSession } from './evidence-session';
 /** What an action leaves to store, and what is said once it is stored. */
 export interface SessionStep {
   session: EvidenceSession;
+  /** The one whose place it takes, as that goes to Trash. */
+  former?: EvidenceSession;
   /** Only when one of its values has changed. */
   load?: LoadProfile;
   /** What the session's scope names, so that it can be looked up later. */
@@ -23,15 +25,15 @@ export type SessionAttempt = Attempt<SessionStep>;
 /** A new session stands first; a known one keeps its place. */
 export function withSessionStep(
   document: LocalData,
-  { session, load, profileVersion }: SessionStep,
+  { session, former, load, profileVersion }: SessionStep,
 ): LocalData {
   const { chronographSessions: sessions, loads, calibration } = document;
   const isKnown = sessions.some(({ id }) => id === session.id);
+  const changed = former ? [session, former] : [session];
+  const saved = sessions.map((other) => changed.find(({ id }) => id === other.id) ?? other);
   return {
     ...document,
-    chronographSessions: isKnown
-      ? sessions.map((other) => (other.id === session.id ? session : other))
-      : [session, ...sessions],
+    chronographSessions: isKnown ? saved : [session, ...saved],
     loads: load ? loads.map((other) => (other.id === load.id ? load : other)) : loads,
     calibration: profileVersion ? appendCalibrationProfileVersion(calibration, profileVersion) : calibration,
   };

@@ -70,3 +70,33 @@ export function withLifecycleOf<Item extends StoredItem>(item: Item, source: Sto
     lifecycle.state === 'active' ? null : lifecycle.archivedAt || lifecycle.changedAt || null;
   return preferStored(item, { ...item, lifecycle, archivedAt, trashedAt: lifecycle.trashedAt });
 }
+
+/** What somebody does with a record as a whole, and where it is then. */
+interface LifecycleStep {
+  action: 'archive' | 'trash' | 'restore';
+  nextState: LifecycleState;
+}
+
+/** The record once it is archived, in Trash, or back from there. */
+export function putAway<Item extends StoredItem>(item: Item, step: LifecycleStep, at: string): Item {
+  const lifecycle = { ...changedLifecycle(lifecycleOf(item), step, at), editedAt: editedAtOf(item) };
+  return withLifecycleOf({ ...item, updatedAt: at }, { lifecycle });
+}
+
+function changedLifecycle(
+  before: PersonalItemLifecycle,
+  { action, nextState }: LifecycleStep,
+  at: string,
+): PersonalItemLifecycle {
+  const wasArchived = before.state === 'archived' ? 'archived' : 'active';
+  const restoreTo = action === 'trash' ? wasArchived : before.restoreTo;
+  const staysArchived = nextState === 'archived' || (nextState === 'trashed' && restoreTo === 'archived');
+  return {
+    state: nextState,
+    archivedAt: staysArchived ? (before.archivedAt ?? at) : null,
+    trashedAt: nextState === 'trashed' ? at : null,
+    restoredAt: action === 'restore' ? at : before.restoredAt,
+    changedAt: at,
+    restoreTo,
+  };
+}

@@ -69,8 +69,12 @@ test('statistics are rounded to what can be read', () => {
   expect(velocityStatistics([812, 812, 813])).toBe('N 3 · AVG 812.33 · SD 0.58 · ES 1');
   const metric = { velocityUnit: 'mps' };
   expect(velocityStatistics([], metric)).toBe('N 0 · AVG - · SD - · ES -');
-  expect(velocityStatistics([2700], metric)).toBe('N 1 · AVG 2700 · SD - · ES 0 (823\u00a0m/s)');
-  expect(velocityStatistics([2700, 2710], metric)).toMatch(/ES 10 \(824.5.·.2.2.·.3.m\/s\)$/);
+  expect(velocityStatistics([2700], metric)).toBe(
+    'N 1 · AVG 823\u00a0m/s · SD - · ES 0\u00a0m/s (2700\u00a0·\u00a0-\u00a0·\u00a00\u00a0fps)',
+  );
+  expect(velocityStatistics([2700, 2710], metric)).toMatch(
+    /SD 2\.2.m\/s · ES 3.m\/s \(2705.·.7\.07.·.10.fps\)$/,
+  );
 });
 
 test.each([

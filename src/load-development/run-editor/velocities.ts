@@ -2,7 +2,7 @@ import { toFps, type VelocityUnit } from '../../chronograph/export-units';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
-import { measuredVelocityBeside } from '../../shared/units';
+import { measuredVelocityText } from '../../shared/units';
 import { developmentNumericSummary, roundDevelopmentMetric } from '../model/analysis/numeric-summary';
 import type { ToldVelocities } from '../model/analysis/told-velocities';
 
@@ -76,15 +76,21 @@ export function velocitiesLeft(text: string, saved: string): string {
 
 const shown = (value: number | null): string => String(roundDevelopmentMetric(value, 2) ?? '-');
 
-export type ChosenVelocityUnit = Parameters<typeof measuredVelocityBeside>[1];
+export type ChosenVelocityUnit = Parameters<typeof measuredVelocityText>[1];
 
-const ON_ONE_LINE = '\u00a0·\u00a0';
+type Tell = (fps: number | null) => string;
 
-/** Mean, SD and ES once more, for who chose another unit than fps. */
-export function statisticsBeside(summary: ToldVelocities, units: ChosenVelocityUnit): string {
-  const { mean, sampleStandardDeviation: deviation, extremeSpread } = summary;
-  const spread = deviation === null || extremeSpread === null ? [] : [deviation, extremeSpread];
-  return measuredVelocityBeside(mean === null ? [] : [mean, ...spread], units, ON_ONE_LINE);
+/** Who chose another unit than fps reads each figure in that one, and all of them once more as they are stored. */
+export function statisticsText(
+  summary: ToldVelocities,
+  units: ChosenVelocityUnit,
+  textWith: (tell: Tell) => string,
+): string {
+  const { mean, sampleStandardDeviation, extremeSpread } = summary;
+  if (units.velocityUnit === 'fps' || mean === null) return textWith(shown);
+  const stored = [mean, sampleStandardDeviation, extremeSpread].map(shown).join('\u00a0·\u00a0');
+  const told = textWith((fps) => (fps === null ? '-' : measuredVelocityText(fps, units)));
+  return `${told} (${stored}\u00a0fps)`;
 }
 
 export const velocityStatistics = (
@@ -93,12 +99,15 @@ export const velocityStatistics = (
 ): string => summaryText(developmentNumericSummary(values), units);
 
 /** "SD 9.5 · ES at least 25" */
-export const spreadText = ({
-  sampleStandardDeviation,
-  extremeSpread,
-  isSpreadAtLeast,
-}: ToldVelocities): string =>
-  `SD ${shown(sampleStandardDeviation)} · ES ${isSpreadAtLeast && extremeSpread !== null ? 'at least ' : ''}${shown(extremeSpread)}`;
+export const spreadText = (
+  { sampleStandardDeviation, extremeSpread, isSpreadAtLeast }: ToldVelocities,
+  tell: Tell = shown,
+): string =>
+  `SD ${tell(sampleStandardDeviation)} · ES ${isSpreadAtLeast && extremeSpread !== null ? 'at least ' : ''}${tell(extremeSpread)}`;
 
 export const summaryText = (summary: ToldVelocities, units: ChosenVelocityUnit): string =>
-  `N ${summary.n ?? '-'} · AVG ${shown(summary.mean)} · ${spreadText(summary)}${statisticsBeside(summary, units)}`;
+  statisticsText(
+    summary,
+    units,
+    (tell) => `N ${summary.n ?? '-'} · AVG ${tell(summary.mean)} · ${spreadText(summary, tell)}`,
+  );

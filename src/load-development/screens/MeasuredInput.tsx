@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { withChosenUnits } from '../../shared/units';
+import { chosenFigure } from '../../shared/units';
 import { FormInput } from '../../ui/form/FormInput';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -17,8 +17,8 @@ export function MeasuredInput({ field }: { field: FormField }) {
     if (!unit || field.unit) return field;
     const inChosenUnit = (typed: string) => {
       const told = `${readTypedNumber(typed) ?? parseVelocityList(typed).join(', ')} ${unit}`;
-      // What joined the text stands in brackets.
-      return withChosenUnits(told, units).slice(told.length + 2, -1) || undefined;
+      const { value, note } = chosenFigure(told, units);
+      return note && value;
     };
     return { ...field, note: (typed: string) => field.note?.(typed) ?? inChosenUnit(typed) };
   }, [field, units]);

@@ -12,9 +12,7 @@ import {
   suggestionFromEvidence,
 } from '../../ballistics/environment/suggestion-evidence';
 import { useDocument } from '../../core/core-context';
-import type { DocumentSettings } from '../../document/local-data';
-import { numberOrNull } from '../../shared/stored-values';
-import { pressureBeside, temperatureBeside, windBeside, withChosenUnits } from '../../shared/units';
+import { chosenFigure, withChosenUnits } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
 import { FieldLabel } from '../../ui/FieldLabel';
@@ -80,8 +78,7 @@ function Details({
   const manualFields = ENVIRONMENT_FIELDS.filter((field) => provenance.fields[field].manualOverride);
   const suggestion = matching && suggestionFromEvidence(matching, lastSuggestion);
   const settings = useDocument((document) => document.settings);
-  const beside = (value: unknown, text: (value: number | number[], units: DocumentSettings) => string) =>
-    text(numberOrNull(value) ?? [], settings).trim();
+  const wind = `${figure(values.windSpeedKmh, 1, '\u00a0km/h')} · ${figure(values.windFromClock, 0, "\u00a0o'clock")}`;
   return (
     <>
       <Text style={textStyles.smallMuted}>
@@ -91,20 +88,11 @@ function Details({
       <Stats>
         <Stat
           label="SUGGESTED TEMPERATURE"
-          note={beside(values.temperatureC, temperatureBeside)}
-          value={figure(values.temperatureC, 1, ' °C')}
+          {...chosenFigure(figure(values.temperatureC, 1, ' °C'), settings)}
         />
-        <Stat
-          label="SUGGESTED PRESSURE"
-          note={beside(values.pressureHpa, pressureBeside)}
-          value={figure(values.pressureHpa, 1, ' hPa')}
-        />
+        <Stat label="SUGGESTED PRESSURE" {...chosenFigure(figure(values.pressureHpa, 1, ' hPa'), settings)} />
         <Stat label="SUGGESTED HUMIDITY" value={figure(values.humidityPct, 0, '%')} />
-        <Stat
-          label="SUGGESTED WIND"
-          note={beside(values.windSpeedKmh, windBeside)}
-          value={`${figure(values.windSpeedKmh, 1, '\u00a0km/h')} · ${figure(values.windFromClock, 0, "\u00a0o'clock")}`}
-        />
+        <Stat label="SUGGESTED WIND" {...chosenFigure(wind, settings)} />
       </Stats>
       <View>
         <FieldLabel text="WEATHER SOURCE" />

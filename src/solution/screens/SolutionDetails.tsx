@@ -6,11 +6,11 @@ import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
 import {
   angleBeside,
-  displayWind,
-  distanceBeside,
+  distanceFirst,
+  storedText,
   unitName,
   velocityText,
-  windBeside,
+  windFirst,
 } from '../../shared/units';
 import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
@@ -82,9 +82,10 @@ function Figures({ solution, settings }: SolutionProps) {
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
-        Calculated {localTimeText(solution.calculatedAt)} · {solution.distanceM} m
-        {distanceBeside(solution.distanceM, settings)} · {displayWind(windSpeedKmh, 'kmh')} km/h
-        {windBeside(windSpeedKmh, settings)} wind from {windFromClock} o'clock
+        Calculated {localTimeText(solution.calculatedAt)} ·{' '}
+        {distanceFirst(`${solution.distanceM} m`, solution.distanceM, settings)} ·{' '}
+        {windFirst(storedText(windSpeedKmh, 'km/h'), windSpeedKmh, settings)} wind from {windFromClock}{' '}
+        o'clock
       </Text>
       <Stats>
         <Stat

@@ -111,6 +111,16 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   expect(said[1]).toBe(said[0]);
 });
 
+test('whoever chose yards reads them first, and the hold without opening anything', async () => {
+  const settings = { ...createDefaultData().settings, distanceUnit: 'yd', angularUnit: 'mil' } as const;
+  openTab({ ...PAIR, settings });
+  await press(/Range conditions/);
+  type('Target distance', '700');
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('700 YD FIRING SOLUTION (640 m)');
+  screen.getByText(/^Or hold \d+(\.\d+)?.MIL up/);
+});
+
 test('the details say which way, also where the bullet is still above the line of sight', async () => {
   openTab({ ...PAIR, rifles: [{ ...exampleRifle, zeroDistanceM: 200 }] });
   await press(/Range conditions/);

@@ -10,8 +10,8 @@ import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
 import {
-  angleBeside,
-  distanceBeside,
+  angleFirst,
+  distanceFirst,
   distanceText,
   pressureText,
   temperatureText,
@@ -21,10 +21,12 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { correctionsOf } from '../beside-clicks';
 import { conditionNotices, shotAngleText } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
 import { flightNotices } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
+import { reticleHold } from '../reticle-hold';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
 import { ChangedInputs } from './ChangedInputs';
@@ -125,13 +127,14 @@ function SavedSolution({
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
-        {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
+        {solutionHeading(solution, settings)}
         {shotAngleDeg !== 0 && ` · ${shotAngleText(shotAngleDeg).toUpperCase()}`}
       </Text>
       <View ref={clicks} style={styles.clickGrid}>
         <ClickTile isCurrent={isCurrent} solution={solution} turret="elevation" />
         <ClickTile isCurrent={isCurrent} solution={solution} turret="wind" />
       </View>
+      {isCurrent && <ReticleHold settings={settings} solution={solution} />}
       <Text style={textStyles.smallMutedOnDark}>
         Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
         stop.
@@ -208,6 +211,14 @@ function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
   );
 }
 
+/** "640 M FIRING SOLUTION", "700 YD FIRING SOLUTION (640 m)" */
+function solutionHeading({ distanceM }: BallisticSolution, settings: DocumentSettings): string {
+  const metres = `${Math.round(distanceM)} m`;
+  const isInMetres = settings.distanceUnit === 'm';
+  const distance = isInMetres ? metres : distanceText(distanceM, settings);
+  return `${distance.toUpperCase()} FIRING SOLUTION${isInMetres ? '' : ` (${metres})`}`;
+}
+
 /** What was heard wrongly, or is of another range, shows beside the clicks. */
 function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
   const { temperatureC, pressureHpa, windSpeedKmh, windFromClock, azimuthDeg, latitudeDeg, coriolisEnabled } =
@@ -230,21 +241,28 @@ function clickBasis({ inputs }: BallisticSolution, { calibratedRifle }: FiringCo
   return `${inputs.clickValue ?? '—'} ${inputs.clickUnit.toUpperCase()}/CLICK`;
 }
 
-interface ObservedDopeProps {
+interface ShownSolutionProps {
   solution: BallisticSolution;
   settings: DocumentSettings;
 }
 
+/** For who leaves the turrets alone, with all that the clicks above ask for. */
+function ReticleHold({ solution, settings }: ShownSolutionProps) {
+  const corrections = useDocument((document) => correctionsOf(document, solution));
+  const hold = reticleHold(solution, corrections, settings);
+  return hold !== '' && <Text style={styles.reticleHold}>Or hold {hold}</Text>;
+}
+
 /** Tells that the clicks are observed ones, and keeps the calculated ones in sight. */
-function ObservedDope({ solution: { calibrationAdjustment }, settings }: ObservedDopeProps) {
+function ObservedDope({ solution: { calibrationAdjustment }, settings }: ShownSolutionProps) {
   if (!calibrationAdjustment) return null;
   const { distanceM, applied, theoretical } = calibrationAdjustment;
-  const moa = (angle: number) => `${angle.toFixed(2)} MOA${angleBeside(angle, settings)}`;
+  const moa = (angle: number) => angleFirst(`${angle.toFixed(2)} MOA`, angle, settings);
   return (
     <View style={styles.observedDope}>
       <Text style={styles.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>
       <Text style={textStyles.smallMutedOnDark}>
-        {distanceM} m{distanceBeside(distanceM, settings)} applied: {moa(applied.elevationMoaSigned)}{' '}
+        {distanceFirst(`${distanceM} m`, distanceM, settings)} applied: {moa(applied.elevationMoaSigned)}{' '}
         elevation · {moa(applied.windMoaSigned)} wind. The unmodified G7 result remains preserved here:{' '}
         {moa(theoretical.elevationMoa)} / {theoretical.elevationClicks} {theoretical.elevationDirection}{' '}
         clicks.

@@ -53,6 +53,7 @@ export const solutionCardStyles = StyleSheet.create({
   clickLabel: { ...strong(13, 1.5), color: colors.textOnStrong },
   clickNumber: { ...strong(72), color: colors.textOnStrong, lineHeight: 78 },
   clickDirection: { ...strong(19, 2), color: colors.textOnStrong },
+  reticleHold: { ...strong(17, 0, '700'), color: colors.textOnStrong, lineHeight: 23 },
   clickCorrections: {
     ...strong(16, 0, '700'),
     color: colors.textOnStrong,

@@ -4,7 +4,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { localTimeText } from '../../shared/times';
-import { angleBeside, distanceBeside } from '../../shared/units';
+import { distanceFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
@@ -96,11 +96,7 @@ function groupTexts(
     const { verticalHighMm, horizontalRightMm, verticalAngle, horizontalAngle, correctionClicks } = centre;
     lines.push(
       `Centre: ${directed(verticalHighMm, 2, 'mm', 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, 'mm', 'RIGHT', 'LEFT')}`,
-      `Angle: ${directed(verticalAngle.moa, 3, 'MOA', 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, 'MOA', 'RIGHT', 'LEFT')}${angleBeside(
-        [verticalAngle, horizontalAngle].map(({ moa }) => Math.abs(moa)),
-        settings,
-        ' / ',
-      )}`,
+      `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, 'MOA', 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, 'MOA', 'RIGHT', 'LEFT')}`, settings)}`,
       `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}${beyondText(shot)}`,
       ...zeroingLines(shot, correctionClicks),
     );
@@ -122,7 +118,7 @@ export const shotLine = (
   { id, usedAt, target: { distanceM }, snapshot: { rifle, load } }: PhotographedShot,
   settings: DocumentSettings,
 ): string =>
-  `${distanceM} m${distanceBeside(distanceM, settings)} · ${rifle.name} / ${load.name} · fired ${localTimeText(madeAt({ id, at: usedAt }))}`;
+  `${distanceFirst(`${distanceM} m`, distanceM, settings)} · ${rifle.name} / ${load.name} · fired ${localTimeText(madeAt({ id, at: usedAt }))}`;
 
 /** Why a photo can be a candidate while no calibration is fitted to its shot. */
 export function roleNote(

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { useDocument } from '../../../core/core-context';
 import type { DocumentSettings } from '../../../document/local-data';
 import { localTimeText } from '../../../shared/times';
-import { measuredVelocityBeside } from '../../../shared/units';
+import { measuredVelocityFirst } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { activeChronographCalibrationEvents } from '../../session/calibration-events';
@@ -75,7 +75,7 @@ const sideText = (
 ): string =>
   metric === 'apparent_g7'
     ? `${decimals(value, 4)} ${unit} (${versionId})`
-    : `${decimals(value, 1)} ${unit}${measuredVelocityBeside(value, settings)} (${versionId})`;
+    : `${measuredVelocityFirst(`${decimals(value, 1)} ${unit}`, value, settings)} (${versionId})`;
 
 function CalibrationEvent({ event }: { event: ChronographCalibrationEvent }) {
   const { sequence, type, from, to, at, reason, sourceEvidence } = event;

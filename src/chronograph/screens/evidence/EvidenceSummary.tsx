@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument } from '../../../core/core-context';
-import { measuredVelocityBeside } from '../../../shared/units';
+import { chosenFigure } from '../../../shared/units';
 import { onceDrawn } from '../../../ui/once-drawn';
 import { Stat, Stats } from '../../../ui/Stat';
 import type { LabradarReportModel } from '../../report/report-model';
@@ -14,22 +14,14 @@ import { evidenceStyles as styles } from './styles';
 export function EvidenceSummary({ model }: { model: LabradarReportModel }) {
   const { importData, meanFps, standardDeviationFps, extremeSpreadFps } = model;
   const settings = useDocument((document) => document.settings);
-  const chosen = (...velocitiesFps: (number | null)[]) =>
-    measuredVelocityBeside(
-      velocitiesFps.flatMap((fps) => fps ?? []),
-      settings,
-      ' / ',
-    ).trim();
+  const spread = `${decimals(standardDeviationFps, 1)} / ${decimals(extremeSpreadFps, 1)}`;
+  const chosenSpread = chosenFigure(`${spread} fps`, settings);
   return (
     <>
       <Stats>
         <Stat label="PHYSICAL ROUNDS" value={String(importData.reportShotCount)} />
-        <Stat label="REVIEWED MEAN" note={chosen(meanFps)} value={`${decimals(meanFps, 1)} fps`} />
-        <Stat
-          label="SD / ES"
-          note={chosen(standardDeviationFps, extremeSpreadFps)}
-          value={`${decimals(standardDeviationFps, 1)} / ${decimals(extremeSpreadFps, 1)}`}
-        />
+        <Stat label="REVIEWED MEAN" {...chosenFigure(`${decimals(meanFps, 1)} fps`, settings)} />
+        <Stat label="SD / ES" {...(chosenSpread.note ? chosenSpread : { value: spread })} />
       </Stats>
       <Integrity model={model} />
       <View style={styles.card}>

@@ -43,11 +43,13 @@ export function velocityBars(model: LabradarReportModel, settings: DocumentSetti
   return points.map(({ distanceM, velocityFps, count }) => ({
     key: String(distanceM),
     value:
-      decimals(velocityFps, 0) + (velocityUnit === 'fps' ? '' : `\n${velocityText(velocityFps, settings)}`),
+      velocityUnit === 'fps'
+        ? decimals(velocityFps, 0)
+        : `${velocityText(velocityFps, settings)}\n${decimals(velocityFps, 0)} fps`,
     height: (HIGHEST_BAR * velocityFps) / highest,
     labels: [
-      `${decimals(distanceM, 0)}m`,
       ...(distanceUnit === 'm' ? [] : [distanceText(distanceM, settings)]),
+      `${decimals(distanceM, 0)}m`,
       `n=${count}`,
     ],
   }));

@@ -160,7 +160,7 @@ test('only the sentences’ own distances are told in yards, not what the owner 
   const named = { ...analysis, pointAnalyses: [{ ...point!, label: 'Match 600 m' }] };
   const model = reportOf({ ...records, analyses: [named], reportKind: 'results' });
   expect(createDevelopmentResultsHtml(model, UNITS)).toContain(
-    'Smallest group at Match 600 m, shot at 300 m (328.1\u00a0yd).',
+    'Smallest group at Match 600 m, shot at 328.1\u00a0yd (300 m).',
   );
 });
 

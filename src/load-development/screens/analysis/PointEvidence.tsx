@@ -6,7 +6,7 @@ import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { labelText, variedAt } from '../../model/plans/point-words';
 import { type RoundCharge, roundName } from '../../model/plans/round-charge';
-import { spreadText, statisticsBeside } from '../../run-editor/velocities';
+import { spreadText, statisticsText } from '../../run-editor/velocities';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { styles } from './styles';
@@ -47,7 +47,12 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
                 color={chartColors.seriesBlue}
                 label="VELOCITY"
                 share={(velocity.mean ?? 0) / velocityScale}
-                text={`${shown(velocity.mean)} fps · N ${velocity.n ?? '-'} · ${spreadText(velocity)}${statisticsBeside(velocity, units)}`}
+                text={statisticsText(
+                  velocity,
+                  units,
+                  (tell) =>
+                    `${tell(velocity.mean)}${units.velocityUnit === 'fps' ? ' fps' : ''} · N ${velocity.n ?? '-'} · ${spreadText(velocity, tell)}`,
+                )}
               />
               <Measure
                 color={chartColors.seriesTeal}

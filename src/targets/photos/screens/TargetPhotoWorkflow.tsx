@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
-import { distanceBeside } from '../../../shared/units';
+import { distanceFirst } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
@@ -153,8 +153,8 @@ function Review(props: ResultStepProps) {
   return (
     <>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
-        {original.target.targetId} · {shot.target.distanceM} m
-        {distanceBeside(shot.target.distanceM, settings)} review
+        {original.target.targetId} ·{' '}
+        {distanceFirst(`${shot.target.distanceM} m`, shot.target.distanceM, settings)} review
       </Text>
       <Text style={textStyles.cardMeta}>
         QR/TARGET {inWords(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·

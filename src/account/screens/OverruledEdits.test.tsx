@@ -1,0 +1,50 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { renderIn } from '../../testing/render-in';
+import { signedInApp } from '../../testing/signed-in-app';
+import { OverruledEdits } from './OverruledEdits';
+
+test('tells first of too much powder, then of what moves the clicks in use, and how many there are', () => {
+  const tooMuch = {
+    ...exampleLoad,
+    id: 'load-2',
+    name: 'Hot load',
+    powder: 'Harrier 40',
+    powderChargeGrains: 45,
+  };
+  const { core } = signedInApp({
+    rifles: [exampleRifle],
+    loads: [exampleLoad, { ...exampleLoad, id: 'load-3', name: 'Old load' }, tooMuch],
+    activeRifleId: exampleRifle.id,
+    activeLoadId: exampleLoad.id,
+    publishedCharges: [
+      {
+        planId: 'plan-1',
+        rifleId: exampleRifle.id,
+        plan: 'Ladder',
+        cartridge: exampleLoad.cartridge,
+        bullet: exampleLoad.bullet,
+        bulletWeightGrains: exampleLoad.bulletWeightGrains,
+        powder: 'Harrier 40',
+        mostGrains: 44,
+      },
+    ],
+    overruledEdits: [
+      'Something was changed in two places.',
+      { kind: 'load', id: exampleLoad.id, values: { notes: 'clean first' } },
+      { kind: 'load', id: 'load-3', values: { muzzleVelocityFps: 2600 } },
+      { kind: 'rifle', id: exampleRifle.id, values: { zeroDistanceM: 200 } },
+      { kind: 'load', id: 'load-2', values: { powderChargeGrains: 43 } },
+    ],
+  });
+  renderIn(core, <OverruledEdits />);
+  const told = ['Charge: 45', 'Zero: 100', 'Muzzle velocity: ', 'Notes: ', 'Something was changed'];
+  told.forEach((words, read) => {
+    screen.getByText(new RegExp(words));
+    const left = told.length - read;
+    expect(screen.queryByText(/^1 of/)?.textContent ?? '').toBe(left > 1 ? `1 of ${left} to read` : '');
+    fireEvent.click(screen.getByRole('button', { name: 'I HAVE READ THIS' }));
+  });
+  expect(screen.queryByRole('button')).toBeNull();
+});

@@ -1,0 +1,32 @@
+import { useMemo, useState } from 'react';
+import { useDocument, useSubject } from '../../core/core-context';
+import { Button } from '../../ui/Button';
+import { DropdownField } from '../../ui/DropdownField';
+import { createChronograph } from '../chronograph';
+import { chronographImportDestinations } from '../import/destinations';
+
+/** The way out for rounds that were saved to the wrong load. */
+export function OtherLoad({ sessionId, loadId }: { sessionId: string; loadId: string }) {
+  const { moveRounds } = useSubject(createChronograph);
+  const rifles = useDocument((document) => document.rifles);
+  const loads = useDocument((document) => document.loads);
+  const [isOpen, setOpen] = useState(false);
+  const choices = useMemo(
+    () =>
+      chronographImportDestinations({ rifles, loads })
+        .filter((destination) => destination.loadId !== loadId)
+        .map((destination) => ({ value: destination.loadId, label: destination.label })),
+    [rifles, loads, loadId],
+  );
+  if (choices.length === 0) return null;
+  if (!isOpen) return <Button label="SHOT WITH ANOTHER LOAD" onPress={() => setOpen(true)} variant="ghost" />;
+  return (
+    <DropdownField
+      choices={choices}
+      label="SHOT WITH"
+      onChange={(chosen) => moveRounds(sessionId, chosen)}
+      placeholder="Choose the rifle and load"
+      value=""
+    />
+  );
+}

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import { lifecycleOf } from '../../document/items/lifecycle';
+import { importTab } from '../testing/import-tab';
+
+const OTHER = { ...exampleLoad, id: 'load-2', name: 'Other load', muzzleVelocityFps: 2650 };
+
+/** Ten rounds of 2711.8 fps, applied to the first of two loads. */
+async function appliedToFirst() {
+  const tab = importTab({ loads: [exampleLoad, OTHER] });
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  tab.chooseLoad('load-1');
+  tab.confirmApply('apply_mean_velocity');
+  tab.press('APPLY');
+  const velocities = () => tab.documents.latest().loads.map(({ muzzleVelocityFps }) => muzzleVelocityFps);
+  expect(velocities()).toEqual([2711.8, 2650]);
+  return { ...tab, velocities };
+}
+
+test('rounds that were saved to the wrong load go to the right one, and both have their own velocity', async () => {
+  const { moveRounds, press, sessions, shown, velocities } = await appliedToFirst();
+  const [wrong] = sessions();
+  moveRounds(wrong!.id, 'load-2');
+  expect(shown.at(-1)?.message).toContain('“Match load” gets back its 2700 fps.');
+  press('MOVE THEM');
+  expect(velocities()).toEqual([2700, 2650]);
+  expect(shown.at(-1)?.message).toContain('Apply 2711.8 fps only to Other load?');
+  press('APPLY');
+  expect(velocities()).toEqual([2700, 2711.8]);
+
+  const [moved, former] = sessions();
+  expect(former).toMatchObject({ id: wrong!.id, loadId: 'load-1' });
+  expect([moved, former].map((session) => lifecycleOf(session!).state)).toEqual(['active', 'trashed']);
+  expect(moved).toMatchObject({
+    loadId: 'load-2',
+    acceptedVelocitiesFps: wrong!.acceptedVelocitiesFps,
+    evidenceScope: { loadId: 'load-2' },
+    evidenceScopeIntegrityError: null,
+  });
+});
+
+test('a velocity that was changed since stays, and one that was typed from these rounds is named', async () => {
+  const { moveRounds, press, documents, sessions, shown, velocities } = await appliedToFirst();
+  const type = (loadId: string, muzzleVelocityFps: number) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => (load.id === loadId ? { ...load, muzzleVelocityFps } : load)),
+    }));
+  type('load-1', 2690);
+  moveRounds(sessions()[0]!.id, 'load-2');
+  expect(shown.at(-1)?.message).not.toContain('2690');
+  press('MOVE THEM');
+  press('CANCEL');
+  expect(velocities()).toEqual([2690, 2650]);
+
+  type('load-2', 2711.8);
+  moveRounds(sessions()[0]!.id, 'load-1');
+  expect(shown.at(-1)?.message).toContain('“Other load” keeps their 2711.8 fps: correct that, too.');
+});

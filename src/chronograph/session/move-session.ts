@@ -1,0 +1,116 @@
+import type { Actor } from '../../calibration/ledger/step';
+import { isPersonalItemVisible, putAway } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import type { LoadProfile } from '../../records/record-types';
+import { makeId } from '../../shared/ids';
+import { roundTo } from '../../shared/numbers';
+import { storedText } from '../../shared/units';
+import { bcDifferencePct } from '../import/save-import';
+import {
+  activeChronographCalibrationEvents,
+  type Changed,
+  METRICS,
+  revertChronographCalibration,
+} from './calibration-events';
+import { scopeAt } from './evidence-scope';
+import type { ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
+import { attempted, findSession, requireSession, type SessionAction } from './session-step';
+
+interface Move extends SessionAction {
+  /** The record that the rounds have then. */
+  sessionId: string;
+  /** Their velocity was in the load that they leave, so it is meant for the other one. */
+  isVelocityWanted: boolean;
+}
+
+/**
+ * For rounds that were saved to a load that hasn't fired them. What a session is evidence of never changes, so they get a record
+ * of their own there, and the load that they leave its own values back.
+ */
+export function moveAction(document: LocalData, formerId: string, loadId: string): Move | null {
+  const session = findSession(document, formerId);
+  const load = document.loads.find(({ id }) => id === loadId);
+  if (!session || !load) return null;
+  const left = document.loads.find(({ id }) => id === session.loadId);
+  const sessionId = makeId('chrono');
+  return {
+    sessionId,
+    isVelocityWanted: activeChronographCalibrationEvents(session).some(({ to }) => to.metric === 'mean_v0'),
+    question: {
+      title: `Were these rounds shot with ${load.name}?`,
+      message: [
+        `They get a new record there, and the one${left ? ` at “${left.name}”` : ''} goes to Trash.`,
+        ...(left ? valuesLeft(session, left) : []),
+      ].join(' '),
+      confirm: 'MOVE THEM',
+    },
+    attempt: attempted('Rounds not moved', 'The rounds could not be moved.', (latest, { at, actorId }) => {
+      const former = requireSession(latest, formerId);
+      const target = latest.loads.find(({ id }) => id === loadId);
+      const rifle = latest.rifles.find(({ id }) => id === target?.rifleId);
+      if (!target || !rifle || !isPersonalItemVisible(target) || !isPersonalItemVisible(rifle)) {
+        throw new Error('This load is no longer available. Choose another one.');
+      }
+      const { evidenceScope, profileVersion } = scopeAt(latest.calibration, rifle, target, at);
+      const left = latest.loads.find(({ id }) => id === former.loadId);
+      const taken = left ? withoutItsValues({ session: former, load: left }, { at, actorId }) : null;
+      return {
+        session: {
+          ...former,
+          id: sessionId,
+          loadId,
+          bcDifferencePct: bcDifferencePct(former.estimatedBcG7 ?? null, target.publishedBcG7),
+          apparentG7FitEvidence: former.apparentG7FitEvidence && {
+            ...former.apparentG7FitEvidence,
+            id: makeId('g7-fit'),
+            loadId,
+          },
+          appliedVelocity: null,
+          appliedG7: null,
+          calibrationEvents: [],
+          evidenceLinkEvents: [],
+          evidenceScope,
+          evidenceScopeIntegrityError: null,
+          createdAt: at,
+          updatedAt: at,
+        },
+        former: putAway(taken?.session ?? former, { action: 'trash', nextState: 'trashed' }, at),
+        load: taken?.load,
+        profileVersion,
+      };
+    }),
+  };
+}
+
+/** A value that was changed since isn't the session's any more. */
+const isStillIn = (load: LoadProfile, { to }: ChronographCalibrationEvent): boolean =>
+  load[METRICS[to.metric].loadMember] === to.value;
+
+function valuesLeft(session: EvidenceSession, load: LoadProfile): string[] {
+  const returning = activeChronographCalibrationEvents(session).filter((event) => isStillIn(load, event));
+  const told = returning.map(({ from }) =>
+    from.metric === 'mean_v0' ? storedText(from.value, 'fps') : `G7 ${roundTo(from.value, 4)}`,
+  );
+  if (told.length > 0) return [`“${load.name}” gets back its ${told.join(' and ')}.`];
+  // As somebody typed it, or an older release applied it.
+  return load.muzzleVelocityFps === METRICS.mean_v0.measured(session)
+    ? [`“${load.name}” keeps their ${storedText(load.muzzleVelocityFps, 'fps')}: correct that, too.`]
+    : [];
+}
+
+function withoutItsValues({ session, load }: Changed, by: Actor): Changed {
+  let changed: Changed = { session, load };
+  for (const event of activeChronographCalibrationEvents(session)) {
+    if (!isStillIn(changed.load, event)) continue;
+    changed = revertChronographCalibration({
+      ...changed,
+      ...by,
+      appliedEventId: event.id,
+      eventId: makeId('chrono-calibration-revert'),
+      toVersionId: makeId('chrono-profile'),
+      reason: 'User moved these rounds to the load that fired them.',
+      acknowledgement: 'REVERT CHRONOGRAPH CALIBRATION',
+    });
+  }
+  return changed;
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type { Correction } from './beside-clicks';
+import { reticleHold } from './reticle-hold';
+
+const MIL_TURRET = { clickUnit: 'mil', clickValue: 0.1 } as const;
+const MOA_TURRET = { clickUnit: 'moa', clickValue: 0.25 } as const;
+const drift: Correction = { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' };
+const levelWind: Correction = { turret: 'elevation', why: 'level wind', clicks: 60, direction: 'UP' };
+const low: Correction = { turret: 'elevation', why: 'low at the zero', clicks: 4, direction: 'UP' };
+
+test.each([
+  ['6.4 MIL up · 0.3 MIL right', MIL_TURRET, 'moa', 3, []],
+  ['16 MOA up · 0.75 MOA right', MOA_TURRET, 'moa', 3, []],
+  ['4.65 MIL up', MOA_TURRET, 'mil', 0, []],
+  // What is surely added is in it; what only the shooter knows is not.
+  ['6.4 MIL up · 0.1 MIL right', MIL_TURRET, 'moa', 3, [drift]],
+  ['6.4 MIL up · 0.2 MIL left', MIL_TURRET, 'moa', 0, [drift]],
+  ['6.4 MIL up or 6 MIL up', MIL_TURRET, 'moa', 0, [levelWind]],
+  ['6.4 MIL up or 6.8 MIL up', MIL_TURRET, 'moa', 0, [low]],
+] as const)('to hold: %s', (hold, turret, angularUnit, windClicks, corrections) => {
+  const solution = {
+    inputs: turret,
+    elevationClicks: 64,
+    elevationDirection: 'UP',
+    windClicks,
+    windDirection: windClicks === 0 ? 'CENTER' : 'RIGHT',
+  } as unknown as BallisticSolution;
+  expect(reticleHold(solution, corrections, { angularUnit }).replaceAll('\u00a0', ' ')).toBe(hold);
+});
