@@ -33,7 +33,11 @@ const roundsOf = ({ revision, step }: Test) =>
   roundCharges(revision, step).map(({ point, powder, charge }) => {
     const { primer, brass } = revision.fixedRecipe;
     const lengths = Object.values(roundLengths(revision, step, point)).map(exact);
-    return { powder: named(powder), charge: exact(charge), known: [bareName(primer), bareName(brass), ...lengths] };
+    return {
+      powder: named(powder),
+      charge: exact(charge),
+      known: [bareName(primer), bareName(brass), ...lengths],
+    };
   });
 
 /** Whoever completes a recipe loads no other rounds. */
