@@ -10,7 +10,7 @@ import { roundTo } from '../../shared/numbers';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { withoutTraceRows } from '../labradar/trace-rows';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
-import { scopeAt } from '../session/evidence-scope';
+import { newToLoad, scopeAt } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
 import type { SessionAttempt } from '../session/session-step';
 import {
@@ -139,14 +139,7 @@ function sessionOf(
             result: apparentG7Fit,
           })
         : null,
-    appliedVelocity: null,
-    appliedG7: null,
-    calibrationEvents: [],
-    evidenceLinkEvents: [],
-    evidenceScope,
-    evidenceScopeIntegrityError: null,
-    createdAt: at,
-    updatedAt: at,
+    ...newToLoad(evidenceScope, at),
   };
 }
 

@@ -46,6 +46,18 @@ export function scopeAt(
   return { evidenceScope, profileVersion };
 }
 
+/** What a session says that has just come to a load: nothing was made of it there. */
+export const newToLoad = (evidenceScope: ChronographEvidenceScope, at: string) => ({
+  appliedVelocity: null,
+  appliedG7: null,
+  calibrationEvents: [],
+  evidenceLinkEvents: [],
+  evidenceScope,
+  evidenceScopeIntegrityError: null,
+  createdAt: at,
+  updatedAt: at,
+});
+
 export interface ParsedEvidenceScope {
   scope: ChronographEvidenceScope | null;
   integrityError: string | null;

@@ -12,7 +12,7 @@ import {
   METRICS,
   revertChronographCalibration,
 } from './calibration-events';
-import { scopeAt } from './evidence-scope';
+import { newToLoad, scopeAt } from './evidence-scope';
 import type { ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
 import { attempted, findSession, requireSession, type SessionAction } from './session-step';
 
@@ -65,14 +65,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
             id: makeId('g7-fit'),
             loadId,
           },
-          appliedVelocity: null,
-          appliedG7: null,
-          calibrationEvents: [],
-          evidenceLinkEvents: [],
-          evidenceScope,
-          evidenceScopeIntegrityError: null,
-          createdAt: at,
-          updatedAt: at,
+          ...newToLoad(evidenceScope, at),
         },
         former: putAway(taken?.session ?? former, { action: 'trash', nextState: 'trashed' }, at),
         load: taken?.load,
