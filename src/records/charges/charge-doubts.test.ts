@@ -12,6 +12,7 @@ import {
   partDoubt,
   powderDoubt,
   roundsNoteDoubt,
+  withSoundOffer,
 } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { broughtByLoads, type PublishedCharge } from './published-charges';
@@ -527,4 +528,13 @@ test.each([
 ])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
   const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
   expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr. Is it right?`);
+});
+
+test('whoever types grams in place of grains is offered no more than is published, and reads what it would be', () => {
+  const offered = (mostGrains: number) =>
+    withSoundOffer({ message: 'Grams?', instead: '45.9' }, { published: published(mostGrains) });
+  expect(offered(46)).toEqual({ message: 'Grams?', instead: '45.9' });
+  expect(offered(45)).toEqual({
+    message: 'Grams? That would be 45.9 gr, and 45 gr is the most that is published: do not load it.',
+  });
 });

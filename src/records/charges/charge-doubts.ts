@@ -355,6 +355,22 @@ const partOfName = (charge: string | undefined): Doubt | undefined =>
       }
     : undefined;
 
+/** Nobody is offered more than is published. Whoever typed 2.98 and loads in grams reads what that is. */
+export function withSoundOffer<Told extends Doubt>(
+  doubt: Told | undefined,
+  { published }: Pick<KnownCharge, 'published'>,
+  grainsIn = decimal,
+): Told | undefined {
+  const offered = doubt?.instead ? grainsIn(doubt.instead) : 0;
+  return doubt && published && isAboveMaximum(offered, published.mostGrains)
+    ? {
+        ...doubt,
+        message: `${doubt.message} That would be ${weighed(offered)}, and ${weighed(published.mostGrains)} is the most that is published: do not load it.`,
+        instead: undefined,
+      }
+    : doubt;
+}
+
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;
 
