@@ -538,3 +538,14 @@ test('whoever types grams in place of grains is offered no more than is publishe
     message: 'Grams? That would be 45.9 gr, and 45 gr is the most that is published: do not load it.',
   });
 });
+
+test.each([
+  ['a weight one key off', 158, 48, 'takes only a little more'],
+  ['a truly lighter bullet', 155, 47, undefined],
+  ['its weight in grams', 10.9, 46, 'exceeds the published maximum of 45 gr'],
+])('a maximum for 168 gr holds a charge behind a bullet with %s', (_, bulletWeightGrains, grains, told) => {
+  const ofHeavy = published(45, { bullet: 'Harding Match', bulletWeightGrains: 168 });
+  const typed = load({ bullet: 'Harding Match', bulletWeightGrains, powderChargeGrains: 0 });
+  const message = besideLoadDoubt(grains, knownCharge(typed, [ofHeavy]))?.message;
+  expect(message).toEqual(told && expect.stringContaining(told));
+});
