@@ -11,6 +11,7 @@ import {
   moreWrittenDoubt,
   nameDoubt,
   roundsNoteDoubt,
+  withSoundOffer,
 } from '../../records/charges/charge-doubts';
 import { linkedName } from '../../records/former-records';
 import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../../records/former-values';
@@ -160,6 +161,12 @@ const besideLoad = besideCharge(
   (words, known) => moreWrittenDoubt(words, { ...known, onlyWithUnit: true }),
   knownOfLoad,
 );
+
+const chargeAmong: DoubtAmong = (value, load, document) => {
+  const grains = numberOr(value, 0);
+  const known = knownOfLoad(load, document);
+  return withSoundOffer(chargeDoubt(grains, valuesOfLoad(load)) ?? besideLoadDoubt(grains, known), known);
+};
 
 /** A part's name, which may be the former one of another. */
 const besideParts =
@@ -311,12 +318,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       'Load components',
       text('powder', 'Powder', undefined, { ...POWDER, required: true, doubtAmong: besideParts('powder') }),
       {
-        ...ofLoad(
-          measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
-          chargeDoubt,
-        ),
-        doubtAmong: (value, load, document) =>
-          besideLoadDoubt(numberOr(value, 0), knownOfLoad(load, document)),
+        ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
+        doubt: undefined,
+        doubtAmong: chargeAmong,
       },
       text('primer', 'Primer', undefined, { ...PART, required: true, doubtAmong: besideParts('primer') }),
       text('brass', 'Brass', undefined, { ...PART, required: true, doubtAmong: besideParts('brass') }),

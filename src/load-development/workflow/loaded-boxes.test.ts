@@ -30,14 +30,13 @@ test.each([
   expect(questionOn(notes, at)?.message).toContain(`“${weight}”`);
 });
 
-test.each(['a heaped scoop each', '50 rounds, 140 gr match, lot 7'])(
-  'whoever notes “%s” on a box says that all of it has the planned charge',
-  (notes) => {
-    const question = questionOn(notes);
-    expect(question).toMatchObject({ message: `Your note says “${notes}”.`, confirm: 'YES, 41 GR' });
-    expect(question?.title).toMatch(/^All with 41 gr of Kestrel/);
-  },
-);
+test('whoever notes an amount on a box says that all of it has the planned charge', () => {
+  const notes = 'a heaped scoop each';
+  const question = questionOn(notes);
+  expect(questionOn('50 rounds, 140 gr match, lot 7')).toBeNull();
+  expect(question).toMatchObject({ message: `Your note says “${notes}”.`, confirm: 'YES, 41 GR' });
+  expect(question?.title).toMatch(/^All with 41 gr of Kestrel/);
+});
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
   const phone = await phoneWithRun();

@@ -1,6 +1,7 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
+import { LETTER } from '../../shared/words';
 import { numberNamed } from './charge-names';
-import { isDecimal, isNumberOfOther } from './number-neighbours';
+import { isDecimal, isNumberOfOther, POWDER_BEHIND } from './number-neighbours';
 import { inFigures } from './spelled-numbers';
 import { decimal, spellingsOf, WHOLE_NUMBER, withoutOtherWeights } from './weights-in-words';
 
@@ -35,9 +36,14 @@ export const bareNumbersIn = (words: string): BareNumber[] =>
     })),
   );
 
+/** "Die 46er", "the 46s", "46ish" and "46N140" tell of a charge. */
+const OF_CHARGE = new RegExp(`^(?:(?:ers?|ish|s)(?!${LETTER})|${POWDER_BEHIND.source.slice(1)})`, 'u');
+
 /** "RL16-45-A" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
 export const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
-  (!isDecimal(shown) && (/\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) || /^[-_/]?\p{L}/u.test(after))) ||
+  (!isDecimal(shown) &&
+    (/\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) ||
+      (/^[-_/]?\p{L}/u.test(after) && !OF_CHARGE.test(after)))) ||
   isNumberOfOther(shown, before, after);
 
 /** "43/50 good" tells of fifty cases, where so much powder fits into none. "43/50 m" is a charge at a distance. */
@@ -55,17 +61,20 @@ export const wordsBeside = ({ before, after }: BareNumber): [before: string, aft
 
 /**
  * Who weighs in grams leaves out the unit as well: "ldg 3,05". With a point, that may be a round's length in inches: it counts beside the
- * powder, unless the charge stands there in grains ("41.5 H4350 2.80"), and beside what the rounds have ("3.05 instead of 2.85").
+ * powder, unless the charge stands there in grains ("41.5 H4350 2.80"), beside what the rounds have ("3.05 instead of 2.85"), and
+ * alone on a label.
  */
 export function mayBeGrams(
   number: BareNumber,
-  told: { ofPowder: readonly string[]; isInGrains: boolean; isLoadedInGrams: boolean },
+  told: { ofPowder: readonly string[]; isInGrains: boolean; isLoadedInGrams: boolean; isAlone: boolean },
 ): boolean {
   const [before, after] = wordsBeside(number);
   if (!/^\d\d?[.,]\d\d?$/.test(number.shown) || numberNamed(after) === 'otherNumber') return false;
   const isOfPowder =
     numberNamed(before) === 'charge' || [before, after].some((word) => told.ofPowder.includes(word));
-  return /,\d\d$/.test(number.shown) || told.isLoadedInGrams || (isOfPowder && !told.isInGrains);
+  return (
+    /,\d\d$/.test(number.shown) || told.isLoadedInGrams || told.isAlone || (isOfPowder && !told.isInGrains)
+  );
 }
 
 /** The hundredth of a gram to which people weigh. */

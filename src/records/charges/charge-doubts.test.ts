@@ -12,6 +12,7 @@ import {
   partDoubt,
   powderDoubt,
   roundsNoteDoubt,
+  withSoundOffer,
 } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { broughtByLoads, type PublishedCharge } from './published-charges';
@@ -505,17 +506,17 @@ test('a plan that names no powder hides no lower maximum of another one', () => 
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
 });
 
-test('whatever is noted beside a charge with a known maximum, its owner says once that it is this charge', () => {
+test('whoever notes an amount beside a charge with a known maximum says once that it is this charge', () => {
   const known = knownCharge(load(), [published(42.5)]);
   const question = {
     message: 'Whatever is noted here: is it 41.7 gr of Kestrel N 150 in each round?',
     kept: 'YES, 41.7 GR',
   };
-  for (const notes of ['drei Korn mehr', 'a heaped scoop each', 'Neck sized only']) {
+  for (const notes of ['drei Korn mehr', 'a heaped scoop each']) {
     expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toEqual([question, question]);
   }
   const ofNoPlan = knownCharge(load(), []);
-  const silent = [roundsNoteDoubt(' ', known), loadNotesDoubt('Neck sized only', ofNoPlan)];
+  const silent = [roundsNoteDoubt('Neck sized only', known), loadNotesDoubt('a heaped scoop each', ofNoPlan)];
   expect(silent).toEqual([undefined, undefined]);
 });
 
@@ -527,4 +528,24 @@ test.each([
 ])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
   const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
   expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr. Is it right?`);
+});
+
+test('whoever types grams in place of grains is offered no more than is published, and reads what it would be', () => {
+  const offered = (mostGrains: number) =>
+    withSoundOffer({ message: 'Grams?', instead: '45.9' }, { published: published(mostGrains) });
+  expect(offered(46)).toEqual({ message: 'Grams?', instead: '45.9' });
+  expect(offered(45)).toEqual({
+    message: 'Grams? That would be 45.9 gr, and 45 gr is the most that is published: do not load it.',
+  });
+});
+
+test.each([
+  ['a weight one key off', 158, 48, 'takes only a little more'],
+  ['a truly lighter bullet', 155, 47, undefined],
+  ['its weight in grams', 10.9, 46, 'exceeds the published maximum of 45 gr'],
+])('a maximum for 168 gr holds a charge behind a bullet with %s', (_, bulletWeightGrains, grains, told) => {
+  const ofHeavy = published(45, { bullet: 'Harding Match', bulletWeightGrains: 168 });
+  const typed = load({ bullet: 'Harding Match', bulletWeightGrains, powderChargeGrains: 0 });
+  const message = besideLoadDoubt(grains, knownCharge(typed, [ofHeavy]))?.message;
+  expect(message).toEqual(told && expect.stringContaining(told));
 });

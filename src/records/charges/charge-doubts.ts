@@ -21,6 +21,7 @@ import {
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import { mayTellOfPowder } from './noted-amounts';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -303,14 +304,14 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
 }
 
 /**
- * “A heaped scoop each”: no rule reads all that people write of powder. So whoever notes something beside a charge with a known maximum
- * says that it is this charge all the same. The question finds no fault, because most notes are of something else.
+ * “A heaped scoop each”: no rule reads all that people write of powder. So whoever notes an amount of anything beside a charge with a
+ * known maximum says that it is this charge all the same. The question finds no fault, because most such notes are of something else.
  */
 export const sameChargeQuestion = (
   notes: string,
-  { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
+  { ofLoad, loaded = ofLoad, powder = '', bulletWeightGrains, published, similar }: KnownBesideWords,
 ): Doubt | undefined =>
-  notes.trim() && loaded > 0 && (published || similar?.isClose)
+  loaded > 0 && (published || similar?.isClose) && mayTellOfPowder(notes, powder, bulletWeightGrains)
     ? {
         message: `Whatever is noted here: is it ${weighed(loaded)}${powder ? ` of ${powder}` : ''} in each round?`,
         kept: `YES, ${weighed(loaded).toUpperCase()}`,
@@ -354,6 +355,22 @@ const partOfName = (charge: string | undefined): Doubt | undefined =>
         message: `“${charge}” reads like a powder charge, which has a field of its own. Is it part of the name?`,
       }
     : undefined;
+
+/** Nobody is offered more than is published. Whoever typed 2.98 and loads in grams reads what that is. */
+export function withSoundOffer<Told extends Doubt>(
+  doubt: Told | undefined,
+  { published }: Pick<KnownCharge, 'published'>,
+  grainsIn = decimal,
+): Told | undefined {
+  const offered = doubt?.instead ? grainsIn(doubt.instead) : 0;
+  return doubt && published && isAboveMaximum(offered, published.mostGrains)
+    ? {
+        ...doubt,
+        message: `${doubt.message} That would be ${weighed(offered)}, and ${weighed(published.mostGrains)} is the most that is published: do not load it.`,
+        instead: undefined,
+      }
+    : doubt;
+}
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;

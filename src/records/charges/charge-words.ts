@@ -176,6 +176,7 @@ function bareChargesIn(
   const told = {
     ofPowder,
     isInGrains: numbers.some(({ shown }) => isNear(decimal(shown), charge)),
+    isAlone: isAlone && numbers.every(({ shown }) => shown === numbers[0]!.shown),
     isLoadedInGrams: loaded > 0 && numbers.some(({ shown }) => isInGrams(shown, loaded)),
   };
   return numbers

@@ -137,13 +137,22 @@ export function otherPartNamesOf(
   return [...new Set(ofPart.flat())].filter((name) => name !== own);
 }
 
+/** The lightest bullet of any rifle has 15 grains: 10.9 are grams, and tell nothing of how much powder it takes. */
+const LEAST_BULLET_GRAINS = 15;
+
+const withToldWeight = (recipe: Recipe): Recipe =>
+  recipe.bulletWeightGrains > 0 && recipe.bulletWeightGrains < LEAST_BULLET_GRAINS
+    ? { ...recipe, bulletWeightGrains: 0 }
+    : recipe;
+
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
-  load: Recipe | undefined,
+  recipe: Recipe | undefined,
   publishedCharges: readonly PublishedCharge[],
   leaving = TO_CHARGES,
 ): KnownCharge {
-  if (!load) return NOTHING_KNOWN;
+  if (!recipe) return NOTHING_KNOWN;
+  const load = withToldWeight(recipe);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
   const kinOf = ({ powder, maybe }: PublishedCharge) =>
     powder && load.powder && maybe !== load.powder ? powderKinship(powder, load.powder) : 'alike';

@@ -26,12 +26,13 @@ export const mostBehind = ({
   mostGrains,
 }: Pick<SaidOfOthers, 'mostGrains' | 'leavesGrains'>): number => leavesGrains ?? mostGrains;
 
-/**
- * A lighter bullet takes more of a powder, but a little lighter one only a little more: twice the charge of a quiet load fits the case.
- */
+/** By which power of the bullets' weights a maximum grows. Manuals have 0.3 to 0.5, and makers' bullets differ. */
+const TO_LIGHTER = 0.7;
+
+/** A lighter bullet takes more of a powder, but only a little more: a weight may be a key off, and 158 stand for 168. */
 export const forLighter = <Each extends SaidOfOthers>(said: Each, { bulletWeightGrains }: Rounds) => ({
   ...said,
-  leavesGrains: said.mostGrains * (said.bulletWeightGrains / bulletWeightGrains) ** 2,
+  leavesGrains: said.mostGrains * (said.bulletWeightGrains / bulletWeightGrains) ** TO_LIGHTER,
   because: 'A lighter bullet takes only a little more powder.',
 });
 

@@ -94,7 +94,7 @@ const isCounted = (number: string, before: string, after: string): boolean =>
   COUNT.test(after) || NUMBER_OF.test(before) || (COUNT_LAST.test(after) && !hasLikeNumber(number, before));
 
 /** "43 H 4350" has no hours: a capital with so long a number is a powder's name. */
-const POWDER_BEHIND = /^[\s-]*\p{Lu}[\s.-]?\d{3,4}(?!\d)/u;
+export const POWDER_BEHIND = /^[\s-]*\p{Lu}[\s.-]?\d{3,4}(?!\d)/u;
 
 /** Whether what stands beside a number says that it is of something else than powder. */
 export function isNumberOfOther(number: string, before: string, after: string): boolean {

@@ -17,6 +17,7 @@ import {
   nameDoubt,
   partDoubt,
   powderDoubt,
+  withSoundOffer,
 } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
 import type { PublishedCharge } from '../charges/published-charges';
@@ -219,8 +220,11 @@ export const LOAD_VALUES = [
   partLine('powder', 'Powder', powderDoubt),
   line('powderChargeGrains', {
     ...measure('charge', 'Charge', 'gr'),
-    doubt: (value: number | undefined, form: SeenLoad) =>
-      chargeDoubt(value ?? 0, enteredValues(form)) ?? besideLoadDoubt(value ?? 0, knownWhileTyped(form)),
+    doubt(value: number | undefined, form: SeenLoad) {
+      const known = knownWhileTyped(form);
+      const doubt = chargeDoubt(value ?? 0, enteredValues(form)) ?? besideLoadDoubt(value ?? 0, known);
+      return withSoundOffer(doubt, known);
+    },
   }),
   partLine('primer', 'Primer', partDoubt),
   partLine('brass', 'Brass', partDoubt),

@@ -1,5 +1,5 @@
 import type { Notice } from '../../core/asking';
-import { nameDoubt, powderDoubt, roundsNoteDoubt } from '../../records/charges/charge-doubts';
+import { nameDoubt, powderDoubt, roundsNoteDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { doubtOf } from '../../records/plausible/plausible';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
@@ -77,7 +77,7 @@ const FIELDS = [
   {
     ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
     doubt: (charge: number, known: KnownCharge) =>
-      chargeDoubt(charge, known, null) ?? doubtOf('powderChargeGrains', charge),
+      withSoundOffer(chargeDoubt(charge, known, null) ?? doubtOf('powderChargeGrains', charge), known),
   },
   { ...textField('powder', 'Powder'), doubt: powderDoubt },
   length('coal', 'COAL', 'coal'),

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import { aboveSomeMaximum, roundsWeightDoubt } from '../../records/charges/charge-doubts';
+import { aboveSomeMaximum, roundsWeightDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, weighed } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -125,16 +125,6 @@ export function createBatchEditor(
 
   const grainsIn = (input: BatchInput): number =>
     input.powderGrains?.(input.read(inputText(store.getState(), input))) ?? 0;
-
-  /** Nobody is offered more than is published. */
-  function withSoundOffer(input: BatchInput, problem: FieldProblem): FieldProblem {
-    const { published } = knownIn(documents.latest());
-    const { instead } = problem;
-    const grains = instead && published ? (input.powderGrains?.(input.read(instead)) ?? 0) : 0;
-    return published && isAboveMaximum(grains, published.mostGrains)
-      ? { ...problem, instead: undefined }
-      : problem;
-  }
 
   /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
   function isAsStored(input: BatchInput): boolean {
@@ -316,10 +306,15 @@ export function createBatchEditor(
       const isConfirmed = keys.some((key) => isSameAnswer(confirmed.get(key), text));
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
-      if (problem) return withSoundOffer(input, problem);
-      if (isConfirmed) return undefined;
+      const asOffered = (told: FieldProblem | undefined) =>
+        withSoundOffer(
+          told,
+          knownIn(documents.latest()),
+          (typed) => input.powderGrains?.(input.read(typed)) ?? 0,
+        );
+      if (problem || isConfirmed) return asOffered(problem);
       const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
-      return doubt && withSoundOffer(input, { key: input.key, mayStand: true, ...doubt });
+      return asOffered(doubt && { key: input.key, mayStand: true, ...doubt });
     },
 
     /**

@@ -11,6 +11,7 @@ import { isNamed, powderByNow, powderText, withPowderByNow } from '../../model/p
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
+import { asPlannedQuestion } from '../../plan-editor/as-planned';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
 import { SOURCE } from '../../plan-editor/fields';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
@@ -126,6 +127,10 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
                 maximumKey(content, maxima[0]!.maximum),
               );
             }
+          }
+          const asPlanned = asPlannedQuestion(revision, content);
+          if (asPlanned && !(await isConfirmed(dialogs, asPlanned.question))) {
+            throw new NotSaved('Not saved. Change what is written beside the charges.', asPlanned.mendAt);
           }
           try {
             const maxima = asked.flatMap((each) => each.maxima);

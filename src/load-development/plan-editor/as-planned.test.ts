@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { createReadyPlan } from '../model/testing/plan-fixture';
+import { asPlannedQuestion } from './as-planned';
+
+test('what is printed with a plan’s charges is asked about once, where it may tell of others', () => {
+  const { revision } = createReadyPlan();
+  const withInstructions = (instructions: string) => ({
+    ...revision,
+    steps: revision.steps.map((step) => ({ ...step, instructions })),
+  });
+  const written = withInstructions('Alles 1,5 gr höher laden, die Waage geht nach');
+  const asked = asPlannedQuestion(revision, written);
+  expect(asked?.question.message).toContain('“Alles 1,5 gr höher laden, die Waage geht nach”');
+  expect(asked?.mendAt).toBe(`step.${revision.steps[0]!.id}.instructions`);
+
+  const publishedMaxCharge = null;
+  const ofNone = { ...written, safetyEnvelope: { ...written.safetyEnvelope, publishedMaxCharge } };
+  const unasked = [
+    asPlannedQuestion(written, written),
+    asPlannedQuestion(revision, withInstructions('Let the barrel cool down between the groups')),
+    asPlannedQuestion(revision, ofNone),
+  ];
+  expect(unasked).toEqual([null, null, null]);
+});

@@ -1,0 +1,42 @@
+import type { Question } from '../../core/asking';
+import { mayTellOfPowder } from '../../records/charges/noted-amounts';
+import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
+import { powderText } from '../model/plans/powder';
+import { pointTextKey, stepFields } from './fields';
+
+// No rule reads all that people write of powder, and what they write in a plan is printed with its charges.
+
+interface Written {
+  text: string;
+  key: string;
+}
+
+const notesIn = ({ steps }: PowderPlan): Written[] =>
+  steps
+    .flatMap(({ id, instructions, testPoints }) => [
+      { text: instructions.trim(), key: stepFields(id).instructions.key },
+      ...testPoints.map((point) => ({ text: point.notes.trim(), key: pointTextKey(point.id, 'notes') })),
+    ])
+    .filter(({ text }) => text !== '');
+
+/** Asked once of all that was written anew: does each round get the charge that the plan gives it? `mendAt`: where that stands. */
+export function asPlannedQuestion(
+  before: PowderPlan,
+  content: PowderPlan,
+): { question: Question; mendAt: string } | null {
+  const known = new Set(notesIn(before).map(({ text }) => text));
+  const powder = powderText(content.fixedRecipe);
+  const written = notesIn(content).filter(({ text }) => !known.has(text) && mayTellOfPowder(text, powder));
+  const isPublished = publishedIn(content).some(({ limits }) => limits.publishedMaxCharge);
+  if (written.length === 0 || !isPublished) return null;
+  const quoted = new Set(written.map(({ text }) => `“${text}”`));
+  return {
+    question: {
+      title: 'Is each round loaded with the charge of this plan?',
+      message: `You wrote:\n${[...quoted].join('\n')}`,
+      confirm: 'YES, AS PLANNED',
+      cancel: 'CHANGE THE WORDS',
+    },
+    mendAt: written[0]!.key,
+  };
+}
