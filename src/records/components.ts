@@ -11,7 +11,7 @@ import { factNumber, formatCatalogValue, SCOPE_CLICK, specificationName } from '
 import { inchesOf } from './catalog/g7-options';
 import { isSlip } from './charges/powder-names';
 import { formerRecord } from './former-records';
-import { isAmong, namesOf } from './part-names';
+import { haveSameNumbers, isAmong, namesOf } from './part-names';
 import { clickWithUnit } from './plausible/plausible-click';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
@@ -80,7 +80,10 @@ const isNamed = (part: ComponentRecord, name: string): boolean =>
 
 /** What the catalogue calls a part is no slip. */
 const isMistyped = (part: ComponentRecord, name: string): boolean =>
-  !part.catalogReference && !isAmong(namesOf(part), name) && isSlip(bareName(part.name), bareName(name));
+  !part.catalogReference &&
+  !isAmong(namesOf(part), name) &&
+  haveSameNumbers(part.name, name) &&
+  isSlip(bareName(part.name), bareName(name));
 
 /** Finds the user's part of this kind and name and brings it up to date, or makes it. */
 export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): EnsuredComponent {
