@@ -37,7 +37,7 @@ const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>): Memb
 type Made = LoadProfile | RifleProfile;
 
 /** Whether a rifle or load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
-function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
+export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
   const member = memberOf(part);
   const names = namesOf(part);
   const weight = bulletWeight(part.values);
@@ -216,8 +216,7 @@ export function renamedPart(
   const users = [
     rifleCount > 0 && counted(rifleCount, 'rifle'),
     loadCount > 0 && counted(loadCount, 'load'),
-    reloadBatches.some((batch) => isPersonalItemVisible(batch) && isLoadedWith(part, loads)(batch)) &&
-      'loaded batches',
+    reloadBatches.filter(isPersonalItemVisible).some(isLoadedWith(part, loads)) && 'loaded batches',
     isPlanned && 'development plans',
   ].filter(Boolean);
   if (users.length === 0) return undefined;

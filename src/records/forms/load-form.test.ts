@@ -157,6 +157,34 @@ test('a saved load brings its components up to date and attaches them', () => {
   ]);
 });
 
+test('a load fills in what its bullet’s record lacks, and corrects there only what it alone has said', () => {
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  const save = (id: string, texts: Partial<LoadForm>) => {
+    const stored = documents.latest().loads.find((load) => load.id === id);
+    const blank = { ...form, bullet: 'Fielding 140', weight: '140', bc: '0.311', publishedBc: '' };
+    const entered = { ...(stored ? loadFormOf(stored) : blank), name: id, ...texts };
+    documents.update(loadSaving.change(entered, id, () => true));
+    const [bullet] = documents.latest().components;
+    return Object.fromEntries(bullet!.values.map(({ label, value }) => [label, value]));
+  };
+  const first = { 'Projectile weight': 140, 'Working G7 BC': 0.311 };
+  expect(save('A', { bc: '0.113' })).toEqual({ ...first, 'Working G7 BC': 0.113 });
+  expect(save('A', { bc: '0.311' })).toEqual(first);
+  const both = { ...first, 'Projectile length': 1.4 };
+  expect(save('B', { length: '1.4' })).toEqual(both);
+  expect(save('B', { bc: '0.305' })).toEqual(both);
+  expect(save('B', { bc: '', length: '' })).toEqual(both);
+
+  // What the owner has entered in the part's own form has a key of its own.
+  const own = { ...documents.latest().components[0]!.values[1]!, fieldKey: 'working_g7_bc', value: 0.32 };
+  documents.update((document) => ({
+    ...document,
+    loads: [],
+    components: document.components.map((part) => ({ ...part, manufacturer: 'Fielding', values: [own] })),
+  }));
+  expect(save('C', {})).toEqual({ 'Working G7 BC': 0.32, 'Projectile weight': 140 });
+});
+
 describe('the published G7', () => {
   test('that holds at every velocity is taken at once and leaves nothing to choose', () => {
     const selected = selectProjectile(form, universal);
