@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
-import { fieldsIn, judgeField } from '../../ui/form/fields';
+import { fieldsIn, judgeField, typedIn } from '../../ui/form/fields';
 import type { CatalogFact } from '../catalog/catalog-types';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
@@ -11,6 +11,7 @@ import {
   knownOfBullet,
   LOAD_LINES,
   type LoadForm,
+  likeLoad,
   loadFormOf,
   selectProjectile,
 } from './load-form';
@@ -115,6 +116,19 @@ test('a charge is judged anew beside another powder', () => {
   };
   expect(told('N 150')).toBeUndefined();
   expect(told('N135')).toMatch(/^41\.9 gr exceeds the published maximum of 40 gr/);
+});
+
+test('a load that was begun like another one asks about all that is left of that one’s bullet', () => {
+  const like = { ...savedLoad({ bullet: 'Karoo', weight: '140', length: '1.35', bc: '0.311' }), id: 'l1' };
+  const next = { ...likeLoad(emptyLoadForm(rifles[0]), like), bullet: 'Fielding', weight: '142' };
+  const document = { rifles, loads: [like], components: [], publishedCharges: [] } as unknown as LocalData;
+  const beside = loadSaving.judgedBeside?.({ form: next, recordId: '' }, document);
+  const asked = fieldsIn(LOAD_LINES).filter((field) =>
+    / was the .* of 140 gr Karoo\./.test(
+      judgeField(field, typedIn(next, field.key), beside, false)?.message ?? '',
+    ),
+  );
+  expect(asked.map(({ key }) => key)).toEqual(['length', 'bc']);
 });
 
 test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {
