@@ -216,7 +216,7 @@ export function renamedPart(
   const users = [
     rifleCount > 0 && counted(rifleCount, 'rifle'),
     loadCount > 0 && counted(loadCount, 'load'),
-    reloadBatches.filter(isPersonalItemVisible).some(isLoadedWith(part, loads)) && 'loaded batches',
+    reloadBatches.filter(isPersonalItemVisible).some(isLoadedWith(part, loads)) && 'batches',
     isPlanned && 'development plans',
   ].filter(Boolean);
   if (users.length === 0) return undefined;
