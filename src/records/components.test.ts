@@ -48,19 +48,12 @@ test('a part that only one load names gets its name without the slip, and stays 
   expect(corrected('Kestrel', 'c1')).toEqual(['Karo Match', 'Kestrel']);
 });
 
-test('what its owner wrote of a part stays when a load or the catalogue tells of it, too', () => {
+test('what its owner wrote of a part stays when the catalogue tells of it anew', () => {
   const own: ComponentValue = { ...published, fieldKey: 'runout_mm', value: 0.02, origin: 'measured' };
-  const ofLoad = { ...own, fieldKey: 'projectile_length_in', value: 1.2 };
-  const weight = { ...own, fieldKey: 'projectile_weight_gr', value: 140 };
-  const known = { ...part, values: [own, ofLoad, published] };
-  const spec = { categoryCode: 'projectile', name: 'Karoo 140', remark: 'Selected with this load.' };
-  const told = (values: ComponentValue[], valuesBefore: ComponentValue[] = []) =>
-    ensureManualComponent({ components: [known], formerRecords: [] }, { ...spec, values, valuesBefore })
-      .component;
-  expect(told([weight], [ofLoad])).toMatchObject({ notes: 'old', values: [own, weight] });
-  // The load never said so: it was entered with the part.
-  expect(told([weight, { ...ofLoad, value: 1.3 }])?.values).toEqual([own, weight, ofLoad]);
-  expect(told([{ ...published, value: 0.31 }])?.values.map(({ value }) => value)).toEqual([0.02, 1.2, 0.31]);
+  const known = { ...part, values: [own, published] };
+  const spec = { categoryCode: 'projectile', name: 'Karoo 140', values: [{ ...published, value: 0.31 }] };
+  const { component } = ensureManualComponent({ components: [known], formerRecords: [] }, spec);
+  expect(component?.values.map(({ value }) => value)).toEqual([0.02, 0.31]);
 });
 
 test.each([

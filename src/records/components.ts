@@ -11,7 +11,7 @@ import { factNumber, formatCatalogValue, SCOPE_CLICK, specificationName } from '
 import { inchesOf } from './catalog/g7-options';
 import { isSlip } from './charges/powder-names';
 import { formerRecord } from './former-records';
-import { isAmong, namesOf } from './part-names';
+import { haveSameNumbers, isAmong, namesOf } from './part-names';
 import { clickWithUnit } from './plausible/plausible-click';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
@@ -34,7 +34,10 @@ export interface ComponentSpec {
   remark?: string;
   catalogReference?: CatalogReference;
   values?: ComponentValue[];
-  /** What the load has said of it until now: what else stands there is the part's own. */
+  /**
+   * What the load that tells of it has said until now. A load fills in what the part lacks, and corrects what it alone has said: all else
+   * there is the part's own, and other loads rely on it.
+   */
   valuesBefore?: ComponentValue[];
   /**
    * The part that only this record names: another weight corrects it, where it would else be another bullet’s, and so does its name
@@ -58,7 +61,7 @@ interface EnsuredComponent {
 
 /** The weight by which bullets of one name differ; undefined where nobody has told it. */
 export function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
-  const value = values.find(({ fieldKey }) => WEIGHTS.has(fieldKey))?.value;
+  const value = values.find((each) => measureOf(each) === 'projectile_weight_gr')?.value;
   return factNumber(value) || undefined;
 }
 
@@ -80,7 +83,10 @@ const isNamed = (part: ComponentRecord, name: string): boolean =>
 
 /** What the catalogue calls a part is no slip. */
 const isMistyped = (part: ComponentRecord, name: string): boolean =>
-  !part.catalogReference && !isAmong(namesOf(part), name) && isSlip(bareName(part.name), bareName(name));
+  !part.catalogReference &&
+  !isAmong(namesOf(part), name) &&
+  haveSameNumbers(part.name, name) &&
+  isSlip(bareName(part.name), bareName(name));
 
 /** Finds the user's part of this kind and name and brings it up to date, or makes it. */
 export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): EnsuredComponent {
@@ -128,17 +134,20 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     };
     return { component, components: [...components, component] };
   }
+  const { values = [], valuesBefore, catalogReference } = spec;
+  const [first, second] = valuesBefore ? [known, texts] : [texts, known];
+  const reference = first === known ? (known.catalogReference ?? catalogReference) : catalogReference;
   const component: ComponentRecord = {
     ...known,
     name: known === mistyped ? name : known.name,
-    manufacturer: texts.manufacturer || known.manufacturer,
-    model: texts.model || known.model,
-    partNumber: texts.partNumber || known.partNumber,
-    notes: texts.notes || known.notes,
-    ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
-    values: spec.values?.length
-      ? withKnownValues(spec.values, known.values, spec.valuesBefore)
-      : known.values,
+    manufacturer: first.manufacturer || second.manufacturer,
+    model: first.model || second.model,
+    partNumber: first.partNumber || second.partNumber,
+    notes: first.notes || second.notes,
+    ...(reference && { catalogReference: reference }),
+    values: valuesBefore
+      ? withLacking(known.values, values, known.id === spec.correctedId ? valuesBefore : [])
+      : withPublishedAnew(known.values, values),
   };
   // What says nothing new is no edit: another phone's would have to give way to it.
   if (isSameContent(component, known)) return { component: known, components };
@@ -146,30 +155,36 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
   return { component, components: components.map((other) => (other === known ? component : other)) };
 }
 
-/** The owner's own values stay beside the new ones. A value that says what it said before keeps its time. */
-function withKnownValues(
-  told: readonly ComponentValue[],
+/** A part's values with those that it lacks. What was only `said` by the same load follows it. */
+function withLacking(
   known: readonly ComponentValue[],
-  before: readonly ComponentValue[] = [],
+  told: readonly ComponentValue[],
+  said: readonly ComponentValue[],
 ): ComponentValue[] {
-  const isOfLoad = told.some(({ fieldKey }) => OF_LOAD.has(fieldKey));
-  const isOfPart = ({ fieldKey, value, origin }: ComponentValue) =>
-    OF_LOAD.has(fieldKey) &&
-    origin !== 'published_snapshot' &&
-    !before.some((said) => said.fieldKey === fieldKey && said.value === value);
-  const ownByKey = new Map(known.filter(isOfPart).map((value) => [value.fieldKey, value]));
-  const values = told.map((value) => ownByKey.get(value.fieldKey) ?? value);
-  const isPublishedAnew = isOfLoad || values.some(({ origin }) => origin === 'published_snapshot');
+  const kept = known.flatMap((value) => {
+    const isSaid = said.some(
+      ({ fieldKey, value: before }) => fieldKey === value.fieldKey && before === value.value,
+    );
+    const now = told.find(({ fieldKey }) => fieldKey === value.fieldKey);
+    return isSaid && now?.value !== value.value ? (now ?? []) : value;
+  });
+  return [...kept, ...told.filter((value) => !kept.some((other) => isSameMeasure(value, other)))];
+}
+
+/** The owner's own values stay beside the new ones. A value that says what it said before keeps its time. */
+function withPublishedAnew(
+  known: readonly ComponentValue[],
+  told: readonly ComponentValue[],
+): ComponentValue[] {
+  const isPublishedAnew = told.some(({ origin }) => origin === 'published_snapshot');
   const own = known.filter(
     ({ origin, fieldKey }) =>
       !(isPublishedAnew && origin === 'published_snapshot') &&
-      !values.some((value) => value.fieldKey === fieldKey) &&
-      // What a load says no more is gone.
-      !(isOfLoad && OF_LOAD.has(fieldKey) && !ownByKey.has(fieldKey)),
+      !told.some((value) => value.fieldKey === fieldKey),
   );
   return [
     ...own,
-    ...values.map(
+    ...told.map(
       (value) => known.find((old) => isSameContent({ ...value, updatedAt: old.updatedAt }, old)) ?? value,
     ),
   ];
@@ -236,16 +251,22 @@ export function publishedComponentValues(
   }));
 }
 
-const WEIGHTS: ReadonlySet<string> = new Set(['projectile_weight_gr', 'projectile.weight_gr']);
+/** What loads call the values of their bullet that the catalogue has, too. */
+const PUBLISHED_AS: Readonly<Record<string, string>> = {
+  'projectile.weight_gr': 'projectile_weight_gr',
+  'projectile.bc_g7': 'published_bc_g7',
+  'projectile.length_mm': 'projectile_length_in',
+  'projectile.diameter_mm': 'projectile_diameter_in',
+};
 
-/** The keys under which loads tell the values of their bullet. */
-const OF_LOAD: ReadonlySet<string> = new Set([
-  'projectile_weight_gr',
-  'bc_g7',
-  'published_bc_g7',
-  'projectile_length_in',
-  'projectile_diameter_in',
-]);
+const measureOf = ({ fieldKey }: ComponentValue): string => PUBLISHED_AS[fieldKey] ?? fieldKey;
+
+/** Whoever enters a value in the part's own form gives it a key of its own, under the same words. */
+const isSameMeasure = (...values: [ComponentValue, ComponentValue]): boolean => {
+  const [word, otherWord] = values.map(({ label, fieldKey }) => bareName(label || fieldKey));
+  const [measure, otherMeasure] = values.map(measureOf);
+  return measure === otherMeasure || word === otherWord;
+};
 
 type LoadValueRow = [
   fieldKey: string,

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { formerBarrelDoubt, formerG7Doubt, formerVelocityDoubt } from './former-values';
+import {
+  formerBarrelDoubt,
+  formerDiameterDoubt,
+  formerG7Doubt,
+  formerLengthDoubt,
+  formerVelocityDoubt,
+} from './former-values';
 import type { LoadProfile } from './record-types';
 
 const stored = {
@@ -24,6 +30,24 @@ test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
   const load = { ...stored, ...changed };
   const said = formerG7Doubt(load.bcG7, load, stored)?.message;
   told ? expect(said).toMatch(told) : expect(said).toBeUndefined();
+});
+
+test('the length of a former bullet is asked about as its G7 is, and its diameter where the cartridge tells none', () => {
+  const sized = { ...stored, bulletLengthInches: 1.38, bulletDiameterInches: 0.264 };
+  const told = (changed: Partial<LoadProfile>) => {
+    const load = { ...sized, ...changed };
+    return [
+      formerLengthDoubt(load.bulletLengthInches, load, sized)?.message,
+      formerDiameterDoubt(load.bulletDiameterInches, load, sized)?.message,
+    ];
+  };
+  const ofFormer = 'of 140 gr Fielding Match. Is it right for this bullet?';
+  expect(told({})).toEqual([undefined, undefined]);
+  expect(told({ bullet: 'Veld 140' })).toEqual([`1.38 in was the length ${ofFormer}`, undefined]);
+  expect(told({ bullet: 'Veld 140', bulletLengthInches: 1.4 })).toEqual([undefined, undefined]);
+  expect(told({ bullet: 'Veld 140', cartridge: 'Veld Match' })[1]).toBe(
+    `0.264 in was the diameter ${ofFormer}`,
+  );
 });
 
 test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([

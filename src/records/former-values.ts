@@ -3,6 +3,7 @@ import { storedText } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
 import { weighed } from './charges/known-charge';
 import { powderKinship } from './charges/powder-names';
@@ -13,19 +14,43 @@ import { clickOfPart, clickText } from './scope-click';
 
 // Values that stayed in a record when what they were measured with was changed.
 
-/** A coefficient that stayed when its bullet was changed for another one. */
-export const formerG7Doubt = (
-  bcG7: number,
-  load: Bullet,
-  stored: (Bullet & Pick<LoadProfile, 'bcG7'>) | undefined,
+type OfBullet = 'bcG7' | 'bulletLengthInches' | 'bulletDiameterInches';
+
+/** What is true of a bullet, and stayed when that was changed for another one. */
+const formerBulletDoubt =
+  <Member extends OfBullet>(member: Member, told: (value: number) => string) =>
+  (
+    value: number,
+    load: Bullet,
+    stored: (Bullet & Pick<LoadProfile, Member>) | undefined,
+  ): Doubt | undefined =>
+    stored &&
+    value > 0 &&
+    value === stored[member] &&
+    stored.bullet.trim() &&
+    (isOtherWeight(load, stored) || !isOneBullet(load, stored))
+      ? { message: `${told(value)} of ${weighedBullet(stored)}. Is it right for this bullet?` }
+      : undefined;
+
+export const formerG7Doubt = formerBulletDoubt('bcG7', (bcG7) => `${bcG7} was the G7`);
+
+export const formerLengthDoubt = formerBulletDoubt(
+  'bulletLengthInches',
+  (inches) => `${inches} in was the length`,
+);
+
+const otherDiameterDoubt = formerBulletDoubt(
+  'bulletDiameterInches',
+  (inches) => `${inches} in was the diameter`,
+);
+
+/** Most cartridges tell by their name which diameter all of their bullets have. */
+export const formerDiameterDoubt = (
+  inches: number,
+  load: Bullet & Pick<LoadProfile, 'cartridge'>,
+  stored: LoadProfile | undefined,
 ): Doubt | undefined =>
-  stored &&
-  bcG7 > 0 &&
-  bcG7 === stored.bcG7 &&
-  stored.bullet.trim() &&
-  (isOtherWeight(load, stored) || !isOneBullet(load, stored))
-    ? { message: `${bcG7} was the G7 of ${weighedBullet(stored)}. Is it right for this bullet?` }
-    : undefined;
+  bulletsOfCartridge(load.cartridge).length > 0 ? undefined : otherDiameterDoubt(inches, load, stored);
 
 /** The same of a published one: that belongs to a single bullet, whatever the next one weighs. */
 export const formerReferenceDoubt = (

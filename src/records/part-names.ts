@@ -2,6 +2,7 @@ import { remembered } from '../shared/remembered';
 import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
+import { lotIn } from './charges/powder-names';
 import type { ComponentRecord, LoadProfile } from './record-types';
 
 // A part may have several names: a nickname, until somebody reads its label.
@@ -18,6 +19,15 @@ export const renamedParts = remembered((parts: readonly ComponentRecord[]): read
 
 export const isAmong = (names: readonly string[], wanted: string): boolean =>
   names.some((name) => bareName(name) === bareName(wanted));
+
+/** Whether two names have the same lot and other numbers: with another one it may be the next can, whatever its maker calls both. */
+export function haveSameNumbers(one: string, other: string, weightGrains = 0): boolean {
+  const numbersIn = (name: string) =>
+    (name.replaceAll(',', '.').match(/\d+(?:\.\d+)?/g) ?? [])
+      .map(Number)
+      .filter((number) => number !== weightGrains);
+  return lotIn(one) === lotIn(other) && isSameContent(numbersIn(one), numbersIn(other));
+}
 
 /** "Longview" and "Longview 5-25", whichever of them came first. */
 export function isNamedMoreFully(one: string, other: string): boolean {

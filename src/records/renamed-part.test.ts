@@ -229,3 +229,22 @@ test.each([
   const document = recordOf({ loads: [loadOf('winter', attached('powder', 'can'))] });
   expect(renamedPart(document, id, name) !== undefined).toBe(isAsked);
 });
+
+test.each([
+  ['powder', 'Fielding 4 lot 87', 'Fielding 4 lot 88', 'The same lot?'],
+  ['powder', 'Fielding 4 lot 87', 'Fieldng 4, LOT 87', undefined],
+  ['primer', 'Magpie SR', 'Magpie SR lot 7', 'The same lot?'],
+  ['brass', 'Heron lot 12A', 'Heron lot 12B', 'The same lot?'],
+  ['primer', 'Magpie SR 450', 'Magpie SR', 'The same primer?'],
+  ['projectile', 'Harrier', 'Harrier 140', undefined],
+  ['projectile', 'Harrier 140', 'Harrier 140 lot 2', 'The same lot?'],
+])('what was loaded with a %s “%s” is not called “%s” unasked', (kind, name, now, title) => {
+  const values = [{ fieldKey: 'projectile_weight_gr', value: 140 }] as never;
+  const member = kind === 'projectile' ? 'bullet' : kind;
+  const document = recordOf({
+    components: [{ ...partOf('part', kind, name), values }],
+    // Its load was deleted meanwhile.
+    reloadBatches: [{ id: 'box', loadId: 'gone', [member]: name, updatedAt: TIME }] as never,
+  });
+  expect(renamedPart(document, 'part', now)?.title).toBe(title);
+});

@@ -7,7 +7,7 @@ import { bareName, counted, listed } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
-import { isSlip, mayBeSamePowder } from './charges/powder-names';
+import { isSlip, lotIn, mayBeSamePowder } from './charges/powder-names';
 import { toldByPlans } from './charges/published-charges';
 import {
   attachComponents,
@@ -16,7 +16,7 @@ import {
   type Equipped,
   type KnownParts,
 } from './components';
-import { calledAnew, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
+import { calledAnew, haveSameNumbers, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
@@ -37,7 +37,7 @@ const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>): Memb
 type Made = LoadProfile | RifleProfile;
 
 /** Whether a rifle or load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
-function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
+export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
   const member = memberOf(part);
   const names = namesOf(part);
   const weight = bulletWeight(part.values);
@@ -51,6 +51,20 @@ function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
   };
 }
 
+/** Whether a batch was loaded with this part. It outlives its load; one of a load that is made of another part by now keeps its words. */
+function isLoadedWith(
+  part: ComponentRecord,
+  loads: readonly LoadProfile[],
+): (batch: LocalData['reloadBatches'][number]) => boolean {
+  const made = new Set(loads.filter(isMadeWith(part)).map(({ id }) => id));
+  const known = new Set(loads.map(({ id }) => id));
+  return (batch) => {
+    const { [memberOf(part) ?? '']: said, loadId } = membersOf(batch);
+    const isMeant = made.has(textOf(loadId)) || !known.has(textOf(loadId));
+    return isMeant && textOf(said) !== '' && isAmong(namesOf(part), textOf(said));
+  };
+}
+
 /** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
 export function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
   const part = document.components.find(({ id }) => id === before?.id);
@@ -61,17 +75,14 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   if (!member) return { ...document, components };
 
   const isOfPart = isMadeWith(before);
-  const renamed = new Set(document.loads.filter(isOfPart).map(({ id }) => id));
-  const known = new Set(document.loads.map(({ id }) => id));
+  const isOfBatch = isLoadedWith(before, document.loads);
   const follow = <Each extends Made>(made: Each): Each =>
     isOfPart(made)
       ? { ...calledAnew(made, member, part.name, names), updatedAt: nowAfter(made.updatedAt) }
       : made;
   const reloadBatches = document.reloadBatches.map((batch) => {
-    const { [member]: said, loadId, recordV2, updatedAt } = batch as typeof batch & Record<string, unknown>;
-    // A batch outlives its load.
-    const isMeant = renamed.has(textOf(loadId)) || !known.has(textOf(loadId));
-    if (!isMeant || !textOf(said) || !isAmong(namesOf(before), textOf(said))) return batch;
+    if (!isOfBatch(batch)) return batch;
+    const { recordV2, updatedAt } = membersOf(batch);
     const at = nowAfter(textOf(updatedAt));
     return {
       ...calledAnew(batch, member, part.name, names),
@@ -103,10 +114,13 @@ export function withNamesHeard(document: LocalData): LocalData {
 
 /** Whether another name for a part surely means the same: a former one, a slip that was mended, or its name in full. */
 function isSurelySame(part: ComponentRecord, now: string): boolean {
-  if (isAmong(namesOf(part), now) || isSlip(bareName(part.name), bareName(now))) return true;
-  if (memberOf(part) === 'scope') return isNamedMoreFully(part.name, now);
-  if (memberOf(part) !== 'bullet') return mayBeSamePowder(part.name, now);
+  if (isAmong(namesOf(part), now)) return true;
+  if (memberOf(part) === 'scope')
+    return isNamedMoreFully(part.name, now) || isSlip(bareName(part.name), bareName(now));
   const bulletWeightGrains = bulletWeight(part.values) ?? 0;
+  if (!haveSameNumbers(part.name, now, bulletWeightGrains)) return false;
+  if (isSlip(bareName(part.name), bareName(now))) return true;
+  if (memberOf(part) !== 'bullet') return mayBeSamePowder(part.name, now);
   return isOneBullet({ bullet: part.name, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
 }
 
@@ -166,7 +180,7 @@ export function formerNameDoubt(
   );
 }
 
-type NamingParts = Pick<LocalData, 'components' | 'rifles' | 'loads' | 'publishedCharges'>;
+type NamingParts = Pick<LocalData, 'components' | 'rifles' | 'loads' | 'reloadBatches' | 'publishedCharges'>;
 
 /** What its owner is asked of a part's new name. */
 export interface RenamedPart {
@@ -182,7 +196,7 @@ export interface RenamedPart {
  * are none, or the two names surely mean one.
  */
 export function renamedPart(
-  { components, rifles, loads, publishedCharges }: NamingParts,
+  { components, rifles, loads, reloadBatches, publishedCharges }: NamingParts,
   id: string,
   typed: string,
 ): RenamedPart | undefined {
@@ -202,6 +216,7 @@ export function renamedPart(
   const users = [
     rifleCount > 0 && counted(rifleCount, 'rifle'),
     loadCount > 0 && counted(loadCount, 'load'),
+    reloadBatches.filter(isPersonalItemVisible).some(isLoadedWith(part, loads)) && 'batches',
     isPlanned && 'development plans',
   ].filter(Boolean);
   if (users.length === 0) return undefined;
@@ -209,10 +224,12 @@ export function renamedPart(
     member === 'scope'
       ? 'it is called so there, too, and the zero stays'
       : 'all that you made with it goes by that, and by what is published for it';
+  // The next can of a powder is the same powder, and nobody has loaded what they have of it.
+  const asked = lotIn(part.name) === lotIn(now) ? member : 'lot';
   return {
-    title: `The same ${member}?`,
-    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}. If it is another ${member}, “${part.name}” stays as it is.`,
-    same: `SAME ${member.toUpperCase()}`,
-    other: `ANOTHER ${member.toUpperCase()}`,
+    title: `The same ${asked}?`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}. If it is another ${asked}, “${part.name}” stays as it is.`,
+    same: `SAME ${asked.toUpperCase()}`,
+    other: `ANOTHER ${asked.toUpperCase()}`,
   };
 }

@@ -5,7 +5,7 @@ import { createLocalServer } from '../../../local-server/server';
 import { createWorld } from '../../account/record-sync/testing/world';
 import { COMPLETE, developLoad } from './develop-load';
 import { openNew } from './doors';
-import { FOR_THIS_BARREL, NAME, NEEDED, WORDS } from './form-words';
+import { DOUBT, FOR_THIS_BARREL, NAME, NEEDED, WORDS } from './form-words';
 import { type Entry, FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { createPerson, type Work } from './person';
 
@@ -261,6 +261,10 @@ export async function simulate(seed: number, steps = STEPS) {
       const { notes = '' } = invent(kind, ['notes']);
       await phone().type('personal-editor-notes', notes);
       await follow('Save item changes');
+      while (phone().sees(DOUBT)) {
+        await phone().press(DOUBT);
+        await follow('Save item changes');
+      }
       ledger.write({ ...chosen, texts: { ...chosen.texts, notes } });
     } else if (action === 'permanent-delete') ledger.strike(id);
     else {

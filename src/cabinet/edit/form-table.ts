@@ -14,7 +14,13 @@ import {
   withSoundOffer,
 } from '../../records/charges/charge-doubts';
 import { linkedName } from '../../records/former-records';
-import { formerG7Doubt, formerReferenceDoubt, formerVelocityDoubt } from '../../records/former-values';
+import {
+  formerDiameterDoubt,
+  formerG7Doubt,
+  formerLengthDoubt,
+  formerReferenceDoubt,
+  formerVelocityDoubt,
+} from '../../records/former-values';
 import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
 import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../records/plausible/plausible';
@@ -286,14 +292,17 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       }),
       [
         ofLoad(measure('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),
-        ofLoad(
-          optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),
-          diameterDoubt,
-        ),
+        {
+          ...ofLoad(
+            optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),
+            diameterDoubt,
+          ),
+          doubtAmong: besideFormerLoad(formerDiameterDoubt),
+        },
       ],
       {
         ...optionalNumber('bulletLengthInches', 'Projectile length (in)', 'Projectile length', POSITIVE),
-        doubtAmong: besideTwist,
+        doubtAmong: (...length) => besideTwist(...length) ?? besideFormerLoad(formerLengthDoubt)(...length),
       },
       'Ballistic inputs',
       [

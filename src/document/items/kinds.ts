@@ -105,9 +105,23 @@ export function nameOfVersion(
   return !among || (original && isNamesake({ ...original })) ? `${name} (other version)` : name;
 }
 
-/** What the cabinet calls a record: its own words for itself, else its kind and id. */
-export const personalItemLabel = (kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string =>
-  nameOfVersion(kind, item, (each) => ownLabel(kind, each), among);
+/** What the cabinet calls a record: its own words for itself, with what tells it from its namesakes, else its kind and id. */
+export function personalItemLabel(kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string {
+  const label = nameOfVersion(kind, item, (each) => ownLabel(kind, each), among);
+  const own = TOLD_APART[kind]?.(item);
+  const name = textOf(item.name).trim();
+  const isNamesake = (other: PersonalRecord) =>
+    other.id !== item.id && textOf(membersOf(other).name).trim() === name;
+  return own && among?.[COLLECTION_OF_KIND[kind]]?.some(isNamesake) ? `${label} (${own})` : label;
+}
+
+/** Things that people have several of, all of one name. */
+const TOLD_APART: Readonly<Partial<Record<PersonalItemKind, (item: Members) => string>>> = {
+  component: ({ manufacturer, model, partNumber }) =>
+    [manufacturer, model, partNumber].map(textOf).filter(Boolean).join(' '),
+  equipment: ({ serialNumber, makeModel }) =>
+    textOf(serialNumber) ? `S/N ${textOf(serialNumber)}` : textOf(makeModel),
+};
 
 const named = ({ name }: Members): unknown => name;
 

@@ -170,6 +170,10 @@ test('a weight that was read as grams says what that is in grains', () => {
   expect(told('2,85 gr')).toBe(`“2,85 gr” is written here, which may mean 44 gr, ${rest}`);
   expect(told('2,85')).toBe(`“2,85” is written here, which may mean 44 gr, ${rest}`);
   expect(told('44 gr')).toBe(`“44 gr” is written here, ${rest}`);
+  // The charge as it was until now: nobody loads 642 gr.
+  expect(nameDoubt('Harrier 140 / 41.6', knownCharge(load({ powderChargeGrains: 41.9 }), []))?.message).toBe(
+    '“41.6” is written here, and this load has 41.9 gr. Is it right?',
+  );
 });
 
 test('what a load’s words say of another powder is held to the maximum of that', () => {

@@ -87,8 +87,11 @@ export const writtenAbove = (
 /** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
 export function otherMeaning(charge: string, most: number): string {
   const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
-  const inGrams = /^\d+[.,]\d+$/.test(charge) ? ' g' : '';
-  const above = weightsIn(charge + inGrams).find(({ grains }) => grains > most);
+  const isBare = /^\d+[.,]\d+$/.test(charge);
+  // Nobody means grams by a number that would be far more powder than a case holds.
+  const above = weightsIn(isBare ? `${charge} g` : charge).find(({ grains }) =>
+    isBare ? isAbove(grains, most) : grains > most,
+  );
   const isPlain = !above || !number || decimal(number) > most;
   return isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`;
 }

@@ -81,7 +81,10 @@ const isOverlapping = (one: string, other: string): boolean =>
   [...one].some((_, at) => one.length - at >= FEWEST_LETTERS && other.startsWith(one.slice(at))) ||
   [...other].some((_, at) => other.length - at >= FEWEST_LETTERS && one.startsWith(other.slice(at)));
 
-const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L}).*$/iu;
+const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L})(.*)$/iu;
+
+/** "87" of "Fielding 4 lot 87". */
+export const lotIn = (name: string): string => bareName(name.match(LOT)?.[1] ?? '');
 
 /** "Kestrel N07, lot 4" is Kestrel N7. */
 const plainName = (name: unknown): string =>

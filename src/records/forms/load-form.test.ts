@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
-import { fieldsIn, judgeField } from '../../ui/form/fields';
+import { fieldsIn, judgeField, typedIn } from '../../ui/form/fields';
 import type { CatalogFact } from '../catalog/catalog-types';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
@@ -11,6 +11,7 @@ import {
   knownOfBullet,
   LOAD_LINES,
   type LoadForm,
+  likeLoad,
   loadFormOf,
   selectProjectile,
 } from './load-form';
@@ -117,6 +118,19 @@ test('a charge is judged anew beside another powder', () => {
   expect(told('N135')).toMatch(/^41\.9 gr exceeds the published maximum of 40 gr/);
 });
 
+test('a load that was begun like another one asks about all that is left of that one’s bullet', () => {
+  const like = { ...savedLoad({ bullet: 'Karoo', weight: '140', length: '1.35', bc: '0.311' }), id: 'l1' };
+  const next = { ...likeLoad(emptyLoadForm(rifles[0]), like), bullet: 'Fielding', weight: '142' };
+  const document = { rifles, loads: [like], components: [], publishedCharges: [] } as unknown as LocalData;
+  const beside = loadSaving.judgedBeside?.({ form: next, recordId: '' }, document);
+  const asked = fieldsIn(LOAD_LINES).filter((field) =>
+    / was the .* of 140 gr Karoo\./.test(
+      judgeField(field, typedIn(next, field.key), beside, false)?.message ?? '',
+    ),
+  );
+  expect(asked.map(({ key }) => key)).toEqual(['length', 'bc']);
+});
+
 test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {
   const recipe = { coal: { enteredText: '2.810', unit: 'in' } };
   const stored = {
@@ -155,6 +169,34 @@ test('a saved load brings its components up to date and attaches them', () => {
   expect(loads[0]?.componentAttachments).toMatchObject([
     { role: 'projectile', componentId: components[0]?.id },
   ]);
+});
+
+test('a load fills in what its bullet’s record lacks, and corrects there only what it alone has said', () => {
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  const save = (id: string, texts: Partial<LoadForm>) => {
+    const stored = documents.latest().loads.find((load) => load.id === id);
+    const blank = { ...form, bullet: 'Fielding 140', weight: '140', bc: '0.311', publishedBc: '' };
+    const entered = { ...(stored ? loadFormOf(stored) : blank), name: id, ...texts };
+    documents.update(loadSaving.change(entered, id, () => true));
+    const [bullet] = documents.latest().components;
+    return Object.fromEntries(bullet!.values.map(({ label, value }) => [label, value]));
+  };
+  const first = { 'Projectile weight': 140, 'Working G7 BC': 0.311 };
+  expect(save('A', { bc: '0.113' })).toEqual({ ...first, 'Working G7 BC': 0.113 });
+  expect(save('A', { bc: '0.311' })).toEqual(first);
+  const both = { ...first, 'Projectile length': 1.4 };
+  expect(save('B', { length: '1.4' })).toEqual(both);
+  expect(save('B', { bc: '0.305' })).toEqual(both);
+  expect(save('B', { bc: '', length: '' })).toEqual(both);
+
+  // What the owner has entered in the part's own form has a key of its own.
+  const own = { ...documents.latest().components[0]!.values[1]!, fieldKey: 'working_g7_bc', value: 0.32 };
+  documents.update((document) => ({
+    ...document,
+    loads: [],
+    components: document.components.map((part) => ({ ...part, manufacturer: 'Fielding', values: [own] })),
+  }));
+  expect(save('C', {})).toEqual({ 'Working G7 BC': 0.32, 'Projectile weight': 140 });
 });
 
 describe('the published G7', () => {

@@ -20,7 +20,7 @@ import { twistFor } from '../plausible/plausible-spin';
 import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
-import { attachNamed } from '../renamed-part';
+import { attachNamed, isMadeWith } from '../renamed-part';
 import { askForBarrel, cartridgeOf, isOfFormerBarrel, pinnedRifle, rifleInDoubt } from './barrel-of-load';
 import { settleG7 } from './calibrated-g7';
 import { enterLoadText, LOAD_LINES, type LoadForm, loadFormOf, type SeenLoad } from './load-form';
@@ -165,17 +165,19 @@ export const equippedLoad = (
   attachNamed(
     parts,
     load,
-    newParts(load, stored).map((part) => ({ ...part, correctedId: ownPart(parts.loads, load, part.role) })),
+    newParts(load, stored).map((part) => ({ ...part, correctedId: ownPart(parts, load, part.role) })),
   );
 
-/** The part in this role that no other load names. */
-function ownPart(loads: readonly LoadProfile[], load: LoadProfile, role: string): string | undefined {
-  const id = load.componentAttachments.find((attachment) => attachment.role === role)?.componentId;
-  const isShared = loads.some(
-    (other) =>
-      other.id !== load.id && other.componentAttachments.some(({ componentId }) => componentId === id),
-  );
-  return isShared ? undefined : id;
+/** The part in this role that no other load is made with. */
+function ownPart(
+  { components, loads }: Pick<LocalData, 'components' | 'loads'>,
+  load: LoadProfile,
+  role: string,
+): string | undefined {
+  const attached = load.componentAttachments.find((attachment) => attachment.role === role);
+  const part = components.find(({ id }) => id === attached?.componentId);
+  const isShared = part && loads.some((other) => other.id !== load.id && isMadeWith(part)(other));
+  return isShared ? undefined : part?.id;
 }
 
 /** The load without what the catalogue says of another bullet, value or cartridge than it names by now. */
@@ -227,7 +229,7 @@ function newParts(load: LoadProfile, stored?: LoadProfile): LoadPart[] {
   const before = stored ? loadParts(stored) : [];
   return loadParts(load)
     .filter((part) => !before.some((known) => isSameContent(said(known), said(part))))
-    .map((part) => ({ ...part, valuesBefore: before.find(({ role }) => role === part.role)?.values }));
+    .map((part) => ({ ...part, valuesBefore: before.find(({ role }) => role === part.role)?.values ?? [] }));
 }
 
 function loadParts(load: LoadProfile): LoadPart[] {

@@ -42,6 +42,7 @@ import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
+import { BegunLoads } from './BegunLoads';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
 import { ChargeNotice } from './ChargeNotice';
 import { FormIntro } from './FormIntro';
@@ -155,6 +156,7 @@ export function LoadRecords(screen: RecordScreenProps) {
             text="The cartridge is inherited from the selected rifle so an incompatible load cannot be activated. Choose a projectile from the server or enter custom component values."
           />
           {whose}
+          {!isStored && <BegunLoads document={document} recordForm={recordForm} />}
           <CartridgeOfLoad dialogs={screen.dialogs} document={document} recordForm={recordForm} />
           {!isStored && isUntouched && like && (
             <Button

@@ -7,6 +7,7 @@ import {
   editToKeep,
   keptDraft,
   keptEdit,
+  nameOfForm,
   type RecordDraft,
   type RecordSaving,
 } from '../forms/record-form';
@@ -35,6 +36,12 @@ export function keptForms<Form extends object, Item extends PersonalRecord>(
     /** The new record that was begun with this blank form, or the blank itself. */
     begunAs: (blank: Form): RecordDraft<Form> =>
       keptDraft(unsavedForms.read(nameOf(blank)), blank) ?? draftOf(blank),
+
+    /** What the new record is called that was begun for this; undefined where none waits. */
+    nameBegunFor(begunFor: string): string | undefined {
+      const { form } = membersOf(unsavedForms.read(`${kind} ${begunFor}`));
+      return isRecord(form) ? nameOfForm(form as Form, saving) : undefined;
+    },
 
     /** What was on the screen when the app ended: changes of a stored record, or for what a new one was begun. */
     atLast(document: LocalData) {

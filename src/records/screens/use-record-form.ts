@@ -66,6 +66,8 @@ export interface RecordForm<Form, Item = never> {
   startNew(): void;
   /** The same for this rifle. */
   startFor(rifleId: string): void;
+  /** What the new record is called that waits for this rifle; undefined without one. */
+  nameBegunFor(rifleId: string): string | undefined;
   /** Keeps the stored record as it is, and makes a new one of the entries. */
   saveAsNew(): void;
   /** Goes on with these entries as a new record, maybe of another rifle. The stored one stays as it is. */
@@ -323,6 +325,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     goOn: () => setDraft(opened(draft)),
     startNew: () => leave(() => startNew(seenFrom(draft, saving, documents.latest()).activeRifleId)),
     startFor: (rifleId) => leave(() => startNew(rifleId)),
+    nameBegunFor: kept.nameBegunFor,
     saveAsNew,
     takeAlong: toNew.takeAlong,
     cancel,

@@ -39,6 +39,7 @@ test.each([
   ['7 mm', undefined, '7 mm'],
   // A thousand to some, and a decimal to others.
   ['1,200 yd', 'm', '1,200 yd'],
+  ['1,555 g', 'gr', '24'],
 ])('of %j, a field in %s takes %j', (typed, unit, number) => {
   expect(inUnit(typed, unit)).toBe(number);
 });

@@ -97,7 +97,8 @@ function inOther(typed: string, unit: string): { number: string; name: string; v
   const measure = MEASURES.find((sizes) => unit in sizes);
   const name = number && !isIn(unit) && measure && Object.keys(measure).find(isIn);
   if (!name) return undefined;
-  const value = readPlainNumber(number);
+  // Nothing that is weighed in grains has a thousand grams.
+  const value = (unit === 'gr' && name === 'g' ? readTypedNumber : readPlainNumber)(number);
   if (value === null) return { number, name };
   const here = ((value - (ZERO[name] ?? 0)) * measure[name]!) / measure[unit]! + (ZERO[unit] ?? 0);
   // "+2 in" also says on which side.
