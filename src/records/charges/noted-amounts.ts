@@ -1,3 +1,4 @@
+import { LETTER } from '../../shared/words';
 import { bareNumbersIn, isOfOther } from './bare-numbers';
 import { INSTEAD, LOADED, POWDER, word } from './bench-words';
 import { MAXIMUM, MORE } from './past-maximum';
@@ -11,9 +12,9 @@ import { weightsIn } from './weights-in-words';
 const AMOUNT = word(
   'extra|heav(?:y|ier)|hot(?:ter)?|strong(?:er)?|stiff(?:er)?|full|heaped|generous|add(?:ed)?|up(?:ped)?|rais(?:e|ed)|increas(?:e|ed)|bump(?:ed)?',
   'too much|less|light(?:er)?|half|double|compressed|scoops?|throws?|drops?|grains?|grams?|charges?|loads?|other|another|different|instead|rest',
-  'voll|stark|stärker|höher|hoch|erhöh\\p{L}*|drauf|da?zu|rauf|zus[aä]tzlich|heißer|weniger|zuviel|halb|doppelt|körner|gramm|ladung|ander\\p{L}*|statt\\p{L}*',
-  'vol|sterker|hoger|warmer|te veel|minder|dubbel|lading|ander\\p{L}*|sterk\\p{L}*|stark\\p{L}*|høyere|högre|annen|annan|annet|andre|andra|mindre|dobbel|dubbel',
-  'plein|fort|trop|chaud|moins|autres?|double|charge|lleno|fuerte|demasiad\\p{L}*|menos|otr[ao]s?|doble|carga',
+  `voll|stark|stärker|höher|hoch|erhöh${LETTER}*|drauf|da?zu|rauf|zus[aä]tzlich|heißer|weniger|zuviel|halb|doppelt|körner|gramm|ladung|ander${LETTER}*|statt${LETTER}*`,
+  `vol|sterker|hoger|warmer|te veel|minder|dubbel|lading|ander${LETTER}*|sterk${LETTER}*|stark${LETTER}*|høyere|högre|annen|annan|annet|andre|andra|mindre|dobbel|dubbel`,
+  `plein|fort|trop|chaud|moins|autres?|double|charge|lleno|fuerte|demasiad${LETTER}*|menos|otr[ao]s?|doble|carga`,
 );
 const TELLS_AMOUNT = new RegExp(
   `${AMOUNT}|${MORE}|${MAXIMUM}|${POWDER}|${word(INSTEAD)}|${LOADED.source}`,

@@ -1033,6 +1033,28 @@ test.each([
   expect(latest().loads[0]?.powder).toBe(powder);
 });
 
+test.each([false, true])(
+  'a bullet whose name gets another number may be another one, also with its weight: %s',
+  (withWeight) => {
+    const bulletOf = (weight: number) => ({
+      id: `bullet-${weight}`,
+      categoryCode: 'projectile',
+      name: `Harding ${weight}`,
+      values: [{ fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: weight, unit: 'gr' }],
+    });
+    const { dialogs } = openRecords(ComponentRecords, {
+      rifles: [tikka],
+      components: [69, 77].map(bulletOf) as unknown as ComponentRecord[],
+      loads: [{ ...match, bullet: 'Harding 69', bulletWeightGrains: 69 }],
+    });
+    fireEvent.click(screen.getAllByRole('button', { name: /edit/i })[0]!);
+    type('Part name', 'Harding 77');
+    if (withWeight) type('Specification value', '77');
+    press('SAVE COMPONENT');
+    expect(dialogs.map(({ title }) => title)).toEqual(['The same bullet?']);
+  },
+);
+
 test('the next rifle, typed over a stored one, isn’t judged beside that one’s velocities', () => {
   const rifle = { ...tikka, barrelLengthMm: 660 };
   const { dialogs, latest } = openRecords(RifleRecords, {
