@@ -4,10 +4,10 @@ import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
+import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { isOtherVelocity } from '../profiles/calibrated-values';
 import { leastOf, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
 /** What a result says of rifle and load as they are now, with one of the velocities that its bullets may have had. */

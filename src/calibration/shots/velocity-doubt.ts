@@ -2,12 +2,11 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
-import { isMeasuredVelocity } from '../../records/provenance';
+import { isMeasuredVelocity, isOtherVelocity } from '../../records/provenance';
 import { markedClick } from '../../records/scope-click';
 import { storedText } from '../../shared/units';
 import { findShot } from '../ledger/ledger-lookup';
 import { effectiveObservationForShot } from '../ledger/shot-results';
-import { isOtherVelocity } from '../profiles/calibrated-values';
 import { flightLedger } from './flight-ledger';
 import { zeroOfLoad } from './zero-of-load';
 
@@ -27,13 +26,16 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const centred = effectiveObservationForShot(ledger, shotEventId)?.observedCorrection;
   if (!shot || !centred) return null;
   const { calculation, load, unmeasured } = shot.snapshot;
-  const { muzzleVelocityFps, zeroDistanceM } = calculation.inputs;
+  const { zeroDistanceM } = calculation.inputs;
   const { distanceM } = shot.target;
   if (distanceM < zeroDistanceM || isNearlyAt(distanceM, zeroDistanceM)) return null;
   const missedMoa = missedInAnyWind(shot, centred.elevation.radians) / RADIANS_PER_MOA;
   if (Math.abs(missedMoa) < LEAST_MISS_MOA) return null;
-  const now = document.loads.find(({ id }) => id === load.id);
-  if (!now || isOtherVelocity(now.muzzleVelocityFps, muzzleVelocityFps)) return null;
+  // It may have been measured since, and be a little another one.
+  const muzzleVelocityFps = document.loads.find(({ id }) => id === load.id)?.muzzleVelocityFps;
+  if (!muzzleVelocityFps || isOtherVelocity(muzzleVelocityFps, calculation.inputs.muzzleVelocityFps)) {
+    return null;
+  }
   if (isMeasuredVelocity({ loadId: load.id, muzzleVelocityFps }, document.chronographSessions)) return null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
