@@ -194,17 +194,21 @@ export function inLevelWind(solution: BallisticSolution): Correction | null {
   return clicks === null ? null : { ...elevationOf(clicks), why: 'level wind' };
 }
 
+/** A centimetre at 100 m. */
+const LEAST_DRIFT_RAD = 0.0001;
+
 /**
- * The solver knows no spin drift: about how much of it the wind clicks lack. Null up to one click. Fractions of both may make
- * one more or less than its own rounded number, which would look miscounted.
+ * The solver knows no spin drift: about how much of it the wind clicks lack. Null where no whole click comes nearer to the
+ * truth. Fractions of both may make one more or less than its own rounded number, which would look miscounted.
  */
 export function spinDrift(
   solution: BallisticSolution,
   twistDirection?: RifleProfile['twistDirection'],
 ): Correction | null {
+  const driftRad = againstSpinDriftRad(solution, twistDirection);
   const click = clickRadians(solution.inputs);
-  const drift = againstSpinDriftRad(solution, twistDirection) / click;
-  if (Math.abs(Math.round(drift)) <= 1) return null;
-  const adds = Math.round(solution.windageRadSigned / click + drift) - solvedDial(solution).windClicks;
-  return { ...windOf(adds), why: 'spin drift' };
+  // Less is lost in any group, and fine clicks tell it earlier.
+  if (Math.abs(driftRad) < Math.min(LEAST_DRIFT_RAD, 1.5 * click)) return null;
+  const adds = Math.round((solution.windageRadSigned + driftRad) / click) - solvedDial(solution).windClicks;
+  return adds === 0 ? null : { ...windOf(adds), why: 'spin drift' };
 }
