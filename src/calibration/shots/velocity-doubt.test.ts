@@ -47,6 +47,24 @@ test.each<
   expect(velocityDoubt(document, shot.id)?.side).toBe(side);
 });
 
+test('a zero that nobody has confirmed comes before the velocity', () => {
+  const shooter = createShooter({ load: { ...exampleLoad, verified: false } });
+  const { rifle, load } = shooter;
+  const loads = [load, { ...load, id: 'other', name: 'Hunting load' }];
+  const told = (distanceM: number, impactVertical: string) => {
+    const shot = shooter.fire(distanceM);
+    shooter.enterResult(shot, { impactVertical });
+    const document = { ...createDefaultData(), rifles: [rifle], loads, calibration: shooter.ledger };
+    const doubt = velocityDoubt(document, shot.id);
+    return doubt && velocityDoubtText(doubt);
+  };
+  expect(told(300, '-6')).toMatch(
+    /^The 100 m zero is not confirmed .* Shoot there first: .* velocity next: /,
+  );
+  expect(told(100, '0')).toBeNull();
+  expect(told(300, '-6')).toMatch(/^A slower bullet .* velocity first: /);
+});
+
 test.each([
   [0.25, true],
   [0.2425, false],

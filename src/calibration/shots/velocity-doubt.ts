@@ -14,6 +14,8 @@ import { zeroOfLoad } from './zero-of-load';
 interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
+  /** Where nobody knows yet how high the load hits at the zero; null once that is known. */
+  openZeroM: number | null;
   /** Nobody had entered the air either. */
   isAirOpen: boolean;
   /** Nor does the rifle's click say that somebody has measured it. */
@@ -40,11 +42,18 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
+  const isZeroOpen = zero?.state === 'unknown' && !zero.inOpenWind;
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
   );
   const isClickOpen = markedClick(calculation.inputs) === calculation.inputs.clickValue;
-  return { side: missedMoa > 0 ? 'low' : 'high', muzzleVelocityFps, isAirOpen, isClickOpen };
+  return {
+    side: missedMoa > 0 ? 'low' : 'high',
+    muzzleVelocityFps,
+    openZeroM: isZeroOpen ? zeroDistanceM : null,
+    isAirOpen,
+    isClickOpen,
+  };
 }
 
 /** Beside a solution, where the clicks that would have hit stand already. */
@@ -59,12 +68,16 @@ export function unmeasuredText({ side, muzzleVelocityFps, isClickOpen }: Velocit
 export function velocityDoubtText({
   side,
   muzzleVelocityFps,
+  openZeroM,
   isAirOpen,
   isClickOpen,
 }: VelocityDoubt): string {
   const [bullet, clicks, air] = side === 'low' ? ['slower', 'less', 'Denser'] : ['faster', 'more', 'Thinner'];
+  const isZeroOpen = openZeroM !== null;
   return [
-    `A ${bullet} bullet hits ${side} like this, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity first: if it is wrong, so are the clicks at every distance beyond the zero.`,
+    isZeroOpen &&
+      `The ${openZeroM} m zero is not confirmed with this load. Shoot there first: a load that hits ${side} at the zero does so at every distance.`,
+    `A ${bullet} bullet hits ${side} like this${isZeroOpen ? ', too' : ''}, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity ${isZeroOpen ? 'next' : 'first'}: if it is wrong, so are the clicks at every distance beyond the zero.`,
     isClickOpen &&
       `A scope whose clicks move ${clicks} than they say does the same: a SCOPE TRACKING sheet shows it.`,
     isAirOpen && `${air} air does the same, and nobody had entered that of this shot.`,
