@@ -42,7 +42,7 @@ export function repeatedMiss(
     const isOvertaken = later.some((other) => isNearlyAt(distanceM, other.distanceM));
     if (!isHere && (isOvertaken || !isBeyond(solution.inputs.zeroDistanceM, distanceM))) continue;
     const read = readResult(solution, result);
-    if (!read) return null;
+    if (!read) continue;
     const miss = missHere(solution, result, read, isZeroSure);
     const isTold = !!miss && !later.some((other) => speaksAgainst(other, read));
     if (isHere || isTold) return isTold ? miss : null;
