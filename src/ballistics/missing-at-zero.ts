@@ -7,6 +7,8 @@ import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevatio
 
 /** Whole clicks; up and right are positive. */
 export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', number>> {
+  /** Too little for a miss, but not for whoever turns the scope anyway. */
+  besideMiss?: Readonly<Record<'elevation' | 'wind', number>>;
   /** It missed sideways too, and nobody knows whether the scope or the wind did that. */
   isWindOpen?: boolean;
   /** The clicks for its wind, which are none of these: "3 RIGHT". */
@@ -43,27 +45,35 @@ export function missingAtZero(
   const isUnmeasured = !!unmeasured && isWindUnmeasured(unmeasured);
   const isCalm = isUnmeasured && wasCalm;
   const windRad = isCalm ? 0 : windageRadSigned;
-  const missing = (missingRad: number, explainedRad = 0) => {
-    const isHit = Math.abs(missingRad) <= Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, explainedRad);
-    return isHit ? 0 : Math.round(missingRad / clickRadians(inputs));
-  };
-  const elevation = missing(centredRad.elevation - elevationInWindOf(shot));
+  const beyond = (leastRad: number, missingRad: number) =>
+    Math.abs(missingRad) <= leastRad ? 0 : Math.round(missingRad / clickRadians(inputs));
+  const leastRad = LEAST_MISS_MOA * RADIANS_PER_MOA;
+  const elevationRad = centredRad.elevation - elevationInWindOf(shot);
+  const elevation = beyond(leastRad, elevationRad);
   const [onSlope, inLevelWind] = elevationsRad(calculation);
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
   // There may have been no wind at all, or twice as much.
-  const wind = missing(centredRad.wind - windRad, Math.abs(windRad));
+  const explainedRad = Math.abs(windRad);
+  const sidewaysRad = centredRad.wind - windRad;
+  const wind = beyond(Math.max(leastRad, explainedRad), sidewaysRad);
   if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true };
-  return { elevation, wind, windText: windClicks && !isCalm ? `${windClicks} ${windDirection}` : '' };
+  const besideMiss = {
+    elevation: elevation === 0 ? beyond(0, elevationRad) : 0,
+    wind: wind === 0 && (!isUnmeasured || isCalm) ? beyond(explainedRad, sidewaysRad) : 0,
+  };
+  const windText = windClicks && !isCalm ? `${windClicks} ${windDirection}` : '';
+  return { elevation, wind, besideMiss, windText };
 }
 
 /**
  * How the scope is zeroed with a load that misses there; empty where it hits. Clicks that stay on the scale at the zero are
  * missing in every solution. Those that would have centred the shot may stand beside them, with its wind in them.
  */
-export function howToZero({ elevation, wind, isWindOpen, windText }: MissingClicks): string {
+export function howToZero({ elevation, wind, besideMiss, isWindOpen, windText }: MissingClicks): string {
+  const dial = dialText(elevation || (besideMiss?.elevation ?? 0), wind || (besideMiss?.wind ?? 0));
   const texts = [
     (elevation || wind) &&
-      `To zero the scope with this load, turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`,
+      `To zero the scope with this load, turn it to ${dial} and set the turrets’ scales to 0 there.`,
     (elevation || wind) && windText && `The ${windText} for that shot’s wind are left out.`,
     isWindOpen &&
       'Sideways, the wind may have done it, which wasn’t measured: enter it, and shoot there again before you turn the scope that way.',

@@ -21,10 +21,11 @@ export function latestMatchingApply(
   loadId: string,
   metric: AppliedMetric,
   loadValue: number,
+  isSame = isSameNumber,
 ): AppliedValue | undefined {
   let latest: AppliedValue | undefined;
   for (const applied of appliedValuesByLoad(sessions).get(loadId) ?? []) {
-    if (applied.metric !== metric || !isSameNumber(applied.value, loadValue)) continue;
+    if (applied.metric !== metric || !isSame(applied.value, loadValue)) continue;
     if (!latest || isLater(applied, latest)) latest = applied;
   }
   return latest;

@@ -1,4 +1,4 @@
-import { textOf } from '../shared/stored-values';
+import { numberOr, textOf } from '../shared/stored-values';
 import { bcText } from '../shared/units';
 import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
 import { factNumber } from './catalog/facts';
@@ -35,11 +35,23 @@ export function resolveLoadProfileProvenance(
   };
 }
 
-/** Whether the velocity is one that a chronograph session gave the load. */
+const LEAST_VELOCITY_CHANGE_FPS = 10;
+
+/** Two days' velocities differ by a few feet per second. */
+export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
+  Math.abs(beforeFps - nowFps) >= LEAST_VELOCITY_CHANGE_FPS;
+
+const isAlikeFps = (beforeFps: number, nowFps: number) => !isOtherVelocity(beforeFps, nowFps);
+
+/** Whether a chronograph session gave the load this velocity, or confirms what was typed. */
 export const isMeasuredVelocity = (
   { loadId, muzzleVelocityFps }: { loadId: string; muzzleVelocityFps: number },
   sessions: readonly ChronographSession[],
-): boolean => latestMatchingApply(sessions, loadId, 'mean_v0', muzzleVelocityFps) !== undefined;
+): boolean =>
+  latestMatchingApply(sessions, loadId, 'mean_v0', muzzleVelocityFps, isAlikeFps) !== undefined ||
+  sessions.some(
+    (session) => session.loadId === loadId && isAlikeFps(numberOr(session.meanFps, 0), muzzleVelocityFps),
+  );
 
 function muzzleVelocityProvenance(
   load: ValuedLoad,

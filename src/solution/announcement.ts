@@ -59,7 +59,7 @@ const DOUBTS = {
     'This load was measured in much colder or warmer air',
     'Hierdie lading is in baie kouer of warmer lug gemeet',
   ],
-  miss: ['These clicks have missed before', 'Hierdie klikke het al gemis'],
+  miss: ['Your results ask for other clicks', 'Jou resultate vra ander klikke'],
   zero: ['The zero is not confirmed with this load', 'Die nulpunt is nie met hierdie lading bevestig nie'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;
 

@@ -47,12 +47,24 @@ test.each([
   expect(inLevelWind(solve({ targetDistanceM: 780, ...change }))).toBeNull();
 });
 
-test('spin drift is told from where it is more than a click, against the twist', () => {
+test('spin drift is told from where a click of the turret comes nearer to the truth, against the twist', () => {
   const near = solve({ targetDistanceM: 300 });
   const far = solve({ targetDistanceM: 914.4 });
   expect(spinDrift(near, 'right')).toBeNull();
   expect(spinDrift(far, 'right')).toMatchObject({ clicks: 3, direction: 'LEFT' });
   expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
+
+  const toldMil = (clickValue: number, targetDistanceM: number) => {
+    const rifle = { ...exampleRifle, clickUnit: 'mil', clickValue } as const;
+    const air = { ...createDefaultEnvironment(), windSpeedKmh: 0, targetDistanceM };
+    const drift = spinDrift(calculateBallistics(rifle, exampleLoad, air));
+    return drift ? drift.clicks * clickValue : 0;
+  };
+  // Coarse clicks leave out no more than half of one.
+  for (const distanceM of [500, 600, 660, 700, 900]) {
+    expect(Math.abs(toldMil(0.1, distanceM) - toldMil(0.05, distanceM))).toBeLessThanOrEqual(0.051);
+    expect(toldMil(0.1, distanceM)).toBeGreaterThan(0);
+  }
 });
 
 test('thin air takes no spin drift away: the shorter flight is a more stable one', () => {

@@ -5,8 +5,7 @@ import type {
   WindDirection,
 } from '../ballistics/firing-solution-types';
 import { levelWindClicks } from '../ballistics/slope-wind';
-import { calculateG7Atmosphere } from '../ballistics/solver/atmosphere';
-import { STANDARD_DENSITY_KG_M3 } from '../ballistics/solver/constants';
+import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { ZeroResult } from '../calibration/shots/zero-results';
@@ -195,29 +194,21 @@ export function inLevelWind(solution: BallisticSolution): Correction | null {
   return clicks === null ? null : { ...elevationOf(clicks), why: 'level wind' };
 }
 
-/** How stable a well chosen twist keeps a bullet at sea level. */
-const USUAL_STABILITY = 1.76;
-
-/** Thin air turns a bullet less, so that it flies more stable and drifts more in the same time. */
-function spinDriftM({ flightTimeMs, inputs }: BallisticSolution): number {
-  const { temperatureC, pressureHpa, humidityPct } = inputs.environment;
-  const { densityKgM3 } = calculateG7Atmosphere(temperatureC, pressureHpa, humidityPct);
-  const stability = (USUAL_STABILITY * STANDARD_DENSITY_KG_M3) / densityKgM3;
-  return 0.03175 * (stability + 1.2) * (flightTimeMs / 1000) ** 1.83;
-}
+/** A centimetre at 100 m. */
+const LEAST_DRIFT_RAD = 0.0001;
 
 /**
- * The solver knows no spin drift: about how much of it the wind clicks lack. Null up to one click. Fractions of both may make
- * one more or less than its own rounded number, which would look miscounted.
+ * The solver knows no spin drift: about how much of it the wind clicks lack. Null where no whole click comes nearer to the
+ * truth. Fractions of both may make one more or less than its own rounded number, which would look miscounted.
  */
 export function spinDrift(
   solution: BallisticSolution,
-  twistDirection: RifleProfile['twistDirection'] = 'right',
+  twistDirection?: RifleProfile['twistDirection'],
 ): Correction | null {
-  const { distanceM, inputs, windageRadSigned } = solution;
-  const click = clickRadians(inputs);
-  const drift = ((twistDirection === 'left' ? 1 : -1) * spinDriftM(solution)) / distanceM / click;
-  if (Math.abs(Math.round(drift)) <= 1) return null;
-  const adds = Math.round(windageRadSigned / click + drift) - solvedDial(solution).windClicks;
-  return { ...windOf(adds), why: 'spin drift' };
+  const driftRad = againstSpinDriftRad(solution, twistDirection);
+  const click = clickRadians(solution.inputs);
+  // Less is lost in any group, and fine clicks tell it earlier.
+  if (Math.abs(driftRad) < Math.min(LEAST_DRIFT_RAD, 1.5 * click)) return null;
+  const adds = Math.round((solution.windageRadSigned + driftRad) / click) - solvedDial(solution).windClicks;
+  return adds === 0 ? null : { ...windOf(adds), why: 'spin drift' };
 }

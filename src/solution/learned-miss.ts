@@ -1,18 +1,25 @@
 import { flightLedger } from '../calibration/shots/flight-ledger';
-import { type RepeatedMiss, repeatedMiss } from '../calibration/shots/repeated-miss';
+import { repeatedMiss } from '../calibration/shots/repeated-miss';
+import { sidewaysMiss } from '../calibration/shots/sideways-miss';
+import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { velocityDoubt } from '../calibration/shots/velocity-doubt';
-import { missedZeroShot, zeroedAt } from '../calibration/shots/zero-of-load';
+import { missedZeroShot, zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { besideSolution } from './beside-solution';
 
 /** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
-export const learnedMiss = besideSolution((document, solution): RepeatedMiss | null => {
+export const learnedMisses = besideSolution((document, solution): readonly RepeatedMiss[] => {
   const load = document.loads.find(({ id }) => id === solution.loadId);
-  const miss = load && repeatedMiss(flightLedger(document), solution, load, zeroedAt(document, solution));
-  return miss && miss.shot !== missedZeroShot(document, solution) ? miss : null;
+  if (!load) return [];
+  const shots = [flightLedger(document), solution, load, zeroedAt(document, solution)] as const;
+  const isZeroSure = [undefined, 'hits'].includes(zeroOfLoad(document, solution)?.state);
+  const zeroShot = missedZeroShot(document, solution);
+  return [repeatedMiss(...shots, isZeroSure), sidewaysMiss(...shots)].filter(
+    (miss) => miss !== null && miss.shot !== zeroShot,
+  ) as RepeatedMiss[];
 });
 
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = besideSolution((document, solution) => {
-  const miss = learnedMiss(document, solution);
-  return miss && velocityDoubt(document, miss.shot.id);
+  const miss = learnedMisses(document, solution).find(({ turret }) => turret === 'elevation');
+  return miss ? velocityDoubt(document, miss.shot.id) : null;
 });

@@ -8,7 +8,7 @@ import { calibrationCautions } from './calibration-cautions';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
-import { learnedMiss } from './learned-miss';
+import { learnedMisses } from './learned-miss';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
 
@@ -41,7 +41,7 @@ function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt
       ({ isKept }) => !isKept,
     ),
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
-    miss: learnedMiss(document, solution)?.isLarge ?? false,
+    miss: learnedMisses(document, solution).length > 0,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const notices = [

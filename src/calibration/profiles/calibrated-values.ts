@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { isOnePart } from '../../records/part-names';
+import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { itemsOf } from '../ledger/ledger-links';
@@ -152,16 +153,11 @@ export function changedBeside(
   );
 }
 
-/** A rifle is zeroed anew all the time, and two days' velocities differ by a few feet per second. */
+/** A rifle is zeroed anew all the time. */
 function matters(key: CalculatorKey, before: unknown, now: unknown): boolean {
   if (key === 'zeroDistanceM') return false;
   return key !== 'muzzleVelocityFps' || isOtherVelocity(Number(before), Number(now));
 }
-
-const LEAST_VELOCITY_CHANGE_FPS = 10;
-
-export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
-  Math.abs(beforeFps - nowFps) >= LEAST_VELOCITY_CHANGE_FPS;
 
 /** The rifle and load that the calculator sees. */
 export function calibratedPair(

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { clickRadians } from '../../ballistics/angles';
 import { createDefaultEnvironment } from '../../ballistics/environment/environment';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
-import { createShooter } from '../testing/outing';
+import type { LoadProfile } from '../../records/record-types';
+import { sidedTextOf } from '../../ui/form/sides';
+import { createShooter, impactCm } from '../testing/outing';
 import { repeatedMiss } from './repeated-miss';
 import type { ResultEntries } from './result-entries';
 import { learnedText } from './shot-texts';
@@ -20,17 +23,16 @@ function afterResult(entries: Partial<ResultEntries>) {
 }
 const HIGH = { impactVertical: '+20' };
 
-test('clicks that missed are told at about that distance, with those that such a group needs in the air of today', () => {
+test('clicks that missed are told with those that such a group needs in the air of today', () => {
   const { shooter, missAt } = afterResult(HIGH);
   expect(learnedText(missAt(490)!)).toMatch(
     /^On 1 May.*, 45 UP hit 20 cm high at 500 m\. 38 UP would centre such a group now\.$/,
   );
-  expect(missAt(400)).toBeNull();
   const neededIn = (temperatureC: number) => {
     const { rifle, load, ledger } = shooter;
     const environment = { ...createDefaultEnvironment(), targetDistanceM: 500, temperatureC };
     const solution = calculateBallistics(rifle, load, environment);
-    return solution.elevationClicks - repeatedMiss(ledger, solution, load)!.neededClicks!;
+    return solution.elevationClicks - repeatedMiss(ledger, solution, load)!.neededClicks![0];
   };
   // 20 cm at 500 m are 5.5 clicks of a quarter, whatever the air.
   for (const temperatureC of [-25, 40]) expect(Math.abs(neededIn(temperatureC) - 5.5)).toBeLessThan(1);
@@ -44,7 +46,7 @@ test('air that nobody had entered for a shot is no other air than that of now', 
     const { rifle, load, ledger } = shooter;
     const environment = { ...shot.snapshot.environment, pressureHpa: 1015 };
     const { neededClicks } = repeatedMiss(ledger, calculateBallistics(rifle, load, environment), load)!;
-    return neededClicks! - ledger.dopeObservations[0]!.observedCorrection!.elevation.clicks;
+    return neededClicks![0] - ledger.dopeObservations[0]!.observedCorrection!.elevation.clicks;
   };
   expect(Math.abs(neededWith({ examples: ['pressureHpa'], outdated: [] }))).toBeLessThan(1);
   expect(neededWith({ examples: [], outdated: [] })).toBeGreaterThan(2);
@@ -96,4 +98,70 @@ test('beside another velocity, a group tells only what is true whether the load 
   const { solution } = shooter.calculate(400);
   expect(solution.inputs.bcG7).toBeCloseTo(0.26, 3);
   expect(repeatedMiss(shooter.ledger, solution, shooter.load)).toBeNull();
+});
+
+/** Groups of a load that its records don't describe, fired with the clicks of the app. */
+function afterGroups(
+  truth: Partial<LoadProfile>,
+  distancesM: readonly number[],
+  hitsM: readonly number[] = [],
+) {
+  const shooter = createShooter();
+  const trueLoad = { ...shooter.load, ...truth };
+  const enter = (distanceM: number, load: LoadProfile) => {
+    const shot = shooter.fire(distanceM);
+    const { elevationClicks } = shot.actualInitialDial;
+    const cm = impactCm(elevationClicks * clickRadians(shooter.rifle), load, shot.snapshot.environment);
+    shooter.enterResult(shot, { impactVertical: sidedTextOf(cm.toFixed(1)) });
+  };
+  for (const distanceM of distancesM) enter(distanceM, trueLoad);
+  for (const distanceM of hitsM) enter(distanceM, shooter.load);
+  const missAt = (distanceM: number) =>
+    repeatedMiss(shooter.ledger, shooter.calculate(distanceM).solution, shooter.load);
+  const trueClicksAt = (distanceM: number) => {
+    const environment = { ...createDefaultEnvironment(), targetDistanceM: distanceM };
+    return calculateBallistics(shooter.rifle, trueLoad, environment).elevationClicks;
+  };
+  return { missAt, trueClicksAt };
+}
+
+const SLOWER = { muzzleVelocityFps: 2600 };
+const MORE_DRAG = { bcG7: 0.275 };
+
+test.each([
+  [800, 750, SLOWER],
+  [800, 900, SLOWER],
+  [700, 850, SLOWER],
+  [600, 650, SLOWER],
+  [800, 600, SLOWER],
+  [800, 750, MORE_DRAG],
+  [800, 900, MORE_DRAG],
+  [700, 850, MORE_DRAG],
+])(
+  'what missed at %d m is told at %d m, too, with clicks that hit there: %j',
+  (missedM, distanceM, truth) => {
+    const { missAt, trueClicksAt } = afterGroups(truth, [missedM]);
+    const { side, neededClicks } = missAt(distanceM)!;
+    expect(side).toBe('low');
+    const [least, most] = neededClicks!;
+    expect(most - least).toBeLessThanOrEqual(4);
+    expect(trueClicksAt(distanceM)).toBeGreaterThanOrEqual(least - 1);
+    expect(trueClicksAt(distanceM)).toBeLessThanOrEqual(most + 1);
+  },
+);
+
+test('far beyond the miss, only its side is sure, and near the zero it is none', () => {
+  const { missAt } = afterGroups(SLOWER, [500]);
+  expect(missAt(1000)).toMatchObject({ side: 'low', neededClicks: null });
+  expect(missAt(150)).toBeNull();
+});
+
+test.each([
+  [[800], 900, false],
+  // It would have missed there as well.
+  [[600], 800, false],
+  // So near, that load hits in any case.
+  [[200], 800, true],
+])('after later hits at %j m, the miss at 800 m is told at %d m: %s', (hitsM, distanceM, isTold) => {
+  expect(afterGroups(SLOWER, [800], hitsM).missAt(distanceM) !== null).toBe(isTold);
 });

@@ -4,73 +4,115 @@ import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
+import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
-import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
-import { isOtherVelocity } from '../profiles/calibrated-values';
-import { isSameRound } from './same-round';
+import type { ShotResult } from '../ledger/shot-results';
+import { leastOf, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
-/** A result beside which a solution would miss again. */
-export interface RepeatedMiss extends ShotResult {
-  /** Hardly chance. A smaller one is worth knowing before the next group tells. */
-  isLarge: boolean;
-  /** Where such a group would be with this solution's clicks. */
-  side: 'low' | 'high';
-  /**
-   * What would centre it with this solution's air, distance and load. Null where that depends on whether the load has
-   * become faster or slower, or had a wrong velocity.
-   */
-  neededClicks: number | null;
+/** What a result says of rifle and load as they are now, with one of the velocities that its bullets may have had. */
+interface Reading {
+  /** What would have centred it, from the zero. */
+  askedRad: number;
+  missedRad: number;
 }
 
-const LARGE_MISS_MOA = 1;
-/** Fewer shots say little of where their group would be. */
-const SHOTS_OF_GROUP = 3;
+interface ReadResult {
+  distanceM: number;
+  readings: readonly Reading[];
+}
 
 /**
- * The last result at about this distance, where these clicks would have missed it: those that were fired, or others that
- * a changed load gives since. Null for a load that is no longer the ammunition that was shot. Another velocity either was
- * true on that day, too, or explains the other clicks: only a miss that remains both ways is one.
+ * The last result that says that these clicks miss: those that were fired, or others that a changed load gives since. What made
+ * a load miss beyond its zero does so at other distances, too, until a later result speaks against it. Null for a load that is
+ * no longer the ammunition that was shot. Another velocity either was true on that day, too, or explains the other clicks: only
+ * a miss that remains both ways is one.
  */
 export function repeatedMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
   zeroedAt = '',
+  isZeroSure = true,
 ): RepeatedMiss | null {
-  const last = ledger.shotEvents
-    .filter((shot) => shot.usedAt > zeroedAt && concerns(shot, solution, load))
-    .flatMap((shot): ShotResult[] => {
-      const observation = effectiveObservationForShot(ledger, shot.id);
-      return observation?.observedCorrection ? [{ shot, observation }] : [];
-    })
-    .reduce<ShotResult | null>((latest, result) => {
-      return latest && latest.shot.usedAt > result.shot.usedAt ? latest : result;
-    }, null);
-  const centred = last?.observation.observedCorrection?.elevation.clicks;
-  if (!last || centred === undefined) return null;
-  const click = clickRadians(solution.inputs);
-  const missedRads: number[] = [];
-  for (const muzzleVelocityFps of possibleVelocities(solution, last.shot)) {
-    const asked = askedThen(solution, last.shot, muzzleVelocityFps);
-    if (asked === null) return null;
-    missedRads.push(centred * click - asked);
+  const later: ReadResult[] = [];
+  for (const result of resultsFor(ledger, solution, load, zeroedAt)) {
+    const { distanceM } = result.shot.target;
+    const isHere = isNearlyAt(distanceM, solution.distanceM);
+    const isOvertaken = later.some((other) => isNearlyAt(distanceM, other.distanceM));
+    if (!isHere && (isOvertaken || !isBeyond(solution.inputs.zeroDistanceM, distanceM))) continue;
+    const read = readResult(solution, result);
+    if (!read) continue;
+    const miss = missHere(solution, result, read, isZeroSure);
+    const isTold = !!miss && !later.some((other) => speaksAgainst(other, read));
+    if (isHere || isTold) return isTold ? miss : null;
+    later.push(read);
   }
-  const isLow = missedRads.every((missedRad) => missedRad > 0);
-  if (!isLow && missedRads.some((missedRad) => missedRad > 0)) return null;
-  const missedMoa = Math.min(...missedRads.map(Math.abs)) / RADIANS_PER_MOA;
-  const isGroup = (last.observation.group.shotCount ?? 1) >= SHOTS_OF_GROUP;
-  const isLarge = missedMoa >= LARGE_MISS_MOA;
-  if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
-  const [neededClicks = null, ...others] = new Set(
-    missedRads.map((missedRad) => Math.round((dialledRad(solution) + missedRad) / click)),
+  return null;
+}
+
+const isBeyond = (zeroDistanceM: number, distanceM: number): boolean =>
+  distanceM > zeroDistanceM && !isNearlyAt(distanceM, zeroDistanceM);
+
+function missHere(
+  solution: BallisticSolution,
+  result: ShotResult,
+  { distanceM, readings }: ReadResult,
+  isZeroSure: boolean,
+): RepeatedMiss | null {
+  const here = { distanceM: solution.distanceM, askedRad: solution.elevationRadSigned };
+  const dialled = dialledRad(solution);
+  const missing = (missedRad: number) => missedRad + solution.elevationRadSigned - dialled;
+  const likely = readings.flatMap((reading) => missedAt(reading, distanceM, here)).map(missing);
+  const everywhereAlike = readings.map(({ missedRad }) => missing(missedRad));
+  const all = [...likely, ...everywhereAlike];
+  return toldMiss(result, solution, {
+    turret: 'elevation',
+    dialledRad: dialled,
+    missingRads: all,
+    neededRads: isZeroSure ? likely : all,
+  });
+}
+
+/**
+ * What the same cause does at another distance: a wrong velocity or click grows with the elevation, and a wrong G7 with the
+ * distance as well.
+ */
+function missedAt(
+  { askedRad, missedRad }: Reading,
+  distanceM: number,
+  there: { distanceM: number; askedRad: number },
+): number[] {
+  if (isNearlyAt(distanceM, there.distanceM)) return [missedRad];
+  const byElevation = (missedRad * there.askedRad) / askedRad;
+  return [byElevation, (byElevation * there.distanceM) / distanceM];
+}
+
+/** Whether a later result would have missed clearly by what an earlier one says, and was nearer to a hit. */
+function speaksAgainst(later: ReadResult, earlier: ReadResult): boolean {
+  const expected = leastOf(
+    earlier.readings.flatMap((reading) =>
+      later.readings.flatMap(({ askedRad }) =>
+        missedAt(reading, earlier.distanceM, { distanceM: later.distanceM, askedRad }),
+      ),
+    ),
   );
-  return {
-    ...last,
-    isLarge,
-    side: isLow ? 'low' : 'high',
-    neededClicks: others.length === 0 ? neededClicks : null,
-  };
+  const missed = leastOf(later.readings.map(({ missedRad }) => missedRad));
+  return (
+    Math.abs(expected) >= LEAST_MISS_MOA * RADIANS_PER_MOA && Math.abs(missed) < Math.abs(missed - expected)
+  );
+}
+
+/** Null where it can't be worked out. */
+function readResult(solution: BallisticSolution, { shot, observation }: ShotResult): ReadResult | null {
+  const centredRad = (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(solution.inputs);
+  const readings: Reading[] = [];
+  for (const muzzleVelocityFps of possibleVelocities(solution, shot)) {
+    const askedRad = askedThen(solution, shot, muzzleVelocityFps);
+    if (askedRad === null) return null;
+    readings.push({ askedRad, missedRad: centredRad - askedRad });
+  }
+  return { distanceM: shot.target.distanceM, readings };
 }
 
 /** What the load's bullets may have flown with when that shot was fired. */
@@ -82,28 +124,9 @@ function possibleVelocities({ inputs }: BallisticSolution, { snapshot }: UsedSol
 const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSolution): number =>
   (elevationDirection === 'DOWN' ? -1 : 1) * elevationClicks * clickRadians(inputs);
 
-/** Whether it was fired with this ammunition at about this distance, and its clicks count from the same zero. */
-function concerns(
-  shot: UsedSolutionShotEvent,
-  { rifleId, distanceM, inputs }: BallisticSolution,
-  load: LoadProfile,
-): boolean {
-  const { snapshot, target } = shot;
-  const { zeroDistanceM, clickUnit, clickValue } = snapshot.calculation.inputs;
-  return (
-    snapshot.rifle.id === rifleId &&
-    snapshot.load.id === load.id &&
-    isSameRound(snapshot.load, load) &&
-    isNearlyAt(target.distanceM, distanceM) &&
-    zeroDistanceM === inputs.zeroDistanceM &&
-    clickUnit === inputs.clickUnit &&
-    clickValue === inputs.clickValue
-  );
-}
-
 /**
- * The angle that rifle and load as they are now would have dialled for that shot with this velocity, in whole clicks as the
- * solution's: the weather of that day was another one, and the distance perhaps, too. Null where it can't be worked out.
+ * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,
+ * and the distance perhaps, too. Null where it can't be worked out.
  */
 function askedThen(
   solution: BallisticSolution,
@@ -118,7 +141,7 @@ function askedThen(
       { ...snapshot.load, muzzleVelocityFps, bcG7 },
       conditionsThen(snapshot, environment),
     );
-    return dialledRad(solution) + elevationInWindOf(shot, then) - solution.elevationRadSigned;
+    return elevationInWindOf(shot, then);
   } catch {
     return null;
   }

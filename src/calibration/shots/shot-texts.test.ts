@@ -105,8 +105,11 @@ test('of two phones’ corrections of one result, the one that doesn’t count i
 
 test('a result at the zero says how to zero the scope, also where the clicks that were dialled hit', () => {
   const shooter = createShooter();
-  const told = (distanceM: number, impactVertical: string) =>
-    shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal: '+2' }).notice?.message;
+  const told = (distanceM: number, impactVertical: string, impactHorizontal = '+2') =>
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal }).notice?.message;
   expect(told(100, '-4')).toMatch(/turn it to [56] UP \/ 3 LEFT and set the turrets’ scales to 0 there\.$/);
+  // That alone would be no miss, but whoever turns the scope centres it.
+  expect(told(100, '-4', '+1')).toMatch(/turn it to [56] UP \/ 1 LEFT and/);
+  expect(told(100, '0', '+1')).not.toContain('scales');
   expect(told(300, '-4')).not.toContain('scales');
 });

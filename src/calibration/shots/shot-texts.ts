@@ -1,5 +1,5 @@
 import { clickRadians } from '../../ballistics/angles';
-import { dialText, turretText } from '../../ballistics/dial-text';
+import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
@@ -8,7 +8,7 @@ import { roundTo } from '../../shared/numbers';
 import { numberOr, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText, nowMs } from '../../shared/times';
 import { angleFirst, distanceFirst, withChosenUnits } from '../../shared/units';
-import { inWords, spaced } from '../../shared/words';
+import { inWords, listed, spaced } from '../../shared/words';
 import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
@@ -19,7 +19,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
-import type { RepeatedMiss } from './repeated-miss';
+import type { RepeatedMiss } from './told-miss';
 
 /** A card of a list, as it is read. */
 export interface ListCard {
@@ -177,11 +177,35 @@ export function hitText({ shot, observation }: ShotResult, isOfBoth = false): st
 export const missText = (result: ShotResult, isOfBoth = false): string =>
   `On ${dayText(firedAt(result.shot))}, ${hitText(result, isOfBoth)} at ${result.shot.target.distanceM} m.`;
 
-/** The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. */
-export const learnedText = (miss: RepeatedMiss): string =>
-  miss.neededClicks === null
-    ? `${missText(miss)} Such a group would be ${miss.side} now.`
-    : `${missText(miss)} ${turretText(miss.neededClicks, 'UP', 'DOWN')} would centre such a group now.`;
+/**
+ * The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. One
+ * result may tell of both turrets.
+ */
+export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
+  const misses = [miss, ...others];
+  const needed = misses.flatMap(({ turret, neededClicks }) =>
+    neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : [],
+  );
+  const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
+  return [
+    missText(
+      miss,
+      misses.some(({ turret }) => turret === 'wind'),
+    ),
+    sides.length > 0 && `Such a group would be ${listed(sides)} now.`,
+    needed.length > 0 && `${needed.join(' / ')} would centre such a group now.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/** "121 to 123 UP" */
+function rangeText(clicks: readonly [number, number], sides: readonly [string, string]): string {
+  const [near, far] = [...clicks].sort((a, b) => Math.abs(a) - Math.abs(b)) as [number, number];
+  const [first, last] = [near, far].map((each) => turretText(each, ...sides)) as [string, string];
+  if (first === last) return last;
+  return near * far > 0 ? `${Math.abs(near)} to ${last}` : `${first} to ${last}`;
+}
 
 interface HistoryEntry extends ShotResult {
   isCorrected: boolean;

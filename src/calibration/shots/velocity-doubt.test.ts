@@ -5,9 +5,13 @@ import type { LocalData } from '../../document/local-data';
 import { createShooter } from '../testing/outing';
 import { velocityDoubt, velocityDoubtText } from './velocity-doubt';
 
-const measured = [
-  { id: 's1', loadId: exampleLoad.id, appliedVelocity: { appliedFps: exampleLoad.muzzleVelocityFps } },
-] as unknown as LocalData['chronographSessions'];
+const { id: loadId, muzzleVelocityFps } = exampleLoad;
+/** A session as its members say; with its mean in the load since, which had nearly that before. */
+const measured = (members: object, appliedFps = muzzleVelocityFps) => ({
+  loads: [{ ...exampleLoad, muzzleVelocityFps: appliedFps }],
+  chronographSessions: [{ id: 's1', loadId, ...members }] as unknown as LocalData['chronographSessions'],
+});
+const appliedVelocity = (appliedFps: number) => measured({ appliedVelocity: { appliedFps } }, appliedFps);
 
 test.each<
   [
@@ -20,7 +24,10 @@ test.each<
 >([
   [300, '-6', {}, 'low'],
   [300, '+6', {}, 'high'],
-  [300, '-6', { chronographSessions: measured }, undefined],
+  [300, '-6', appliedVelocity(muzzleVelocityFps), undefined],
+  [300, '-6', appliedVelocity(muzzleVelocityFps + 1.6), undefined],
+  [300, '-6', measured({ meanFps: muzzleVelocityFps - 3 }), undefined],
+  [300, '-6', measured({ meanFps: muzzleVelocityFps - 30 }), 'low'],
   [300, '-2', {}, undefined], // as likely the shooter's
   [100, '-6', {}, undefined], // tells of the zero
   [300, '-12', {}, undefined, '-4'], // so does this one
@@ -38,6 +45,24 @@ test.each<
     ...changes,
   };
   expect(velocityDoubt(document, shot.id)?.side).toBe(side);
+});
+
+test('a zero that nobody has confirmed comes before the velocity', () => {
+  const shooter = createShooter({ load: { ...exampleLoad, verified: false } });
+  const { rifle, load } = shooter;
+  const loads = [load, { ...load, id: 'other', name: 'Hunting load' }];
+  const told = (distanceM: number, impactVertical: string) => {
+    const shot = shooter.fire(distanceM);
+    shooter.enterResult(shot, { impactVertical });
+    const document = { ...createDefaultData(), rifles: [rifle], loads, calibration: shooter.ledger };
+    const doubt = velocityDoubt(document, shot.id);
+    return doubt && velocityDoubtText(doubt);
+  };
+  expect(told(300, '-6')).toMatch(
+    /^The 100 m zero is not confirmed .* Shoot there first: .* velocity next: /,
+  );
+  expect(told(100, '0')).toBeNull();
+  expect(told(300, '-6')).toMatch(/^A slower bullet .* velocity first: /);
 });
 
 test.each([

@@ -5,8 +5,10 @@ import { createResultRequests } from '../../calibration/shots/result-requests';
 import { learnedText } from '../../calibration/shots/shot-texts';
 import { unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { createFormRequests } from '../../records/form-requests';
+import { grouped } from '../../shared/grouped';
 import { withChosenUnits } from '../../shared/units';
-import { doubtOfMiss, learnedMiss } from '../learned-miss';
+import { doubtOfMiss, learnedMisses } from '../learned-miss';
 import { notedResult, noteText } from '../noted-result';
 import { CautionLine } from './CautionLine';
 
@@ -14,10 +16,11 @@ import { CautionLine } from './CautionLine';
 export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
   const { showResult } = useSubject(createResultRequests);
+  const { open: openForm } = useSubject(createFormRequests);
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
-  const miss = useDocument((document) => learnedMiss(document, solution));
+  const misses = useDocument((document) => learnedMisses(document, solution));
   const doubt = useDocument((document) => doubtOfMiss(document, solution));
   const noted = useDocument((document) => notedResult(document, solution));
   return (
@@ -29,15 +32,21 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text="A calibration of this load waits for APPLY or REJECT."
         />
       )}
-      {miss && (
+      {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, [miss, ...others]]) => (
         <CautionLine
-          isQuiet={!miss.isLarge}
-          onPress={() => showResult(miss.shot.id)}
+          isQuiet={![miss!, ...others].some(({ isLarge }) => isLarge)}
+          key={shotId}
+          onPress={() => showResult(shotId)}
           onStrong
-          text={withChosenUnits(
-            [learnedText(miss), doubt && unmeasuredText(doubt)].filter(Boolean).join(' '),
-            settings,
-          )}
+          text={withChosenUnits(learnedText(miss!, ...others), settings)}
+        />
+      ))}
+      {doubt && (
+        <CautionLine
+          isQuiet={!misses.some(({ isLarge }) => isLarge)}
+          onPress={() => openForm({ kind: 'load', id: solution.loadId, doubtful: 'velocity' })}
+          onStrong
+          text={withChosenUnits(unmeasuredText(doubt), settings)}
         />
       )}
       {noted && (

@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
 import { elevationsRad, levelWindClicks } from '../../ballistics/slope-wind';
+import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
 import {
@@ -16,6 +17,7 @@ import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
+import { correctionsOf } from '../beside-clicks';
 import { CalibrationCautions } from './CalibrationCautions';
 import { solutionCardStyles as styles } from './card-styles';
 
@@ -119,7 +121,11 @@ function Figures({ solution, settings }: SolutionProps) {
 }
 
 /** Solutions saved by earlier releases may lack some of it. */
-function Provenance({ solution: { inputs, solver, contributions }, settings }: SolutionProps) {
+function Provenance({ solution, settings }: SolutionProps) {
+  const { inputs, solver, contributions } = solution;
+  const isDriftBeside = useDocument((document) =>
+    correctionsOf(document, solution).some(({ why }) => why === 'spin drift'),
+  );
   const moa = ({ elevationMoa = null }: Partial<SolutionContribution> = {}) =>
     elevationMoa === null ? 'n/a' : `${elevationMoa.toFixed(3)}${angleBeside(elevationMoa, settings)}`;
   const applied = (part?: SolutionContribution) => (part?.applied ? 'applied' : 'not applied');
@@ -127,7 +133,7 @@ function Provenance({ solution: { inputs, solver, contributions }, settings }: S
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
     `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
-    `Spin drift: ${applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
+    `Spin drift: ${applied(contributions.spinDrift)}${isDriftBeside ? ', to be added as told beside the clicks' : ''} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
   ];
   return lines.map((line) => (
     <Text key={line} selectable style={textStyles.smallMutedOnDark}>

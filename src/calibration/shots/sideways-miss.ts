@@ -1,0 +1,53 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { isWindUnmeasured } from '../../ballistics/environment/provenance';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { againstSpinDriftRad } from '../../ballistics/spin-drift';
+import type { LoadProfile } from '../../records/record-types';
+import type { CalibrationLedger } from '../ledger/ledger-types';
+import type { ShotResult } from '../ledger/shot-results';
+import { type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+
+/** The last result at about this distance that went beside by more than its wind can have done. */
+export function sidewaysMiss(
+  ledger: CalibrationLedger,
+  solution: BallisticSolution,
+  load: LoadProfile,
+  zeroedAt = '',
+): RepeatedMiss | null {
+  for (const result of resultsFor(ledger, solution, load, zeroedAt)) {
+    const { target, snapshot } = result.shot;
+    const centred = result.observation.observedCorrection?.wind.clicks;
+    if (centred === undefined || !isNearlyAt(target.distanceM, solution.distanceM)) continue;
+    const click = clickRadians(solution.inputs);
+    const { twistDirection } = snapshot.rifle;
+    const askedRad = (asked: BallisticSolution) =>
+      asked.windageRadSigned + againstSpinDriftRad(asked, twistDirection);
+    const missedRad = centred * click - askedRad(snapshot.calculation);
+    const isHit = Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
+    // What the wind may have done says nothing for or against an earlier result.
+    if (!isHit && Math.abs(missedRad) <= mostOfWind(result)) continue;
+    const dialledRad = dialledWithDrift(solution, askedRad(solution));
+    return toldMiss(result, solution, {
+      turret: 'wind',
+      dialledRad,
+      missingRads: [askedRad(solution) + missedRad - dialledRad],
+    });
+  }
+  return null;
+}
+
+/** There may have been no wind at all, or twice as much. */
+function mostOfWind({ shot: { snapshot }, observation }: ShotResult): number {
+  const isOpen = !!snapshot.unmeasured && isWindUnmeasured(snapshot.unmeasured) && !observation.wasCalm;
+  return isOpen ? Number.POSITIVE_INFINITY : Math.abs(snapshot.calculation.windageRadSigned);
+}
+
+/** Spin drift stands beside the clicks, unless those were observed: they have it in them. */
+function dialledWithDrift(
+  { calibrationAdjustment, windClicks, windDirection, inputs }: BallisticSolution,
+  askedRad: number,
+): number {
+  if (!calibrationAdjustment) return askedRad;
+  return (windDirection === 'LEFT' ? -1 : 1) * windClicks * clickRadians(inputs);
+}

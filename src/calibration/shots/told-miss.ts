@@ -1,0 +1,91 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import type { LoadProfile } from '../../records/record-types';
+import type { CalibrationLedger } from '../ledger/ledger-types';
+import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
+import { isSameRound } from './same-round';
+
+/** A result beside which a solution would miss again. */
+export interface RepeatedMiss extends ShotResult {
+  turret: 'elevation' | 'wind';
+  /** Hardly chance. A smaller one is worth knowing before the next group tells. */
+  isLarge: boolean;
+  /** Where such a group would be with this solution's clicks. */
+  side: 'low' | 'high' | 'left' | 'right';
+  /**
+   * What would centre it with this solution's conditions, distance and load, up and right being positive: the least and the
+   * most, because a wrong velocity asks for others than a wrong G7. Null where they are too far apart to dial.
+   */
+  neededClicks: readonly [least: number, most: number] | null;
+}
+
+const LARGE_MISS_MOA = 1;
+/** Fewer shots say little of where their group would be. */
+const SHOTS_OF_GROUP = 3;
+
+const SIDES = { elevation: ['low', 'high'], wind: ['left', 'right'] } as const;
+
+/** All that may be so, as angles that the turret lacks; up and right are positive. */
+interface Missing {
+  turret: RepeatedMiss['turret'];
+  dialledRad: number;
+  /** The least of them has to be a miss. */
+  missingRads: readonly number[];
+  /** Those that are likely enough to dial by. */
+  neededRads?: readonly number[];
+}
+
+/** Null where that is no miss, or nobody knows to which side. */
+export function toldMiss(
+  result: ShotResult,
+  { inputs }: Pick<BallisticSolution, 'inputs'>,
+  { turret, dialledRad, missingRads, neededRads = missingRads }: Missing,
+): RepeatedMiss | null {
+  const missedMoa = Math.abs(leastOf(missingRads)) / RADIANS_PER_MOA;
+  const isGroup = (result.observation.group.shotCount ?? 1) >= SHOTS_OF_GROUP;
+  const isLarge = missedMoa >= LARGE_MISS_MOA;
+  if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
+  const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
+  const clicksOf = (rad: number) => Math.round((dialledRad + rad) / clickRadians(inputs));
+  return {
+    ...result,
+    turret,
+    isLarge,
+    side: SIDES[turret][leastOf(missingRads) > 0 ? 0 : 1],
+    neededClicks:
+      (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA ? [clicksOf(least), clicksOf(most)] : null,
+  };
+}
+
+/** What is missing in any case: 0 where it may be to either side. */
+export function leastOf(missingRads: readonly number[]): number {
+  const [low, high] = [Math.min(...missingRads), Math.max(...missingRads)];
+  return low > 0 ? low : Math.min(high, 0);
+}
+
+/** The results of this ammunition whose clicks count from the same zero as a solution's, the latest first. */
+export const resultsFor = (
+  ledger: CalibrationLedger,
+  { rifleId, inputs }: BallisticSolution,
+  load: LoadProfile,
+  zeroedAt: string,
+): ShotResult[] =>
+  ledger.shotEvents
+    .filter(({ snapshot, usedAt }) => {
+      const { zeroDistanceM, clickUnit, clickValue } = snapshot.calculation.inputs;
+      return (
+        usedAt > zeroedAt &&
+        snapshot.rifle.id === rifleId &&
+        snapshot.load.id === load.id &&
+        isSameRound(snapshot.load, load) &&
+        zeroDistanceM === inputs.zeroDistanceM &&
+        clickUnit === inputs.clickUnit &&
+        clickValue === inputs.clickValue
+      );
+    })
+    .flatMap((shot): ShotResult[] => {
+      const observation = effectiveObservationForShot(ledger, shot.id);
+      return observation?.observedCorrection ? [{ shot, observation }] : [];
+    })
+    .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? 1 : -1));
