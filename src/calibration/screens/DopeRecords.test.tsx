@@ -64,7 +64,7 @@ const type = (label: string, text: string) =>
 const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
 
 test('a plan is mended until it can start, and leads to its first distance', () => {
-  const { core, lastDialog } = openPage();
+  const { core, lastDialog, answer } = openPage();
   press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
   screen.getByText('READY: FIT rows and a separate blind holdout will be frozen.');
   screen.getByText(/^Two fit distances leave the new G7 very uncertain/);
@@ -76,6 +76,7 @@ test('a plan is mended until it can start, and leads to its first distance', () 
   press('Move row 3 up');
   fireEvent.click(within(screen.getByTestId('range-day-draft-2')).getByRole('radio', { name: /BLIND/ }));
   press('START + FREEZE RANGE DAY');
+  answer('KEEP MINE');
   expect(lastDialog()).toMatchObject({ title: 'Range Day started' });
   expect(
     screen.getAllByText(/ m · (CALIBRATION FIT|BLIND HOLDOUT)$/).map(({ textContent }) => textContent),
@@ -84,6 +85,26 @@ test('a plan is mended until it can start, and leads to its first distance', () 
   press('SET NEXT PLANNED DISTANCE');
   expect(core.navigation.getState().tab).toBe('solution');
   expect(core.documents.latest().environment.targetDistanceM).toBe(300);
+});
+
+test.each([
+  ['TAKE THIS ORDER', [300, 400, 500]],
+  ['KEEP MINE', [300, 500, 400]],
+])('a day whose blind distance comes too early is asked about, and “%s” leads on', (label, distancesM) => {
+  const { core, answer, lastDialog, elsewhere, time } = openPage();
+  press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
+  press('Move row 3 up');
+  press('START + FREEZE RANGE DAY');
+  expect(lastDialog()?.message).toMatch(/^Take this order: 300 m, 400 m and 500 m\./);
+  answer(label);
+  const [day] = core.documents.latest().calibration.rangeDays;
+  expect(day?.rows.map(({ distanceM }) => distanceM)).toEqual(distancesM);
+  elsewhere(({ fire }) => fire(300));
+  time.pass(1000);
+  press('SET NEXT PLANNED DISTANCE');
+  if (lastDialog()?.title === 'Blind row locked') answer('SET 400\u00a0m');
+  expect(core.documents.latest().environment.targetDistanceM).toBe(400);
+  expect(core.navigation.getState().tab).toBe('solution');
 });
 
 test('a load that misses at the zero is zeroed before a day that learns from it starts, and other days just start', () => {
@@ -97,7 +118,9 @@ test('a load that misses at the zero is zeroed before a day that learns from it 
   start();
   expect(lastDialog()).toMatchObject({
     title: 'Match load misses at the zero',
-    message: expect.stringMatching(/0 hit 4 cm low at 100 m\..*\n\nTo zero the scope .* turn it to [56] UP/),
+    message: expect.stringMatching(
+      /0 hit 4 cm low at 100 m\..*\n\nTo zero the scope .* turn it to [56] UP/,
+    ),
   });
   answer('NOT YET');
   expect(core.documents.latest().calibration.rangeDays).toEqual([]);
