@@ -119,7 +119,7 @@ test('a load that misses at the zero is zeroed before a day that learns from it 
   expect(lastDialog()).toMatchObject({
     title: 'Match load misses at the zero',
     message: expect.stringMatching(
-      /0 hit 4 cm low at 100 m\..*\n\nTo zero the scope .* turn it to [56] UP/,
+      /^To zero the scope .* turn it to [56] UP .*\n\n.*0 hit 4 cm low at 100 m\./,
     ),
   });
   answer('NOT YET');
