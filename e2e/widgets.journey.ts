@@ -8,6 +8,14 @@ test('the widget page shows every widget and the sample screens, and nothing is 
   await page.getByText('Dialogs and toasts').waitFor();
   await photograph(page, 'widgets', 4900);
   expect(await width()).toBe(412);
+  await press(page, 'ASK');
+  const readOn = page.getByText('Scroll to read on');
+  await readOn.waitFor();
+  await photograph(page, 'widgets-long-question');
+  await page.mouse.move(206, 400);
+  await page.mouse.wheel(0, 100_000);
+  await readOn.waitFor({ state: 'hidden' });
+  await page.getByRole('dialog').getByRole('button', { name: 'CANCEL' }).click();
   await page.getByRole('button', { name: 'Analysis' }).click();
   await page.getByText('Candidate review').waitFor();
   await photograph(page, 'widgets-analysis', 3100);

@@ -12,7 +12,7 @@ import { decisionQuestion } from './proposals/decision-questions';
 import { decideProposal, type ProposalAction } from './proposals/review';
 import { fitDayIdOf } from './proposals/workflow';
 import { createRangeDayActions } from './range-day/actions';
-import type { RangeDayPlanRow } from './range-day/draft';
+import { orderQuestion, orderToShoot, type RangeDayPlanRow } from './range-day/draft';
 import { createSheetOutput } from './range-day/sheet-output';
 import type { Outing } from './range-day/start';
 import { missBeforeFit } from './shots/before-it-counts';
@@ -68,6 +68,35 @@ export function createCalibration(core: Core) {
 
   const days = createRangeDayActions({ documents, dialogs, navigation, steps, sheet });
 
+  /** A load that is known to miss at the zero is zeroed first. */
+  function startDay(rows: readonly RangeDayPlanRow[], outing: Outing, then: () => void): void {
+    const { rifle, load } = outing;
+    const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+    const start = () => days.startPlannedRangeDay(rows, outing) && then();
+    const isFitted = rows.some(({ evidenceRole }) => evidenceRole !== 'record_only');
+    const miss = isFitted ? missBeforeFit(documents.latest(), pair) : null;
+    if (!miss) {
+      start();
+      return;
+    }
+    dialogs.show({
+      ...miss,
+      dismissable: true,
+      buttons: [
+        { label: 'NOT YET', look: 'cancel' },
+        // Pressed out of habit, the main button must say nothing of the zero.
+        { label: 'START, ZERO IT AT THE RANGE', onPress: start },
+        {
+          label: 'SCALES READ 0 THERE',
+          onPress() {
+            documents.update((now) => withWordOnZero(now, pair, true));
+            start();
+          },
+        },
+      ],
+    });
+  }
+
   /** True once it is stored. */
   function storeResult(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
     const before = documents.latest();
@@ -88,32 +117,13 @@ export function createCalibration(core: Core) {
     ...days,
 
     /** `then` follows once the day has started; until then the plan stays as it was drafted. */
-    startPlannedRangeDay(rows: readonly RangeDayPlanRow[], outing: Outing, then: () => void): void {
-      const { rifle, load } = outing;
-      const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
-      const start = () => days.startPlannedRangeDay(rows, outing) && then();
-      const isFitted = rows.some(({ evidenceRole }) => evidenceRole !== 'record_only');
-      const miss = isFitted ? missBeforeFit(documents.latest(), pair) : null;
-      if (!miss) {
-        start();
-        return;
+    startPlannedRangeDay(planned: readonly RangeDayPlanRow[], outing: Outing, then: () => void): void {
+      const inOrder = orderToShoot(planned);
+      if (!inOrder) startDay(planned, outing, then);
+      else {
+        const another = { label: 'TAKE THIS ORDER', onPress: () => startDay(inOrder, outing, then) };
+        ask(dialogs, { ...orderQuestion(planned, inOrder), another }, () => startDay(planned, outing, then));
       }
-      dialogs.show({
-        ...miss,
-        dismissable: true,
-        buttons: [
-          { label: 'NOT YET', look: 'cancel' },
-          // Pressed out of habit, the main button must say nothing of the zero.
-          { label: 'START, ZERO IT AT THE RANGE', onPress: start },
-          {
-            label: 'SCALES READ 0 THERE',
-            onPress() {
-              documents.update((now) => withWordOnZero(now, pair, true));
-              start();
-            },
-          },
-        ],
-      });
     },
 
     /** `then` follows once the result is stored; until then the entries are still needed. */

@@ -1,10 +1,11 @@
 import { useLayoutEffect, useState } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { DialogButton } from '../platform/dialogs';
 import { closeDialog, dialogStore } from '../platform/dialogs.web';
 import { ignoreSecondTap, UNREAD_MS } from '../shared/second-tap';
 import { Button, type ButtonVariant } from './Button';
+import { LongWords } from './LongWords';
 import { Sheet } from './Sheet';
 import { textStyles } from './styles/text';
 
@@ -30,11 +31,11 @@ export function DialogHost() {
   return (
     <Sheet isLow key={answered} onClose={dismissable ? () => close(onDismiss) : undefined} title={title}>
       {message ? (
-        <ScrollView>
+        <LongWords>
           <Text selectable style={textStyles.cardBody}>
             {message}
           </Text>
-        </ScrollView>
+        </LongWords>
       ) : null}
       <View style={styles.dialogButtons}>
         {inOrder(buttons).map(({ label, variant, onPress }) => (

@@ -26,7 +26,7 @@ export function Sheet({ eyebrow, title, onClose, closeLabel = 'Close', isLow, ch
     <Overlay accessibilityLabel={title} animationType="fade" onRequestClose={onClose} transparent>
       <View style={[styles.dropdownOverlay, isLow && styles.low]}>
         {/* Before the scrim that lies under it, so that it is read, and takes the focus, first. */}
-        <View style={styles.dropdownSheet} tabIndex={-1}>
+        <View style={[styles.dropdownSheet, isLow && styles.lowSheet]} tabIndex={-1}>
           <View>
             {eyebrow !== undefined && (
               <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>{eyebrow}</Text>
@@ -60,6 +60,8 @@ const styles = StyleSheet.create({
   dropdownOverlay: { ...browserFadeIn, alignItems: 'center', flex: 1, justifyContent: 'center', padding: 20 },
   /** Above the bar in which a form is saved or given up. */
   low: { justifyContent: 'flex-end', paddingBottom: 92 },
+  /** A question is read whole before it is answered. */
+  lowSheet: { maxHeight: '100%' },
   dropdownScrim: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlayScrim },
   dropdownSheet: {
     backgroundColor: colors.surface,

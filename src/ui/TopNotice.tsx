@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button, buttonStyles } from './Button';
+import { LongWords } from './LongWords';
 import { MakesRoom } from './MakesRoom';
 import { body } from './styles/type';
 import { outdoorColors as colors } from './theme';
@@ -9,9 +10,9 @@ import { outdoorColors as colors } from './theme';
 export const TopNotice = ({ text, children }: { text: string; children: ReactNode }) => (
   <MakesRoom>
     <View aria-live="polite" style={styles.notice}>
-      <ScrollView style={styles.words}>
+      <LongWords style={styles.words}>
         <Text style={styles.text}>{text}</Text>
-      </ScrollView>
+      </LongWords>
       {children}
     </View>
   </MakesRoom>

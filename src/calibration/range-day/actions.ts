@@ -4,6 +4,7 @@ import type { Navigation } from '../../core/navigation';
 import type { Attempt } from '../../core/steps';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
+import { distanceText } from '../../shared/units';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import type { LedgerSteps } from '../ledger/ledger-steps';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
@@ -61,6 +62,18 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     } else if (complete(dayId)) then?.();
   }
 
+  function calculateAt(targetDistanceM: number): void {
+    documents.update((document) => {
+      const { environment, provenance } = applyManualEnvironmentEdit(
+        document.environment,
+        document.environmentProvenance,
+        { targetDistanceM },
+      );
+      return { ...document, environment, environmentProvenance: provenance };
+    }, false);
+    navigation.navigateToTab('solution');
+  }
+
   return {
     /** False: the plan stays as it was drafted. */
     startPlannedRangeDay: (rows: readonly RangeDayPlanRow[], outing: Outing): boolean =>
@@ -95,20 +108,16 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     /** Leads to the solution tab, ready to calculate the next row of the plan. */
     setNextRangeDayDistance(): void {
       const next = nextPlannedDistance(documents.latest().calibration);
-      if (next.refusal) {
-        dialogs.show(next.refusal);
+      if (!next.refusal) {
+        calculateAt(next.targetDistanceM);
         return;
       }
-      const { targetDistanceM } = next;
-      documents.update((document) => {
-        const { environment, provenance } = applyManualEnvironmentEdit(
-          document.environment,
-          document.environmentProvenance,
-          { targetDistanceM },
-        );
-        return { ...document, environment, environmentProvenance: provenance };
-      }, false);
-      navigation.navigateToTab('solution');
+      const { refusal, insteadM } = next;
+      if (insteadM === undefined) dialogs.show(refusal);
+      else {
+        const confirm = `SET ${distanceText(insteadM, documents.latest().settings)}`;
+        ask(dialogs, { ...refusal, confirm }, () => calculateAt(insteadM));
+      }
     },
 
     completeRangeDay: complete,

@@ -165,10 +165,10 @@ export function completeRangeDay(
   });
 }
 
-/** The distance to calculate next, in plan order, or why there is none. */
+/** The distance to calculate next, in plan order, or why that can't be shot yet, and which one can. */
 export function nextPlannedDistance(
   ledger: CalibrationLedger,
-): { targetDistanceM: number; refusal?: undefined } | { refusal: Notice } {
+): { targetDistanceM: number; refusal?: undefined } | { refusal: Notice; insteadM?: number } {
   const day = rangeDayInUse(ledger);
   const open = (day ? listRangeDayResultRows(day, ledger) : []).filter(
     ({ state }) => state === 'awaiting_solution',
@@ -190,10 +190,8 @@ export function nextPlannedDistance(
     const first = listed(learnedFrom.map(({ row }) => `${row.distanceM} m`));
     const message = 'Propose and freeze the candidate before firing the blind-validation row.';
     return {
-      refusal: {
-        title: 'Blind row locked',
-        message: first ? `${message} Fire ${first} for that: enter the distance in SOLUTION.` : message,
-      },
+      refusal: { title: 'Blind row locked', message: first ? `${message} Fire ${first} for that.` : message },
+      insteadM: learnedFrom[0]?.row.distanceM,
     };
   }
   return { targetDistanceM: distanceM };

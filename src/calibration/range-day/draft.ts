@@ -100,17 +100,35 @@ export function draftStatus(validation: RangeDayDraftValidation): readonly strin
   ];
 }
 
+const isBlind = ({ evidenceRole }: RangeDayPlanRow): boolean => evidenceRole === 'blind_holdout';
+
+/** The order in which the rows can be shot; null where they stand in it. */
+export function orderToShoot(rows: readonly RangeDayPlanRow[]): RangeDayPlanRow[] | null {
+  const firstBlind = rows.findIndex(isBlind);
+  const lastFit = rows.findLastIndex(({ evidenceRole }) => evidenceRole === 'calibration_fit');
+  if (firstBlind < 0 || lastFit < firstBlind) return null;
+  return [...rows.filter((row) => !isBlind(row)), ...rows.filter(isBlind)];
+}
+
+const distancesOf = (rows: readonly RangeDayPlanRow[]): string =>
+  listed(rows.map(({ distanceM }) => `${distanceM} m`));
+
 /** Why a plan that can be started leads to a row that can't be shot yet, and which order doesn't. */
 export function lockedRowWarning(validation: RangeDayDraftValidation): string | null {
   if (!validation.valid) return null;
   const { rows } = validation;
-  const isBlind = ({ evidenceRole }: RangeDayPlanRow) => evidenceRole === 'blind_holdout';
+  const inOrder = orderToShoot(rows);
+  if (!inOrder) return null;
   const firstBlind = rows.findIndex(isBlind);
-  const lastFit = rows.findLastIndex(({ evidenceRole }) => evidenceRole === 'calibration_fit');
-  if (firstBlind < 0 || lastFit < firstBlind) return null;
-  const inOrder = [...rows.filter((row) => !isBlind(row)), ...rows.filter(isBlind)];
-  return `Row ${firstBlind + 1} (${rows[firstBlind]!.distanceM} m) is a BLIND HOLDOUT. It stays locked until the FIT rows are shot and the candidate is frozen, so it belongs after them. This order works: ${listed(inOrder.map(({ distanceM }) => `${distanceM} m`))}.`;
+  return `Row ${firstBlind + 1} (${rows[firstBlind]!.distanceM} m) is a BLIND HOLDOUT. It stays locked until the FIT rows are shot and the candidate is frozen, so it belongs after them. This order works: ${distancesOf(inOrder)}.`;
 }
+
+/** Asked before rows are frozen in an order in which they can't be shot. */
+export const orderQuestion = (rows: readonly RangeDayPlanRow[], inOrder: readonly RangeDayPlanRow[]) => ({
+  title: 'Shoot the blind distance last?',
+  message: `Take this order: ${distancesOf(inOrder)}.\n\nThe BLIND HOLDOUT at ${distancesOf(rows.filter(isBlind))} stays locked until the candidate is frozen.`,
+  confirm: 'KEEP MINE',
+});
 
 /** What would make a plan better that can already be started. */
 export function draftAdvice(validation: RangeDayDraftValidation): string | null {

@@ -100,5 +100,8 @@ test('whoever comes to the blind row too early is told what to fire before it', 
   const shooter = createShooter();
   shooter.startDay({ 300: 'calibration_fit', 400: 'blind_holdout', 500: 'calibration_fit' });
   shooter.fire(300);
-  expect(nextPlannedDistance(shooter.ledger).refusal?.message).toMatch(/Fire 500 m for that:/);
+  expect(nextPlannedDistance(shooter.ledger)).toMatchObject({
+    refusal: { message: expect.stringMatching(/Fire 500 m for that\./) },
+    insteadM: 500,
+  });
 });

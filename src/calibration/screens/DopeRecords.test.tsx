@@ -5,6 +5,7 @@ import { CoreContext } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { CODE, photoOf, review, workspaceWith } from '../../targets/photos/testing/photographed-sheet';
 import { createSheetRequests } from '../../targets/sheet-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
@@ -63,7 +64,7 @@ const type = (label: string, text: string) =>
 const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
 
 test('a plan is mended until it can start, and leads to its first distance', () => {
-  const { core, lastDialog } = openPage();
+  const { core, lastDialog, answer } = openPage();
   press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
   screen.getByText('READY: FIT rows and a separate blind holdout will be frozen.');
   screen.getByText(/^Two fit distances leave the new G7 very uncertain/);
@@ -75,6 +76,7 @@ test('a plan is mended until it can start, and leads to its first distance', () 
   press('Move row 3 up');
   fireEvent.click(within(screen.getByTestId('range-day-draft-2')).getByRole('radio', { name: /BLIND/ }));
   press('START + FREEZE RANGE DAY');
+  answer('KEEP MINE');
   expect(lastDialog()).toMatchObject({ title: 'Range Day started' });
   expect(
     screen.getAllByText(/ m · (CALIBRATION FIT|BLIND HOLDOUT)$/).map(({ textContent }) => textContent),
@@ -83,6 +85,26 @@ test('a plan is mended until it can start, and leads to its first distance', () 
   press('SET NEXT PLANNED DISTANCE');
   expect(core.navigation.getState().tab).toBe('solution');
   expect(core.documents.latest().environment.targetDistanceM).toBe(300);
+});
+
+test.each([
+  ['TAKE THIS ORDER', [300, 400, 500]],
+  ['KEEP MINE', [300, 500, 400]],
+])('a day whose blind distance comes too early is asked about, and “%s” leads on', (label, distancesM) => {
+  const { core, answer, lastDialog, elsewhere, time } = openPage();
+  press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
+  press('Move row 3 up');
+  press('START + FREEZE RANGE DAY');
+  expect(lastDialog()?.message).toMatch(/^Take this order: 300 m, 400 m and 500 m\./);
+  answer(label);
+  const [day] = core.documents.latest().calibration.rangeDays;
+  expect(day?.rows.map(({ distanceM }) => distanceM)).toEqual(distancesM);
+  elsewhere(({ fire }) => fire(300));
+  time.pass(1000);
+  press('SET NEXT PLANNED DISTANCE');
+  if (lastDialog()?.title === 'Blind row locked') answer('SET 400\u00a0m');
+  expect(core.documents.latest().environment.targetDistanceM).toBe(400);
+  expect(core.navigation.getState().tab).toBe('solution');
 });
 
 test('a load that misses at the zero is zeroed before a day that learns from it starts, and other days just start', () => {
@@ -96,7 +118,9 @@ test('a load that misses at the zero is zeroed before a day that learns from it 
   start();
   expect(lastDialog()).toMatchObject({
     title: 'Match load misses at the zero',
-    message: expect.stringMatching(/0 hit 4 cm low at 100 m\..*\n\nTo zero the scope .* turn it to [56] UP/),
+    message: expect.stringMatching(
+      /^To zero the scope .* turn it to [56] UP .*\n\n.*0 hit 4 cm low at 100 m\./,
+    ),
   });
   answer('NOT YET');
   expect(core.documents.latest().calibration.rangeDays).toEqual([]);
@@ -480,12 +504,69 @@ test('what was typed for one shot never ends at another, which a sync has put in
   });
   type('Impact vertical', '+7');
   elsewhere(({ enterResult }) => enterResult(near));
-  screen.getByText(/^This shot got its result elsewhere/);
+  screen.getByText(/^The shot at 300 m no longer waits for a result/);
   expect(isDisabled('SAVE AGAINST THIS HISTORICAL SOLUTION')).toBe(true);
   press('Used solution: Select');
   fireEvent.click(screen.getByText(/^400 m · Range rifle \/ Match load · /));
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 400, impactVerticalCm: 7 }]);
+});
+
+test('a note for the only shot goes to the result that another phone has entered meanwhile', () => {
+  const { core, elsewhere, answer } = openPage();
+  const shot = elsewhere(({ fire }) => fire(300));
+  type('Observation notes', 'Cold barrel');
+  elsewhere(({ enterResult }) => enterResult(shot, { impactVertical: '-7', notes: 'Calm' }));
+  press('Used solution: Select');
+  fireEvent.click(screen.getByText(/^300 m · Range rifle \/ Match load · /));
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().calibration.dopeObservations.at(-1)).toMatchObject({
+    notes: 'Calm\nCold barrel',
+    rawEvidence: { canonicalImpact: { verticalMm: -70 } },
+  });
+  answer('OK');
+  expect(screen.queryByText(/no longer waits for a result/)).toBeNull();
+});
+
+/** The page of a shot at 300 m whose photo shows it 5 mm high and right, once this was typed for it. */
+async function openMeasured(typed: Readonly<Record<string, string>>) {
+  const page = openPage();
+  const { core, elsewhere } = page;
+  const shot = elsewhere(({ fire }) => fire(300));
+  const photo = photoOf(shot);
+  core.platform.codeScanner.findCode = async () => CODE;
+  await act(async () =>
+    core.documents.update((document) => ({
+      ...document,
+      targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review()] }),
+    })),
+  );
+  for (const [label, text] of Object.entries(typed)) type(label, text);
+  await screen.findByText('CALIBRATION-CANDIDATE GEOMETRY PASSED');
+  const finalize = () => act(async () => press('FINALIZE CALIBRATION CANDIDATE'));
+  return { ...page, finalize, results: () => core.documents.latest().calibration.dopeObservations };
+}
+
+test('a note that was typed for a shot stands with the result that its photo gives', async () => {
+  const { finalize, results, lastDialog } = await openMeasured({ 'Observation notes': 'Cold barrel, calm' });
+  await finalize();
+  expect(lastDialog()).toBeUndefined();
+  expect(results()).toMatchObject([{ notes: 'Cold barrel, calm', group: { centre: { verticalMm: 5 } } }]);
+  expect(screen.queryByText(/no longer waits for a result/)).toBeNull();
+  screen.getByText(/^No used solutions are waiting/);
+});
+
+test('whoever typed another impact than the photo shows says which is right', async () => {
+  const { finalize, results, lastDialog, answer } = await openMeasured({ 'Impact vertical': '-7' });
+  await finalize();
+  expect(lastDialog()?.message).toContain('Impact vertical: 7 cm LOW, on the photo 5 mm HIGH');
+  await act(async () => answer('LOOK AGAIN'));
+  expect(results()).toEqual([]);
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
+  await finalize();
+  await act(async () => answer('YES, THE PHOTO'));
+  expect(results()).toMatchObject([{ group: { centre: { verticalMm: 5 } } }]);
+  expect(screen.queryByText(/no longer waits for a result/)).toBeNull();
 });
 
 test.each([

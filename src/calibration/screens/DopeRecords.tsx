@@ -25,7 +25,6 @@ import type { Outing } from '../range-day/start';
 import { dopeRecordCard } from '../shots/dope-record-texts';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
-import { withMeasuredResult } from '../shots/save-result';
 import { dopeHistory, firedAtText, resultCard } from '../shots/shot-texts';
 import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
@@ -34,6 +33,7 @@ import { EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
 import { ProposalReview } from './ProposalReview';
 import { RangeDayPlan } from './RangeDayPlan';
 import { RunningRangeDay } from './RunningRangeDay';
+import { usePhotoResults } from './use-photo-results';
 import { useResultForm } from './use-result-form';
 
 /** From a fired solution to a confirmed result, and on to a calibrated profile. What is due stands first. */
@@ -53,6 +53,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     [calibration, chronographSessions, outing],
   );
   const result = useResultForm(calibration, shown);
+  const photoResults = usePhotoResults(result);
   const page = useFormPage();
   const top = useRef<View>(null);
   const results = useRef<View>(null);
@@ -80,8 +81,8 @@ export function DopeRecords({ shown }: { shown: boolean }) {
 
   const photos = (
     <TargetPhotos
-      takeResult={withMeasuredResult}
       document={document}
+      results={photoResults}
       selectedShot={result.correctedId ? undefined : result.shot}
     />
   );
@@ -97,7 +98,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   }
 
   const day = rangeDayView(calibration);
-  const isResultDue = !!result.shot || result.isOrphaned;
+  const isResultDue = !!result.shot || !!result.orphan;
   const isDecisionDue = cards.some(({ isDue }) => isDue);
   const proposals = <ProposalReview cards={cards} />;
   return (

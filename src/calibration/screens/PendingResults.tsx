@@ -27,7 +27,7 @@ import {
   type ResultEntries,
   type SeenResult,
 } from '../shots/result-entries';
-import { shotCard, shotLabel } from '../shots/shot-texts';
+import { orphanText, shotCard, shotLabel } from '../shots/shot-texts';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
 
@@ -96,7 +96,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
-  const { shots, shot, isOrphaned, correctedId } = result;
+  const { shots, shot, orphan, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
   const blocks = entryBlocks(entries, settings.distanceUnit);
   const publishedCharges = useDocument((document) => document.publishedCharges);
@@ -149,17 +149,16 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const bar = {
     save: { label: 'SAVE AGAINST THIS HISTORICAL SOLUTION', disabled: !shot, onPress: save },
     cancel:
-      isOrphaned || correctedId
+      orphan || correctedId
         ? { label: correctedId ? 'CANCEL' : 'DISCARD', onPress: () => void result.next() }
         : undefined,
   };
   return (
     <Form bar={bar} form={form}>
       <ResultSection place={place}>
-        {isOrphaned && (
+        {orphan && (
           <Text accessibilityRole="alert" style={recordStyles.warning}>
-            This shot got its result elsewhere in the meantime. What you typed is still here: choose the shot
-            that it belongs to, or discard it.
+            {orphanText(orphan.shot, shots, settings)}
           </Text>
         )}
         {correctedId && (
@@ -169,7 +168,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
               ' A calibration was fitted or judged with the old one, and doesn’t change: reject or revert it, and calibrate again.'}
           </Text>
         )}
-        {!isOrphaned && !correctedId && <Text style={textStyles.cardBody}>Enter where these shots hit.</Text>}
+        {!orphan && !correctedId && <Text style={textStyles.cardBody}>Enter where these shots hit.</Text>}
         {(shots.length > 1 || !shot) && (
           <UsedSolutionChoice chosen={shot} onChoose={result.choose} shots={shots} />
         )}

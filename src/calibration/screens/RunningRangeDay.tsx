@@ -42,7 +42,8 @@ export const RunningRangeDay = memo(function RunningRangeDay({
     useSubject(createCalibration);
   const { day, heading, waiting, rows, blindNote, fitNote, canComplete, endEarly, propose } = view;
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
-  const canShootOn = !nextPlannedDistance(document.calibration).refusal;
+  const next = nextPlannedDistance(document.calibration);
+  const canShootOn = !next.refusal || next.insteadM !== undefined;
   const isUnshot = rows.every(({ state }) => state === 'awaiting_solution');
   return (
     <Section accent="orange" eyebrow="CALIBRATION RANGE DAY" title="Lock roles before firing">

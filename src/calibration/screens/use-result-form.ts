@@ -8,7 +8,8 @@ import { findShot } from '../ledger/ledger-lookup';
 import { firedAt, isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
-import { entriesOf } from '../shots/correction';
+import { isMistake } from '../ledger/standing-shots';
+import { addedTo, entriesOf } from '../shots/correction';
 import { entriesForNextShot, FIRST_ENTRIES, isBegun, type ResultEntries } from '../shots/result-entries';
 
 const FORM = 'shot-result';
@@ -99,24 +100,35 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     if (!saved) setDrafts((now) => ({ ...now, chosenId: shotId }));
   }
 
-  /** What has lost its shot goes to the one that is chosen for it, unless another result was begun there. */
+  /** What waits for a result in vain goes to the shot that is chosen for it, unless another result was begun there. */
   function choose(shotId: string): void {
-    if (orphanedId && !begun[shotId]) {
-      setDrafts((now) => withEntries(without(now, orphanedId), shotId, entries));
+    const saved = effectiveObservationForShot(ledger, shotId);
+    const placeId = saved?.id ?? shotId;
+    if (orphanedId && !begun[placeId]) {
+      const moved = saved ? addedTo(entriesOf(saved), entries) : entries;
+      setDrafts((now) => withEntries(without(now, orphanedId), placeId, moved));
     }
     open(shotId);
   }
+
+  const ofEachShot = {
+    /** What was typed for a shot so far, whichever one the form shows. */
+    typedFor: (shotId: string): ResultEntries | undefined => begun[shotId],
+    /** The shot has got its result from elsewhere, and what was typed for it went along. */
+    wentAlong: (shotId: string) => setDrafts((now) => without(now, shotId)),
+  };
 
   if (correction) {
     const { correctedId, saved } = correction;
     const corrected = begun[correctedId] ?? saved;
     return {
+      ...ofEachShot,
       shot: correction.shot,
       correctedId,
       entries: corrected,
       saved,
       shots: [correction.shot],
-      isOrphaned: false,
+      orphan: null,
       open,
       choose,
       enter: (entered: Partial<ResultEntries>) =>
@@ -128,15 +140,19 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       },
     };
   }
+  const lostShot = orphanedId ? findShot(ledger, orphanedId) : undefined;
+  const canCorrect = lostShot && !isMistake(ledger, lostShot.id);
   return {
+    ...ofEachShot,
     entries,
     shot,
     /** Those that can be chosen. */
-    shots: pending,
+    shots: canCorrect ? [lostShot, ...pending] : pending,
     /** The saved result that is entered again, and what it says. */
     correctedId: null,
     saved: undefined,
-    isOrphaned: orphanedId !== undefined,
+    /** What was typed has lost its shot: that has a result by now, or is gone. */
+    orphan: orphanedId === undefined ? null : { shot: lostShot },
     open,
     choose,
     enter(entered: Partial<ResultEntries>): void {

@@ -1,11 +1,12 @@
 import { roundTo } from '../../shared/numbers';
+import { isPhotoNote } from '../../targets/photos/evidence/dope-observation';
 import { sidedTextOf } from '../../ui/form/sides';
 import type { DialledAxis, DopeObservation, ObservedGroup } from '../ledger/ledger-types';
-import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
+import { FIRST_ENTRIES, isBegun, type ResultEntries } from './result-entries';
 
 /** A saved result as it would be entered now, for the one field that was wrong. */
 export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObservation): ResultEntries {
-  const entries = { ...FIRST_ENTRIES, confidence: confidence.level, notes };
+  const entries = { ...FIRST_ENTRIES, confidence: confidence.level, notes: isPhotoNote(notes) ? '' : notes };
   switch (rawEvidence.method) {
     case 'not_inspected':
       return { ...entries, inspectionState: 'not_inspected' };
@@ -38,6 +39,12 @@ export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObserva
       };
     }
   }
+}
+
+/** What was typed for a shot while it got a result elsewhere, as a correction of that. A note alone leaves the rest as it is. */
+export function addedTo(saved: ResultEntries, typed: ResultEntries): ResultEntries {
+  const notes = [saved.notes, typed.notes].filter(Boolean).join('\n');
+  return { ...(isBegun({ ...typed, notes: '' }) ? typed : saved), notes };
 }
 
 const text = (value: number | null | undefined): string => (value == null ? '' : String(roundTo(value, 6)));

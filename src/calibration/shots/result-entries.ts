@@ -119,7 +119,7 @@ function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
   ] as const satisfies readonly FormLine[];
 }
 
-const MM_PER_CM = 10;
+export const MM_PER_CM = 10;
 
 /** Whoever has chosen yards thinks of a target in inches. */
 export function inchesDoubt(cm: number): Doubt | undefined {
@@ -184,7 +184,7 @@ const centre = <Key extends keyof ResultEntries>(
 };
 
 /** Whoever measures one place twice is off by less. */
-const SAME_PLACE_MM = 10;
+export const SAME_PLACE_MM = 10;
 
 function elsewhereDoubt(
   mm: number | null,

@@ -1,3 +1,4 @@
+import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
 import { type DopeObservationInput, targetPhotoEvidenceToDopeObservation } from './evidence/dope-observation';
@@ -7,10 +8,20 @@ import {
   finalizeTargetPhotoEvidence,
   type TargetPhotoEvidence,
 } from './evidence/evidence';
+import type { TargetPhotoGroup } from './evidence/group';
 import { conditionsOf, type OpenReview } from './open-review';
 
 /** The calibration's own way to take in a result, with all that is kept of it; fails with a sentence. */
 export type TakeResult = (document: LocalData, input: DopeObservationInput) => LocalData;
+
+/** What becomes of the results that photos give, beside those that are typed. */
+export interface PhotoResults {
+  take: TakeResult;
+  /** Asked first, where something was typed for the shot that the photo doesn't show. */
+  questions?: (shotEventId: string, group: TargetPhotoGroup) => readonly Question[];
+  /** The result is stored. */
+  onTaken?: (shotEventId: string) => void;
+}
 
 /** For whoever sees on a photo that the result of its shot is wrong. */
 export const WAY_TO_CORRECT =

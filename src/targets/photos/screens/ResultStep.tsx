@@ -10,7 +10,7 @@ import { textStyles } from '../../../ui/styles/text';
 import { questionsBeforeSave, windQuestion } from '../before-save';
 import type { SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
-import type { TakeResult } from '../finish-review';
+import type { PhotoResults } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
 import { eligibilityTexts, type Measured, measuredTexts, roleNote } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
@@ -24,7 +24,7 @@ const CONFIDENCES = [
 
 export interface ResultStepProps {
   open: OpenReview;
-  takeResult: TakeResult;
+  results: PhotoResults;
   onFinished: () => void;
 }
 
@@ -34,7 +34,7 @@ const WHAT_IS_SAVED =
 /** `hasResult`: what the photo shows can't become the result of its shot any more. */
 export function ResultStep({
   open,
-  takeResult,
+  results,
   onFinished,
   hasResult,
   signs,
@@ -47,12 +47,17 @@ export function ResultStep({
   const { isEligible, text, remedy } = eligibilityTexts(result, signs);
   const note = roleNote(shot, original.target);
   async function finalize(use: EvidenceUse) {
-    for (const question of questionsBeforeSave(open, signs)) {
+    const isResult = use === 'calibration_candidate';
+    const group = isResult && !('failure' in result) && result.group;
+    const besideTyped = (group && results.questions?.(shot.id, group)) || [];
+    for (const question of [...questionsBeforeSave(open, signs), ...besideTyped]) {
       if (!(await isConfirmed(dialogs, question))) return;
     }
-    const wind = use === 'calibration_candidate' ? windQuestion(open) : null;
+    const wind = isResult ? windQuestion(open) : null;
     const wasCalm = wind ? await isConfirmed(dialogs, wind) : undefined;
-    if (photos.finalize(use, confidence as EvidenceConfidence, takeResult, wasCalm)) onFinished();
+    if (!photos.finalize(use, confidence as EvidenceConfidence, results.take, wasCalm)) return;
+    if (isResult) results.onTaken?.(shot.id);
+    onFinished();
   }
   return (
     <Step title="4 · REVIEW DETERMINISTIC RESULT">

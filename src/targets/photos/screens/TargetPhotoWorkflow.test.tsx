@@ -22,11 +22,13 @@ import {
 } from '../testing/photographed-sheet';
 import { TargetPhotoWorkflow, type TargetPhotoWorkflowProps } from './TargetPhotoWorkflow';
 
+const RESULTS = { take: withMeasuredResult };
+
 function Page({ selectedShot }: Partial<TargetPhotoWorkflowProps>) {
   return (
     <TargetPhotoWorkflow
-      takeResult={withMeasuredResult}
       document={useDocument((document) => document)}
+      results={RESULTS}
       selectedShot={selectedShot}
     />
   );

@@ -14,7 +14,7 @@ import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { createTargets } from '../../targets';
 import { signDoubt } from '../corner-signs';
-import { type TakeResult, WAY_TO_CORRECT } from '../finish-review';
+import { type PhotoResults, WAY_TO_CORRECT } from '../finish-review';
 import { earlierMarks, openDraft, openReview } from '../open-review';
 import { NO_SHEET } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
@@ -34,11 +34,11 @@ export interface TargetPhotoWorkflowProps {
   document: LocalData;
   /** The shot whose result comes next: a new photo is tied to it. None while no shot waits for its result. */
   selectedShot: PhotographedShot | undefined;
-  takeResult: TakeResult;
+  results: PhotoResults;
 }
 
 /** From the photo of a shot target to a measured group that counts as evidence. */
-export function TargetPhotoWorkflow({ document, selectedShot, takeResult }: TargetPhotoWorkflowProps) {
+export function TargetPhotoWorkflow({ document, selectedShot, results }: TargetPhotoWorkflowProps) {
   const photos = useSubject(createTargetPhotos);
   const { pending, reviewId, status: news } = useStore(photos);
   const draft = openDraft(document, reviewId);
@@ -67,7 +67,7 @@ export function TargetPhotoWorkflow({ document, selectedShot, takeResult }: Targ
       <Capture selectedShot={selectedShot} statusRef={status} />
       {pending && <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} />}
       {workspace.drafts.length > 1 && <OpenReviews openId={draft!.id} workspace={workspace} />}
-      {open && <Review takeResult={takeResult} onFinished={showOutcome} open={open} />}
+      {open && <Review onFinished={showOutcome} open={open} results={results} />}
       {draft && (
         <Button label="DELETE THIS REVIEW" onPress={() => photos.deleteReview(showOutcome)} variant="ghost" />
       )}

@@ -1,0 +1,32 @@
+import { useMemo, useRef } from 'react';
+import { useCore } from '../../core/core-context';
+import type { PhotoResults } from '../../targets/photos/finish-review';
+import { findShot } from '../ledger/ledger-lookup';
+import { questionsBesidePhoto } from '../shots/beside-photo';
+import { withMeasuredResult } from '../shots/save-result';
+import type { ResultForm } from './use-result-form';
+
+/** A photo gives the result of its shot; the notes that were typed for that stand with it. */
+export function usePhotoResults(form: ResultForm): PhotoResults {
+  const { documents } = useCore();
+  const latest = useRef(form);
+  latest.current = form;
+  // Every key typed into a result would draw the photo again.
+  return useMemo(
+    () => ({
+      take: (document, input) =>
+        withMeasuredResult(document, {
+          ...input,
+          notes: latest.current.typedFor(input.shotEventId)?.notes.trim() || input.notes,
+        }),
+      questions(shotEventId, group) {
+        const document = documents.latest();
+        const shot = findShot(document.calibration, shotEventId);
+        const typed = latest.current.typedFor(shotEventId);
+        return shot && typed ? questionsBesidePhoto(typed, shot, group, document) : [];
+      },
+      onTaken: (shotEventId) => latest.current.wentAlong(shotEventId),
+    }),
+    [documents],
+  );
+}

@@ -1,0 +1,97 @@
+import type { Question } from '../../core/asking';
+import type { LocalData } from '../../document/local-data';
+import { keepQuestion, writtenDoubt } from '../../records/charges/written-charges';
+import { roundTo } from '../../shared/numbers';
+import { inWords } from '../../shared/words';
+import type { TargetPhotoGroup } from '../../targets/photos/evidence/group';
+import { type Sides, sidedTextOf, toldWithSide } from '../../ui/form/sides';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import { inUnit } from '../../ui/form/typed-unit';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import {
+  FIRST_ENTRIES,
+  HORIZONTAL_SIDES,
+  isBegun,
+  MM_PER_CM,
+  type ResultEntries,
+  SAME_PLACE_MM,
+  VERTICAL_SIDES,
+} from './result-entries';
+
+type Measure = Extract<
+  keyof ResultEntries,
+  `impact${'Vertical' | 'Horizontal'}` | `centre${string}` | 'extremeSpread' | 'meanRadius'
+>;
+
+const NO_SIDES: Sides = ['', ''];
+
+/** What can be measured by hand as well as on a photo, and what the photo says of it. */
+const MEASURES: readonly [
+  key: Measure,
+  name: string,
+  sides: Sides,
+  onPhoto: (group: TargetPhotoGroup) => number | null | undefined,
+][] = [
+  ['impactVertical', 'Impact vertical', VERTICAL_SIDES, ({ centre }) => centre?.verticalHighMm],
+  ['impactHorizontal', 'Impact horizontal', HORIZONTAL_SIDES, ({ centre }) => centre?.horizontalRightMm],
+  ['centreVertical', 'Group centre vertical', VERTICAL_SIDES, ({ centre }) => centre?.verticalHighMm],
+  [
+    'centreHorizontal',
+    'Group centre horizontal',
+    HORIZONTAL_SIDES,
+    ({ centre }) => centre?.horizontalRightMm,
+  ],
+  ['extremeSpread', 'Extreme spread', NO_SIDES, ({ size }) => size?.extremeSpreadMm],
+  ['meanRadius', 'Mean radius', NO_SIDES, ({ size }) => size?.meanRadiusMm],
+];
+
+const told = (text: string, unit: string, sides: Sides): string => {
+  const [size, side] = toldWithSide(text, sides).split(' ');
+  return [size, unit, side].filter(Boolean).join(' ');
+};
+
+/** Where the photo says something else than was typed: "Extreme spread: 80 mm, on the photo 42 mm". */
+function differences(typed: ResultEntries, group: TargetPhotoGroup): string[] {
+  const { inspectionState, method } = typed;
+  if (inspectionState === 'not_inspected') return [`Inspection state: ${inWords(inspectionState)}`];
+  const isMeasured = inspectionState === 'observed' && method === 'measured';
+  const isCentred = inspectionState === 'dead_centre';
+  const dialled = isMeasured || isCentred ? [] : ['DOPE method: DIALLED TO CENTRE'];
+  const measured = MEASURES.flatMap(([key, name, sides, onPhoto]) => {
+    const isImpact = key === 'impactVertical' || key === 'impactHorizontal';
+    if (isImpact ? !isMeasured && !isCentred : typed[key] === '') return [];
+    // Nobody has typed the zero that stands there from the beginning.
+    if (isImpact && isMeasured && typed[key] === FIRST_ENTRIES[key]) return [];
+    const unit = isImpact ? typed.impactUnit : 'mm';
+    const text = isImpact && isCentred ? '0' : inUnit(typed[key], unit);
+    const mm = (readTypedNumber(text) ?? Number.NaN) * (unit === 'cm' ? MM_PER_CM : 1);
+    const photoMm = onPhoto(group) ?? null;
+    if (photoMm !== null && Math.abs(mm - photoMm) <= SAME_PLACE_MM) return [];
+    const photo = photoMm === null ? 'unknown' : told(sidedTextOf(roundTo(photoMm, 1)), 'mm', sides);
+    return [`${name}: ${told(text, unit, sides)}, on the photo ${photo}`];
+  });
+  return [...dialled, ...measured];
+}
+
+/** All that is asked before the photo of a shot gives its result, for which something was typed by hand. */
+export function questionsBesidePhoto(
+  typed: ResultEntries,
+  { snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>,
+  group: TargetPhotoGroup,
+  { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
+): Question[] {
+  const lines = isBegun({ ...typed, notes: '' }) ? differences(typed, group) : [];
+  const doubt = writtenDoubt(typed.notes, { load: snapshot.load, title: '' }, publishedCharges);
+  return [
+    ...(lines.length > 0 ? [otherQuestion(lines, typed.notes.trim() !== '')] : []),
+    ...(doubt ? [keepQuestion(typed.notes, doubt.message)] : []),
+  ];
+}
+
+const otherQuestion = (lines: readonly string[], hasNotes: boolean): Question => ({
+  title: 'Is the photo right?',
+  message: `You typed something else for this shot:\n\n${lines.join('\n')}\n\nThe result will be what the photo shows${hasNotes ? ', with your notes' : ''}.`,
+  confirm: 'YES, THE PHOTO',
+  cancel: 'LOOK AGAIN',
+  isCancelFirst: true,
+});
