@@ -1,21 +1,37 @@
-import type { ReactNode } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { type ReactNode, useState } from 'react';
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { Button, buttonStyles } from './Button';
 import { MakesRoom } from './MakesRoom';
+import { textStyles } from './styles/text';
 import { body } from './styles/type';
 import { outdoorColors as colors } from './theme';
 
+const LINE = 21;
+/** The page beneath can still be used. */
+const SHARE_OF_SCREEN = 0.3;
+
 /** What has to be read, whichever page is open: it stands over all of them, with the ways on beneath. */
-export const TopNotice = ({ text, children }: { text: string; children: ReactNode }) => (
-  <MakesRoom>
-    <View aria-live="polite" style={styles.notice}>
-      <ScrollView style={styles.words}>
-        <Text style={styles.text}>{text}</Text>
-      </ScrollView>
-      {children}
-    </View>
-  </MakesRoom>
-);
+export function TopNotice({ text, children }: { text: string; children: ReactNode }) {
+  const { height, fontScale } = useWindowDimensions();
+  const line = LINE * fontScale;
+  // No line is cut through.
+  const room = Math.floor((height * SHARE_OF_SCREEN) / line) * line;
+  const [textHeight, setTextHeight] = useState(0);
+  return (
+    <MakesRoom>
+      <View aria-live="polite" style={styles.notice}>
+        <ScrollView
+          onContentSizeChange={(_, shown) => setTextHeight(shown)}
+          style={{ flexGrow: 0, maxHeight: room }}
+        >
+          <Text style={styles.text}>{text}</Text>
+        </ScrollView>
+        {textHeight > room + 1 && <Text style={textStyles.cardMeta}>There is more: scroll the text.</Text>}
+        {children}
+      </View>
+    </MakesRoom>
+  );
+}
 
 interface PostponableProps {
   text: string;
@@ -43,7 +59,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: 14,
     paddingVertical: 10,
   },
-  /** A long text can be read whole, and the page beneath still used. */
-  words: { flexGrow: 0, maxHeight: 140 },
-  text: { ...body(15, 21), color: colors.warningText },
+  text: { ...body(15, LINE), color: colors.warningText },
 });
