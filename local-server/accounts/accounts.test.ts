@@ -27,7 +27,11 @@ test('the first account owns the server, every other one needs the invitation ma
   const register = (email: string, inviteCode: string) =>
     ask('POST /auth/register', { ...OWNER, email, inviteCode });
   expect(await register('friend@example.com', '')).toMatchObject({ status: 403 });
-  expect(await register('other@example.com', code)).toMatchObject({ status: 403 });
+  // The right code with a slip in the address: a new code wouldn't help.
+  expect(await register('other@example.com', code)).toMatchObject({
+    status: 403,
+    body: { message: expect.stringMatching(/not valid for other@example\.com\. Check both/) },
+  });
   const friend = await register('friend@example.com', code.toUpperCase());
   expect(friend).toMatchObject({
     status: 201,

@@ -146,7 +146,7 @@ export function openInvitations({ database, now, random }: Store) {
       if (invitation?.status !== 'active') {
         throw new Refusal(
           403,
-          'This invitation code is not valid for this email address. Ask the owner for a new one.',
+          `This invitation code is not valid for ${email}. Check both for a slip: it has to be the address that was invited. If both are right, ask the owner for a new code.`,
         );
       }
       const time = timeAfter(0);

@@ -16,7 +16,8 @@ test("a new password from the server's own machine lets its owner in, and nobody
 
   const database = openDataFolder(dataFolder);
   const give = (email: string) => giveNewPassword({ database, now: Date.now, random: randomBytes }, email, 1);
-  await expect(give('nobody@example.com')).rejects.toThrow('has the address nobody@example.com');
+  // Who has changed an address with a slip finds it here: the app promises so.
+  await expect(give('nobody@example.com')).rejects.toThrow(/has the address nobody@.*friend@example\.com/);
   const password = await give(' Owner@Example.com ');
   database.close();
 

@@ -1,7 +1,7 @@
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
 import { findItem } from '../document/items/items';
 import type { PersonalItemRef } from '../document/items/kinds';
-import type { OverruledEdit, ReplacedValues } from '../document/join/overruled-edits';
+import type { OverruledEdit, PairedValues, ReplacedValues } from '../document/join/overruled-edits';
 import type { LocalData } from '../document/local-data';
 import { hasNotice, recordNotice } from '../records/record-words';
 
@@ -16,7 +16,7 @@ const MATTERS = new Set([
   'powderChargeGrains',
 ]);
 
-type Told = PersonalItemRef & Partial<Pick<ReplacedValues, 'values'>>;
+type Told = PersonalItemRef & Partial<Pick<ReplacedValues, 'values'> & Pick<PairedValues, 'paired'>>;
 
 function recordsIn(edit: OverruledEdit): readonly Told[] {
   if (typeof edit === 'string') return [];
@@ -28,8 +28,8 @@ const isWarnedOf = ({ kind, id }: Told, document: LocalData): boolean => {
   return item !== undefined && hasNotice(kind) && recordNotice(kind, item, document) !== '';
 };
 
-const tellsWhatMatters = ({ values = {} }: Told): boolean =>
-  Object.keys(values).some((member) => MATTERS.has(member));
+const tellsWhatMatters = ({ values, paired }: Told): boolean =>
+  Object.keys({ ...values, ...paired }).some((member) => MATTERS.has(member));
 
 const isInUse = ({ id }: Told, { activeRifleId, activeLoadId }: LocalData): boolean =>
   id === activeRifleId || id === activeLoadId;

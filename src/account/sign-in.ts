@@ -44,7 +44,7 @@ class Refused extends Error {
 
 /** For whoever has forgotten it as for the server's owner, who are one person at times. */
 export const forgottenPassword = (email: string): string =>
-  `Password forgotten? The server’s owner can give ${email || 'you'} a new one. Where the server was started with “npm start”, the owner ends it, types “npm run new-password ${email || 'you@example.com'}” in the same place, and starts it again.`;
+  `Password forgotten? The server’s owner can give ${email || 'you'} a new one. Where the server was started with “npm start”, the owner ends it, types “npm run new-password ${email || 'you@example.com'}” in the same place, and starts it again. If no account has that address, the command says which ones there are: yours may have been changed with a slip.`;
 
 export const CHANGED_ELSEWHERE =
   'If you changed your email address or password on another device, enter the new one.';

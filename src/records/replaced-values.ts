@@ -174,6 +174,12 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
   if ('place' in edit) {
     return `“${personalItemLabel(edit.kind, now, document)}” was changed on one phone while another one ${PUT_AWAY[edit.place]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
   }
+  if ('paired' in edit) {
+    const [velocity, charge] = ['muzzleVelocityFps', 'powderChargeGrains'].map((member) =>
+      wordsOf(member, edit.kind, document).said(now[member]),
+    );
+    return `${changedOnTwo(edit.kind, now, document)} One says ${velocity}, the other one ${charge} of powder. Both stand now. Is ${velocity} right for ${charge}? If not, correct it in the load.`;
+  }
   if ('isCopy' in edit) {
     const original = membersOf(findItem(document, { kind: edit.kind, id: textOf(now.copyOf) }));
     const [name, copyName] = [original, now].map((item) => personalItemLabel(edit.kind, item, document));

@@ -103,7 +103,13 @@ const withFoundOut: SettleChoices<LoadProfile> = (...both) => {
   const met = partsIn(other, standing);
   const unsaid = partsIn(kept, (['made of', 'velocity', 'g7'] as const).filter(isUnsaid));
   const givesWay = changedFields(RECORD_FIELDS.load, { ...other, ...unsaid }, { ...kept, ...met });
-  const settled = { ...recipe, isContested: givesWay.has(RECIPE), ...(standing.length > 0 && { met }) };
+  const isOtherCharge = other.powderChargeGrains > 0 && other.powderChargeGrains !== kept.powderChargeGrains;
+  const settled = {
+    ...recipe,
+    isContested: givesWay.has(RECIPE),
+    ...(standing.length > 0 && { met }),
+    ...(standing.includes('velocity') && isOtherCharge && { isPaired: true }),
+  };
   return new Map([...choices, [RECIPE, settled]]);
 };
 

@@ -54,15 +54,33 @@ const NEAR = { powderChargeGrains: 42.3 };
 const FAR = { powderChargeGrains: 44 };
 const WITH_ITS_OWN = { ...NEAR, muzzleVelocityFps: 2765 };
 
-/** Where something gives way, both phones tell its value. */
-test.each<[what: string, one: object, other: object, stands: object, gaveWay?: string]>([
-  ['a velocity and a charge near its own', VELOCITY, NEAR, { ...VELOCITY, ...NEAR }],
-  ['a velocity and another charge', VELOCITY, FAR, FAR, '2754\u00a0fps'],
-  ['a velocity and a charge with its own', VELOCITY, WITH_ITS_OWN, WITH_ITS_OWN, '2754\u00a0fps'],
+/** Where something gives way, both phones tell its value; where both may stand, they ask whether they fit. */
+test.each<[what: string, one: object, other: object, stands: object, told?: string]>([
+  [
+    'a velocity and a charge near its own',
+    VELOCITY,
+    NEAR,
+    { ...VELOCITY, ...NEAR },
+    'Is 2754\u00a0fps right for 42.3\u00a0gr?',
+  ],
+  ['a velocity and another charge', VELOCITY, FAR, FAR, 'in place of 2754\u00a0fps.'],
+  [
+    'a velocity and a charge with its own',
+    VELOCITY,
+    WITH_ITS_OWN,
+    WITH_ITS_OWN,
+    'in place of 2754\u00a0fps.',
+  ],
   ['a velocity and a G7', VELOCITY, { bcG7: 0.26 }, { ...VELOCITY, bcG7: 0.26 }],
   ['a G7 and a charge', { bcG7: 0.26 }, FAR, { ...FAR, bcG7: 0.26 }],
-  ['a G7 and another bullet', { bcG7: 0.26 }, { bullet: 'Veld 150' }, { bullet: 'Veld 150' }, '0.26'],
-])('of two phones’ corrections, %s, none is lost without a word', async (_, one, other, stands, gaveWay) => {
+  [
+    'a G7 and another bullet',
+    { bcG7: 0.26 },
+    { bullet: 'Veld 150' },
+    { bullet: 'Veld 150' },
+    'in place of 0.26.',
+  ],
+])('of two phones’ corrections, %s, none is lost without a word', async (_, one, other, stands, tells) => {
   for (const [earlier, later] of [
     [one, other],
     [other, one],
@@ -85,7 +103,7 @@ test.each<[what: string, one: object, other: object, stands: object, gaveWay?: s
       for (const { find, document } of [a, b]) {
         expect(find('load', 'x')).toMatchObject({ ...LOAD, ...stands });
         const told = document().overruledEdits.map((edit) => overruledText(document(), edit));
-        expect(told).toEqual(gaveWay ? [expect.stringContaining(`in place of ${gaveWay}.`)] : []);
+        expect(told).toEqual(tells ? [expect.stringContaining(tells)] : []);
       }
     }
 });

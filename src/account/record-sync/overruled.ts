@@ -17,6 +17,7 @@ import { replacedValues } from '../../records/replaced-values';
 import { settleOfKind } from '../../records/settle-fields';
 import { enteredTwice } from './entered-twice';
 import { outlivedDeletions } from './outlived-deletions';
+import { pairedUnasked } from './paired-unasked';
 import { putAwayUnseen } from './put-away-unseen';
 
 /** The joined record as it would be had every choice between the two copies fallen the other way. */
@@ -71,7 +72,7 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
       return tell([...contested, ...givenUp], replaced);
     });
-    return [...putAwayUnseen(kind, own, kept), ...givenWay];
+    return [...putAwayUnseen(kind, own, kept), ...givenWay, ...pairedUnasked(kind, own, kept)];
   });
   return [...copies, ...edits, ...outlivedDeletions(local, joined), ...enteredTwice(local, server, joined)];
 }

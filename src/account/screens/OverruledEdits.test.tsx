@@ -48,3 +48,24 @@ test('tells first of too much powder, then of what moves the clicks in use, and 
   });
   expect(screen.queryByRole('button')).toBeNull();
 });
+
+test('whoever reads what was changed before they signed in is led to each of it', () => {
+  const unsent = [exampleRifle, exampleLoad].map(({ id, name }, i) => ({
+    ...{ kind: (['rifle', 'load'] as const)[i]!, id, name },
+    ...{ did: 'changed' as const, values: { notes: 'clean first' } },
+  }));
+  const { core } = signedInApp({
+    ...{ rifles: [exampleRifle], loads: [exampleLoad] },
+    overruledEdits: [{ unsent, development: ['“Ladder”'] }],
+  });
+  renderIn(core, <OverruledEdits />);
+  const look = (name: string) => {
+    fireEvent.click(screen.getByRole('button', { name: `LOOK AT ${name}` }));
+    const { tab, recordTab } = core.navigation.getState();
+    return tab === 'records' ? recordTab : tab;
+  };
+  const [rifle, load] = [exampleRifle, exampleLoad].map(({ name }) => `“${name}”`) as [string, string];
+  expect([rifle, load, 'LOAD DEVELOPMENT', rifle].map(look)).toEqual([
+    ...['rifles', 'loads', 'development', 'rifles'],
+  ]);
+});

@@ -1,9 +1,10 @@
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import {
   isUnsent,
   type OverruledEdit,
-  type UnsentEdits,
+  type UnsentEdit,
   withoutOverruled,
 } from '../../document/join/overruled-edits';
 import { createFormRequests, hasForm } from '../../records/form-requests';
@@ -29,7 +30,7 @@ export function OverruledEdits() {
     <TopNotice text={sentence}>
       {count > 1 && <Text style={textStyles.cardMeta}>1 of {count} to read</Text>}
       <View style={buttonStyles.buttonRow}>
-        {isUnsent(edit) && <LookAt {...edit} />}
+        <LookAt edit={edit} />
         <Button
           label="I HAVE READ THIS"
           onPress={() => hasRead(edit)}
@@ -41,19 +42,55 @@ export function OverruledEdits() {
   );
 }
 
-/** A single record opens itself; several, or one that was put away, are all found in the cabinet. */
-function LookAt({ unsent, development }: UnsentEdits) {
+interface Way {
+  key: string;
+  name: string;
+  go: () => void;
+}
+
+/** One after the other: a record opens itself, and one that was put away is found in the cabinet. */
+function LookAt({ edit }: { edit: OverruledEdit }) {
   const { navigation } = useCore();
   const { open } = useSubject(createFormRequests);
-  function look() {
-    const [first, ...others] = unsent;
-    if (!first) return navigation.goTo({ tab: 'development' });
-    const { kind, id, did } = first;
+  const [seen, setSeen] = useState<readonly string[]>([]);
+
+  function wayTo({ kind, id, did, name }: UnsentEdit): Way {
     const isInUse = did === 'added' || did === 'changed' || did === 'restored';
-    if (others.length === 0 && isInUse && hasForm(kind)) open({ kind, id });
-    else navigation.goTo({ tab: 'records', recordTab: 'cabinet' });
+    const go = () =>
+      isInUse && hasForm(kind)
+        ? open({ kind, id })
+        : navigation.goTo({ tab: 'records', recordTab: 'cabinet' });
+    return { key: id, name: `“${name}”`, go };
   }
-  // Range days and settings have pages of their own.
-  if (unsent.length === 0 && !development) return null;
-  return <Button label="LOOK AT IT" onPress={look} style={buttonStyles.buttonGrow} />;
+
+  function waysOn(): Way[] {
+    if (typeof edit === 'string') return [];
+    if ('paired' in edit) {
+      const { kind, id } = edit;
+      return hasForm(kind) ? [{ key: id, name: '', go: () => open({ kind, id }) }] : [];
+    }
+    // Range days and settings have pages of their own.
+    if (!isUnsent(edit)) return [];
+    const development = {
+      key: '',
+      name: 'LOAD DEVELOPMENT',
+      go: () => navigation.goTo({ tab: 'development' }),
+    };
+    return [...edit.unsent.map(wayTo), ...(edit.development ? [development] : [])];
+  }
+
+  const ways = waysOn();
+  const next = ways.find(({ key }) => !seen.includes(key)) ?? ways[0];
+  if (!next) return null;
+  function look({ key, go }: Way) {
+    setSeen(ways.every((way) => way.key === key || seen.includes(way.key)) ? [] : [...seen, key]);
+    go();
+  }
+  return (
+    <Button
+      label={ways.length > 1 ? `LOOK AT ${next.name}` : 'LOOK AT IT'}
+      onPress={() => look(next)}
+      style={buttonStyles.buttonGrow}
+    />
+  );
 }

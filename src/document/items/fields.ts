@@ -152,7 +152,7 @@ export function meetMember(member: string, earlier: PersonalRecord, later: Perso
  * been.
  */
 export function fieldTimesOf(item: PersonalRecord): Omit<FieldTimes, 'editedAt'> {
-  const { editedAt, others, fields, gaveWay, replaced } = membersOf(item.fieldTimes);
+  const { editedAt, others, fields, gaveWay, replaced, pairedAt } = membersOf(item.fieldTimes);
   const isOfThisEdit = editedAt === editedAtOf(item);
   return isOfThisEdit && isRecord(fields)
     ? {
@@ -160,6 +160,7 @@ export function fieldTimesOf(item: PersonalRecord): Omit<FieldTimes, 'editedAt'>
         fields: fields as FieldTimes['fields'],
         ...(isRecord(gaveWay) && { gaveWay: gaveWay as FieldTimes['fields'] }),
         ...(isRecord(replaced) && { replaced: replaced as FieldTimes['replaced'] }),
+        ...(pairedAt !== undefined && { pairedAt: textOf(pairedAt) }),
       }
     : { others: editedAtOf(item), fields: linesTakenOut(item) };
 }

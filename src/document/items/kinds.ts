@@ -54,6 +54,8 @@ export interface FieldTimes {
   gaveWay?: Readonly<Record<string, string>>;
   /** What they said, by field: the phone whose own edit stands has never seen it. */
   replaced?: Readonly<Record<string, object>>;
+  /** When values of two phones came together that belong together, and that nobody has entered so. */
+  pairedAt?: string;
   /** Names the two versions that were joined into this one: other phones join others at the same time. */
   joined?: string;
 }

@@ -26,6 +26,8 @@ interface FieldChoice {
   isContested: boolean;
   /** The members that hold what both made of it, where that can stand as one. */
   met?: object;
+  /** Those belong together, and only their owner knows whether they fit. */
+  isPaired?: boolean;
 }
 
 export type FieldChoices = ReadonlyMap<string, FieldChoice>;
@@ -146,6 +148,8 @@ export function joinFields<Item extends PersonalRecord>(
     }),
   };
   const editedAt = new Date(Math.max(localTime!, remoteTime!) + 1).toISOString();
+  const isPaired = choices.some(([, how]) => how.isPaired);
+  const pairedAt = isPaired ? editedAt : (known.pairedAt ?? fieldTimesOf(earlier).pairedAt);
   return {
     ...withFieldsOf(fields, later, earlier, new Set(taken)),
     ...met,
@@ -164,6 +168,7 @@ export function joinFields<Item extends PersonalRecord>(
         ),
       },
       ...(Object.keys(gaveWay).length > 0 && { gaveWay, replaced }),
+      ...(pairedAt && { pairedAt }),
       joined: markOf(contentMark(later), contentMark(earlier)),
     },
   };

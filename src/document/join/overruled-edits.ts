@@ -35,6 +35,13 @@ export interface KeptCopy {
   isCopy: true;
 }
 
+/** What one phone has measured beside what another one has changed: both stand, and nobody has entered them together. */
+export interface PairedValues {
+  kind: PersonalItemKind;
+  id: string;
+  paired: Readonly<Record<string, unknown>>;
+}
+
 /** A record that was changed on this phone before somebody signed in, with what another phone knows of it. */
 export interface UnsentEdit extends ReplacedValues {
   did: 'added' | 'changed' | 'restored' | 'deleted' | PutAwayPlace;
@@ -54,7 +61,7 @@ export interface UnsentEdits {
 }
 
 /** Something that met another phone's change and couldn't stand beside it, maybe in a sentence already. */
-export type OverruledEdit = string | ReplacedValues | PutAwayRecord | KeptCopy | UnsentEdits;
+export type OverruledEdit = string | ReplacedValues | PutAwayRecord | KeptCopy | PairedValues | UnsentEdits;
 
 /** Each stays until somebody has read it, the record says the same again, or has left the place to which it was put. */
 export const overruledEdits: PhonePart<OverruledEdit[]> = {
@@ -70,7 +77,7 @@ export const overruledEdits: PhonePart<OverruledEdit[]> = {
 };
 
 function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
-  const { kind: name, id: known, place, values: replaced, isCopy, unsent } = membersOf(stored);
+  const { kind: name, id: known, place, values: replaced, isCopy, paired, unsent } = membersOf(stored);
   if (unsent) {
     const edits = listOf(unsent).flatMap((edit) => stillUnsent(edit as UnsentEdit, document));
     const told = { ...(stored as UnsentEdits), unsent: edits };
@@ -81,6 +88,10 @@ function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
   if (!item) return [];
   if (isCopy)
     return openCopies(document).some(({ copy }) => copy === item) ? [{ kind, id, isCopy: true }] : [];
+  if (isRecord(paired)) {
+    const isPutRight = Object.keys(stillReplaced(paired, item)).length > 0;
+    return isPutRight ? [] : [{ kind, id, paired }];
+  }
   const { state } = lifecycleOf(item);
   if (state !== 'active' && state === place) return [{ kind, id, place: state }];
   if (!isRecord(replaced)) return [];

@@ -66,8 +66,9 @@ export interface OpenedPlan {
 /** One revision of a plan while somebody changes it. Every key is stored at once, whether or not it is a value yet. */
 export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   const { plan, revision, profile, restored, carried } = opened;
+  const saved = editingStateOf(plan, revision);
   const store = createStore<EditorState>(() => ({
-    content: carried ?? restored?.state ?? editingStateOf(plan, revision),
+    content: carried ?? restored?.state ?? saved,
     typedLast: restored?.typedLast ?? '',
     draft: restored ? 'saved' : 'idle',
     draftProblem: '',
@@ -95,6 +96,12 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
 
   /** Its own next revision overtakes nobody: keys still land here until that one's editor has opened. */
   const isReadOnly = () => !pressed && ports.isReadOnly();
+
+  /** What the page says of the revision. One that only shows is never taken for what somebody has typed over it. */
+  function shown(): PlanEditorState {
+    const { content } = getState();
+    return isReadOnly() && isPending(content) ? saved : content;
+  }
 
   function keepDraft(): void {
     const { content: state, typedLast } = getState();
@@ -189,6 +196,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     plan,
     revision,
     isReadOnly,
+    saved,
+    shown,
     edit,
     commitHint,
     powderQuestion,
@@ -257,7 +266,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     /** Gives up what was changed, also what waits beneath a newer revision: this one shows as it was saved. */
     discard(): void {
       if (pressed) return;
-      setState({ content: editingStateOf(plan, revision), typedLast: '', problem: '' });
+      setState({ content: saved, typedLast: '', problem: '' });
       keepDraft();
     },
   };

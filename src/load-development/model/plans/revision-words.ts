@@ -170,6 +170,10 @@ export function changeLines(before: Content & Titled, after: Content & Titled, f
   return lines.length > 0 ? lines : ['details only'];
 }
 
+/** The same beneath a sentence. */
+export const changedLines = (intro: string, before: Content & Titled, after: Content & Titled): string =>
+  [intro, ...changeLines(before, after).map((line) => `• ${line}`)].join('\n');
+
 type Titled = Pick<DevelopmentRevision, 'title'>;
 
 function linesThatDiffer<Told>(

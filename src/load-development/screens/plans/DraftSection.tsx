@@ -4,38 +4,29 @@ import { askToDiscard } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isPending } from '../../plan-editor/editing-state';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const RECOVERABLE =
   'Plan inputs are saved locally as a recoverable draft. Apply or correct every retained input, then commit one immutable revision before creating runs, targets, analysis, branches, or exports.';
-const ONLY_READ =
-  'You began to change this revision on this phone, and now it can only be read. What you typed here was not saved as a revision.';
 
 const unappliedNote = (count: number) =>
   `${count} retained input field(s) are incomplete or have not been applied. They remain in the offline draft and cannot be discarded by SAVE PLAN & CONTINUE.`;
 
 /** What was changed and is no revision yet: kept on this phone, until it is saved or given up. */
 export function DraftSection() {
-  const { dialogs } = useCore().platform;
   const editor = usePlanEditor();
   const isChanged = usePlanContent(isPending);
   const unapplied = usePlanContent(({ unappliedInputKeys }) => unappliedInputKeys.length);
   const draft = useStore(editor, (state) => state.draft);
   const isCommitting = useStore(editor, (state) => state.isCommitting);
   if (!isChanged) return null;
-  const isReadOnly = editor.isReadOnly();
   return (
     <View style={{ gap: 10 }}>
-      {isReadOnly ? (
-        <LdNotice warning>{ONLY_READ}</LdNotice>
-      ) : (
-        <QuietLine texts={unapplied > 0 ? [unappliedNote(unapplied), RECOVERABLE] : [RECOVERABLE]} />
-      )}
+      <QuietLine texts={unapplied > 0 ? [unappliedNote(unapplied), RECOVERABLE] : [RECOVERABLE]} />
       <View style={common.row}>
-        {!isReadOnly && draft !== 'failed' && (
+        {draft !== 'failed' && (
           <LdButton
             compact
             disabled={draft === 'saving' || isCommitting}
@@ -43,14 +34,23 @@ export function DraftSection() {
             onPress={() => void editor.flush().catch(() => {})}
           />
         )}
-        <LdButton
-          compact
-          danger
-          disabled={isCommitting}
-          label="DISCARD CHANGES"
-          onPress={() => askToDiscard(dialogs, editor.discard)}
-        />
+        <DiscardChanges />
       </View>
     </View>
+  );
+}
+
+export function DiscardChanges() {
+  const { dialogs } = useCore().platform;
+  const editor = usePlanEditor();
+  const isCommitting = useStore(editor, (state) => state.isCommitting);
+  return (
+    <LdButton
+      compact
+      danger
+      disabled={isCommitting}
+      label="DISCARD CHANGES"
+      onPress={() => askToDiscard(dialogs, editor.discard)}
+    />
   );
 }

@@ -9,7 +9,7 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
-import { editingStateOf, isPending } from '../../plan-editor/editing-state';
+import { isPending } from '../../plan-editor/editing-state';
 import { type PlanField, progressionFields } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import { mustBeNumber, pointKey } from '../../plan-editor/points';
@@ -37,6 +37,7 @@ import { SavedReceipt } from './SavedReceipt';
 import { ServerConnection } from './ServerConnection';
 import { StepsSection } from './StepsSection';
 import { SuggestionSection } from './SuggestionSection';
+import { TypedBefore } from './TypedBefore';
 
 /** Where a plan that was only just begun goes on: at the first value of its ladder. */
 function beginningOf({ revisionNumber, steps }: DevelopmentRevision): string | undefined {
@@ -59,8 +60,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   );
 
   const access = useMemo((): FormTextsAccess<PlanField> => {
-    const content = () => editor.getState().content;
-    const saved = editingStateOf(editor.plan, editor.revision);
+    const { saved, shown: content } = editor;
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(content()),
@@ -102,7 +102,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <PlanLinks place={place} />
           {/* It follows every key, which the revision that counts needn't wait for. */}
           {plan.activeRevisionId !== revision.id && <HistoricalRevision place={place} />}
-          {isReadOnly && <DraftSection />}
+          {isReadOnly && <TypedBefore place={place} />}
           <OtherDrafts place={place} />
           {/* Above the receipt: whoever pressed for it looks for it here. */}
           <SuggestionSection planId={plan.id} />
@@ -198,7 +198,7 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
     if (current) {
       const counts = `${revisionName(current, editor.revision).toUpperCase()} OF THIS PLAN COUNTS BY NOW`;
       if (!isPending(content)) return counts;
-      return `${counts} · ${draft === 'saved' ? 'WHAT YOU TYPED HERE IS KEPT' : DRAFT_STATUS[draft]}`;
+      return `${counts} · ${draft === 'saved' ? 'WHAT YOU TYPED IS KEPT AT THE TOP OF THIS PAGE' : DRAFT_STATUS[draft]}`;
     }
     if (pending || draft === 'failed') return DRAFT_STATUS[draft];
     const saved = `REVISION ${editor.revision.revisionNumber} SAVED`;

@@ -86,7 +86,7 @@ test('a chosen unit is that of the numbers which stand there, once their owner s
 });
 
 test('whoever has a plan open that another phone saves sees which charges count now, and keeps what they typed', async () => {
-  const { workbench } = await openedPlan();
+  const { answer, workbench } = await openedPlan();
   const rest = () => act(() => vi.waitUntil(() => !workbench.getState().isResting));
   async function press(name: string) {
     await rest();
@@ -125,11 +125,14 @@ test('whoever has a plan open that another phone saves sees which charges count 
   type(2, '42.6');
   await saveElsewhere('40.8', '42.9');
   screen.getByText(/^By now revision 4 counts\..*point 1: 40\.8 gr in place of 41 gr$/s);
-  screen.getByText(/^You have changed here:.*point 2: 42\.6 gr in place of 42\.9 gr$/s);
+  const kept = /^NOT SAVED: .*point 2: 42\.6 gr in place of 42\.9 gr$/s;
+  screen.getByText(kept);
+  expect(point(2).value).toBe('42.9');
   await press('RETURN TO CURRENT REVISION');
   await vi.waitFor(() => expect([point(1).value, point(2).value]).toEqual(['40.8', '42.9']));
   await press('SHOW THAT DRAFT');
-  await vi.waitFor(() => expect(point(2).value).toBe('42.6'));
+  await screen.findByText(kept);
+  expect([point(1).value, point(2).value]).toEqual(['41', '42.9']);
 
   // SAVE comes to stand where the thumb has just been.
   await rest();
@@ -140,6 +143,15 @@ test('whoever has a plan open that another phone saves sees which charges count 
   await press('RETURN TO CURRENT REVISION');
   await vi.waitFor(() => expect(point(2).value).toBe('42.9'));
   expect(hasRested).toBe(true);
+
+  await press('SHOW THAT DRAFT');
+  await screen.findByText(kept);
+  await press('ENTER IT IN REVISION 4');
+  await vi.waitFor(() => expect([point(1).value, point(2).value]).toEqual(['40.8', '42.6']));
+  screen.getByText(/^DRAFT ON THIS PHONE/);
+  expect(screen.queryByRole('button', { name: 'SHOW THAT DRAFT' })).toBeNull();
+  await press('DISCARD CHANGES');
+  await act(async () => answer('DISCARD CHANGES'));
 
   await saveElsewhere('40.8', '42.9');
   screen.getByText('By now revision 5 counts. It says the same.');

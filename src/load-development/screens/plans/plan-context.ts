@@ -12,8 +12,10 @@ export function usePlanEditor(): PlanEditor {
 }
 
 /** What a part of the page shows of the plan; a key typed elsewhere doesn't draw it anew. */
-export const usePlanContent = <Value>(select: (content: PlanEditorState) => Value): Value =>
-  useStore(usePlanEditor(), ({ content }) => select(content));
+export function usePlanContent<Value>(select: (content: PlanEditorState) => Value): Value {
+  const editor = usePlanEditor();
+  return useStore(editor, () => select(editor.shown()));
+}
 
 /** Whether changes wait to become a revision; on one that is only read they hold up nothing. */
 export function useIsPlanPending(): boolean {

@@ -12,15 +12,16 @@ import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import { asPlannedQuestion } from '../../plan-editor/as-planned';
-import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
+import { carriedOver, isPending } from '../../plan-editor/editing-state';
 import { SOURCE } from '../../plan-editor/fields';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion } from '../../plan-editor/limits-question';
 import { NotSaved } from '../../plan-editor/not-saved';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import { hasEnteredMaximum } from '../../plan-editor/powder-places';
+import { typedAgain } from '../../plan-editor/typed-again';
 import { maximumKey } from '../../plan-editor/way-through-fields';
-import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
+import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { maximumQuestions } from '../../workflow/maximum-questions';
 import { revisionsOf } from '../../workflow/plan-words';
 import { overruledBy } from '../../workflow/published-by-plans';
@@ -53,6 +54,9 @@ const UNSTORED: Question = {
   isDestructive: true,
 };
 
+const CHANGED_HERE =
+  'You have changed the same here. What you typed into the other revision is kept there: press SHOW THAT DRAFT to compare.';
+
 interface PlanEditorsPorts {
   workbench: Workbench;
   dialogs: Pick<Dialogs, 'show'>;
@@ -65,6 +69,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
+  let opening: Promise<void> = Promise.resolve();
   /** Chosen in the history. */
   let lookedAtId = '';
 
@@ -190,7 +195,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
       return;
     const current = currentInstead(place);
     if (!current || lookedAtId === place.revision.id) return;
-    if (!isSameContent(editor.getState().content, editingStateOf(editor.plan, editor.revision))) return;
+    if (!isSameContent(editor.getState().content, editor.saved)) return;
     if (equalRevisions(place.snapshot.revisions.filter(isSound), place.revision).includes(current)) {
       workbench.goTo(planRoute(current));
     }
@@ -207,7 +212,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
   function follow(): void {
     const { plan, revision } = workbench.place();
     const isOther = revision?.id !== openedRevisionId || isCalledOtherwise(revision);
-    if (plan && revision && isOther) void open(plan, revision);
+    if (plan && revision && isOther) opening = open(plan, revision);
     else goOnInEqual();
   }
 
@@ -237,6 +242,34 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     lookAt(revision: DevelopmentRevision): void {
       lookedAtId = isReadOnly(revision) ? revision.id : '';
       void leaveFor(planRoute(revision));
+    },
+
+    /** Goes on in the current revision with what was typed into the one that lies open; false where it stays there. */
+    async takeAlong(current: DevelopmentRevision): Promise<boolean> {
+      const { editor: from } = store.getState();
+      await leaveFor(planRoute(current));
+      await opening;
+      const { editor } = store.getState();
+      if (!from || editor?.revision.id !== current.id) return false;
+      const { content: typed, typedLast } = from.getState();
+      const enter = (state: PlanEditorState) => {
+        const entered = typedAgain(from.saved, typed, state);
+        if (!entered) throw new Error(CHANGED_HERE);
+        return entered;
+      };
+      if (!editor.edit(enter, typedLast)) return false;
+      const isStored = await editor.flush().then(
+        () => true,
+        () => false,
+      );
+      // What this phone can't store here stays there, too.
+      if (!isStored) return true;
+      from.discard();
+      await from.flush().catch(() => {});
+      store.setState(({ otherDrafts }) => ({
+        otherDrafts: otherDrafts.filter((id) => id !== from.revision.id),
+      }));
+      return true;
     },
 
     /** One place up; false where the workbench begins. */
