@@ -777,38 +777,36 @@ test('an angle that is left from another distance is told, and one that the dist
   ]);
 });
 
-test('where somebody shoots at slopes, a level angle is of one distance, too; each way leads to the field and back', async () => {
+test('a slope is told as another distance’s until somebody settles it, a level angle never; the way leads to the field and back', async () => {
   const { time } = openTab();
   await press(/Range conditions/);
-  const leftOver = /^Still the shot angle of another distance: level\.$/;
+  const leftOver = /^Still the shot angle of another distance/;
   const shootAt = async (distance: string, angle?: string) => {
     type('Target distance', distance);
     if (angle !== undefined) type('Shot angle', angle);
     await press('CALCULATE + ANNOUNCE');
     act(() => time.pass(3000));
   };
-  await shootAt('300', '0');
-  await shootAt('400');
+  await shootAt('550', '20');
+  for (const _ of [1, 2, 3, 4]) {
+    await shootAt('850');
+    expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
+    screen.getByText('OLD CONDITIONS — CHECK');
+  }
+  await shootAt('550');
   expect(screen.queryByText(leftOver)).toBeNull();
 
-  await shootAt('400', '30');
-  await shootAt('300', '0');
-  expect(screen.queryByText(leftOver)).toBeNull();
-  // Also at the next distance but one.
-  for (const distance of ['400', '500']) {
+  await shootAt('550', '0');
+  for (const distance of ['450', '700']) {
     await shootAt(distance);
-    expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
-    // It may well be right: a badge that always warns is soon overlooked.
-    screen.getByText('CURRENT');
+    expect(screen.queryByText(leftOver)).toBeNull();
   }
-  await shootAt('100');
-  expect(screen.queryByText(leftOver)).toBeNull();
 
   await press(/^SHOT ANGLE: LEVEL/);
   expect(document.activeElement).toBe(screen.getByLabelText('Shot angle'));
   type('Shot angle', '-20°');
   await press('CALCULATE WITH THIS ANGLE');
-  screen.getByText('100 M FIRING SOLUTION · 20° DOWN');
+  screen.getByText('700 M FIRING SOLUTION · 20° DOWN');
   expect(screen.queryByText('CALCULATE WITH THIS ANGLE')).toBeNull();
 });
 
