@@ -1,4 +1,4 @@
-import { conditionLabel } from '../ballistics/condition-fields';
+import { conditionLabel, shotAngleText } from '../ballistics/condition-fields';
 import { hoursSince, whenText } from '../ballistics/environment/age';
 import type { Environment } from '../ballistics/environment/environment';
 import {
@@ -201,7 +201,3 @@ function conditionsText(
   if (isCalm) return listed([...air, 'no wind']);
   return listed(wind.length > 0 ? [...air, `wind ${wind.join(' ')}`] : air);
 }
-
-/** "25° up", "level" */
-export const shotAngleText = (degrees: number): string =>
-  degrees === 0 ? 'level' : `${Math.abs(degrees)}°\u00a0${degrees < 0 ? 'down' : 'up'}`;

@@ -773,7 +773,10 @@ test('an angle that is left from another distance is told, and one that the dist
   type('Target distance', '1000');
   await press('CALCULATE + ANNOUNCE');
   expect(shown).toMatchObject([
-    { message: 'A shot angle of -35° puts a target at 1000\u00a0m 574\u00a0m below you. Is it right?' },
+    {
+      message:
+        'A shot angle of 35°\u00a0down puts a target at 1000\u00a0m 574\u00a0m below you. Is it right?',
+    },
   ]);
 });
 
@@ -808,6 +811,36 @@ test('a slope is told as another distance’s until somebody settles it, a level
   await press('CALCULATE WITH THIS ANGLE');
   screen.getByText('700 M FIRING SOLUTION · 20° DOWN');
   expect(screen.queryByText('CALCULATE WITH THIS ANGLE')).toBeNull();
+});
+
+test('nobody has to know which way a shot angle has the minus', async () => {
+  const { core } = openTab();
+  await press(/Range conditions/);
+  const angle = () => core.documents.latest().environment.shotAngleDeg;
+  const typeByKeys = (text: string) => {
+    const field = screen.getByLabelText('Shot angle');
+    fireEvent.focus(field);
+    for (let end = 1; end <= text.length; end += 1) {
+      fireEvent.change(field, { target: { value: text.slice(0, end) } });
+    }
+    fireEvent.blur(field);
+    return angle();
+  };
+  expect(typeByKeys('15')).toBe(15);
+  fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
+  expect(angle()).toBe(-15);
+  // The side stays until another one is named.
+  expect(typeByKeys('20')).toBe(-20);
+  expect(typeByKeys('12 up')).toBe(12);
+  expect(typeByKeys('15 deg')).toBe(15);
+  expect(typeByKeys('15° down')).toBe(-15);
+  screen.getByRole('button', { name: /^SHOT ANGLE: 15°.DOWN/ });
+  expect(typeByKeys('0')).toBe(0);
+  fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
+  expect(typeByKeys('8')).toBe(-8);
+
+  typeByKeys('15 below');
+  screen.getByRole('button', { name: /^SHOT ANGLE: “15 below”/ });
 });
 
 test('a weather reply that comes after the tab was left changes nothing', async () => {

@@ -1,5 +1,6 @@
 import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
+import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useDocument } from '../../core/core-context';
@@ -22,7 +23,7 @@ import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { correctionsOf } from '../beside-clicks';
-import { conditionNotices, shotAngleText } from '../condition-notices';
+import { conditionNotices } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
 import { flightNotices } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
