@@ -140,12 +140,12 @@ test('the details say which way, also where the bullet is still above the line o
   ]);
 });
 
-test("the details tell an angle in the chosen unit and in the scope's own", async () => {
+test("the details tell an angle in the scope's own unit and in the chosen one", async () => {
   openTab({ ...PAIR, rifles: [{ ...exampleRifle, clickUnit: 'mil', clickValue: 0.1 }] });
   await press('CALCULATE + ANNOUNCE');
   await press('Show saved solution inputs, solver and provenance');
   const told = screen.getByText('ELEVATION').parentElement?.textContent ?? '';
-  const [, moa, mil] = /([\d.]+).MOA\s([\d.]+).MIL/.exec(told) ?? [];
+  const [, mil, moa] = /([\d.]+).MIL\s([\d.]+).MOA/.exec(told) ?? [];
   expect(Number(moa) / Number(mil)).toBeCloseTo(3.438, 2);
 });
 

@@ -14,6 +14,7 @@ import {
   angleFirst,
   distanceFirst,
   distanceText,
+  inScopeUnit,
   pressureText,
   temperatureText,
   windText,
@@ -255,10 +256,10 @@ function ReticleHold({ solution, settings }: ShownSolutionProps) {
 }
 
 /** Tells that the clicks are observed ones, and keeps the calculated ones in sight. */
-function ObservedDope({ solution: { calibrationAdjustment }, settings }: ShownSolutionProps) {
+function ObservedDope({ solution: { calibrationAdjustment, inputs }, settings }: ShownSolutionProps) {
   if (!calibrationAdjustment) return null;
   const { distanceM, applied, theoretical } = calibrationAdjustment;
-  const moa = (angle: number) => angleFirst(`${angle.toFixed(2)} MOA`, angle, settings);
+  const moa = (angle: number) => angleFirst(`${angle.toFixed(2)} MOA`, angle, inScopeUnit(settings, inputs));
   return (
     <View style={styles.observedDope}>
       <Text style={styles.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>
