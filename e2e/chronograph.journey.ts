@@ -28,9 +28,12 @@ test('a file from the range becomes the velocity that the load is calculated wit
   const page = await openApp(address);
   await signIn(page);
   await openTab(page, 'IMPORT');
-  await pick(page, LABRADAR, 'shotview-session.csv');
+  await pick(page, LABRADAR, 'reloading-form.jpg');
   await page.getByText('UNSUPPORTED LABRADAR FORMAT').waitFor();
   await press(page, 'OK');
+  // The file says which device wrote it.
+  await pick(page, LABRADAR, 'shotview-session.csv');
+  await page.getByText('COMPLETE GARMIN ROUND TABLE').waitFor();
 
   await pick(page, LABRADAR, 'labradar-series.zip');
   await page.getByText('IGNORED OUTLIERS: 2805 fps').waitFor();

@@ -41,6 +41,19 @@ test('words in any order find an item, and the facets count what was found', asy
   expect(models).toMatchObject({ totalCount: 2, values: [{ value: 'Summit 7-35x56', count: 2 }] });
 });
 
+test.each([
+  ['tarnwick creedmor', true],
+  ['tarnwik creedmoor', true],
+  ['tarnwick ceedmo', true],
+  ['tanrwick creedmoorr', true],
+  // Another number is another cartridge.
+  ['tarnwick 6.4 creedmoor', false],
+  ['tarnwick credmor', false],
+])('one slip in a name finds it all the same: %s', async (query, isFound) => {
+  const { items } = await client.searchCatalogItems({ category: 'rifle_variant', query });
+  expect(namesOf(items).includes('Tarnwick T20 Match 6.5 Creedmoor')).toBe(isFound);
+});
+
 describe('the sample holds what a picker must cope with', () => {
   const detailOf = async (query: string, category: string) => {
     const { items } = await client.searchCatalogItems({ query, category, limit: 1 });

@@ -10,6 +10,7 @@ import {
   storeWind,
   unitName,
 } from '../shared/units';
+import type { Sides } from '../ui/form/sides';
 import type { Condition } from './firing-solution-inputs';
 
 interface ConditionLine {
@@ -21,6 +22,8 @@ interface ConditionLine {
     store: (shown: number, unit: string) => number;
   };
   suffix?: string;
+  /** Nobody has to know which of them has the minus. */
+  sides?: Sides;
   /** Which of the values that people know by this name is meant. */
   note?: string;
 }
@@ -50,6 +53,7 @@ const LINES: Readonly<Record<Condition, ConditionLine>> = {
     // Rangefinders also show a shorter one, in which the angle counts already.
     note: 'Target distance along the line of sight, not corrected for the angle',
     suffix: 'deg',
+    sides: ['UP', 'DOWN'],
   },
   azimuthDeg: { label: 'Azimuth', suffix: 'deg' },
   latitudeDeg: { label: 'Latitude', suffix: 'deg' },
@@ -59,13 +63,18 @@ export const conditionLabel = (condition: Condition): string => LINES[condition]
 
 /** How a number field shows a condition and takes it, in the chosen unit. */
 export function conditionField(condition: Condition, settings: DocumentSettings) {
-  const { label, note, unit, suffix } = LINES[condition];
+  const { label, note, unit, suffix, sides } = LINES[condition];
   const shownUnit = unit ? settings[unit.setting] : '';
   return {
     label,
     note,
+    sides,
     suffix: suffix ?? unitName(shownUnit),
     display: (stored: number) => (unit ? unit.display(stored, shownUnit) : stored),
     store: (shown: number) => (unit ? unit.store(shown, shownUnit) : shown),
   };
 }
+
+/** "25° up", "level" */
+export const shotAngleText = (degrees: number): string =>
+  degrees === 0 ? 'level' : `${Math.abs(degrees)}°\u00a0${degrees < 0 ? 'down' : 'up'}`;

@@ -27,3 +27,25 @@ export const searchable = (texts: readonly unknown[]): string => plain(texts.fil
 /** Whether all of the words are there, in any order. */
 export const hasWords = (text: string, words: readonly string[]): boolean =>
   words.every((word) => text.includes(word));
+
+/** One letter more, less or other in a shorter word makes another word. */
+const SHORTEST_MISSPELLED = 5;
+
+/** The same with one slip in each word. Numbers are never misspelled: another one is another cartridge or bullet. */
+export function nearlyHasWords(text: string, words: readonly string[]): boolean {
+  const names = text.match(/\p{L}+/gu) ?? [];
+  const isMisspelled = (word: string) =>
+    word.length >= SHORTEST_MISSPELLED &&
+    /^\p{L}+$/u.test(word) &&
+    names.some((name) => beginsNearly(name, word));
+  return words.every((word) => text.includes(word) || isMisspelled(word));
+}
+
+/** Whether a name begins as it was typed, but for one letter that is missing, too many, wrong or in its neighbour's place. */
+function beginsNearly(name: string, typed: string): boolean {
+  let at = 0;
+  while (at < typed.length && typed[at] === name[at]) at += 1;
+  const goesOn = (inTyped: number, inName: number) => name.startsWith(typed.slice(at + inTyped), at + inName);
+  const isSwapped = typed[at] === name[at + 1] && typed[at + 1] === name[at];
+  return goesOn(0, 1) || goesOn(1, 0) || goesOn(1, 1) || (isSwapped && goesOn(2, 2));
+}

@@ -194,6 +194,12 @@ export const angleText = textOf(angle);
 export const angleBeside = besideOf(angle);
 export const angleFirst = firstOf(angle);
 
+/** Whoever has a scope in MIL reads angles in its turrets' and reticle's own unit, whatever was chosen for all scopes. */
+export const inScopeUnit = <Chosen extends Units<'angularUnit'>>(
+  units: Chosen,
+  scope: { readonly clickUnit: string } | undefined,
+): Chosen => (scope?.clickUnit === 'mil' ? { ...units, angularUnit: 'mil' } : units);
+
 const STORED_IN = {
   m: distance,
   fps: measuredVelocity,

@@ -1,3 +1,4 @@
+import { shotAngleText } from '../ballistics/condition-fields';
 import type { Environment } from '../ballistics/environment/environment';
 import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/environment/provenance';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
@@ -31,8 +32,10 @@ export function conditionDoubt(
 ): string | undefined {
   const [measure, say] = MEASURES[condition] ?? [];
   if (!measure || !say) return undefined;
-  const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(numberOr(value, 0), chosen));
-  const doubt = doubtOf(measure, value, { typed: shown === stored ? undefined : shown })?.message;
+  // Nobody shoots steeper down than up, and a minus is no word for it.
+  const told = condition === 'shotAngleDeg' ? Math.abs(numberOr(value, 0)) : numberOr(value, 0);
+  const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(told, chosen));
+  const doubt = doubtOf(measure, told, { typed: shown === stored ? undefined : shown })?.message;
   if (doubt) return doubt;
   if (condition === 'pressureHpa') return seaLevelDoubt(numberOr(value, 0), units, provenance);
   return condition === 'shotAngleDeg' ? heightDoubt(numberOr(value, 0), units, environment) : undefined;
@@ -53,7 +56,7 @@ function heightDoubt(
     distanceText(metres, units),
   );
   const where = heightM > 0 ? 'above' : 'below';
-  return `A shot angle of ${shotAngleDeg}° puts a target at ${distance} ${height} ${where} you. Is it right?`;
+  return `A shot angle of ${shotAngleText(shotAngleDeg)} puts a target at ${distance} ${height} ${where} you. Is it right?`;
 }
 
 /** More than the weather changes at one place, and less than 300 m of height do. */

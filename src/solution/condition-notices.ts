@@ -1,4 +1,4 @@
-import { conditionLabel } from '../ballistics/condition-fields';
+import { conditionLabel, shotAngleText } from '../ballistics/condition-fields';
 import { hoursSince, whenText } from '../ballistics/environment/age';
 import type { Environment } from '../ballistics/environment/environment';
 import {
@@ -19,7 +19,7 @@ import { numberOr, numberOrNull } from '../shared/stored-values';
 import { pressureText, temperatureText, windText } from '../shared/units';
 import { listed } from '../shared/words';
 import type { SpokenDoubt } from './announcement';
-import { isAngleOfEarlierDistance } from './seen-clicks';
+import { isAngleOfOtherDistance } from './seen-clicks';
 
 /** What stands above the field that the shooter filled in. */
 export const labelOf = (field: EnvironmentField): string =>
@@ -174,12 +174,10 @@ function unmeasuredNotices(
 function angleNotices(traced: TracedEnvironment, seenClicks: LocalData['seenClicks']): ConditionNotice[] {
   const { environment, provenance } = traced;
   const isOfEarlierDay = isAngleOutdated(traced);
-  if (!isOfEarlierDay && !isAngleOfEarlierDistance(traced, seenClicks)) return [];
+  if (!isOfEarlierDay && !isAngleOfOtherDistance(traced, seenClicks)) return [];
   const ofWhat = isOfEarlierDay ? whenText(provenance.fields.shotAngleDeg.updatedAt) : 'another distance';
   const text = `Still the shot angle of ${ofWhat}: ${shotAngleText(environment.shotAngleDeg)}.`;
-  // Whoever came back to level ground may be right for the rest of the day.
-  const isOld = isOfEarlierDay || numberOrNull(environment.shotAngleDeg) !== 0;
-  return [{ text, short: text, isOld, isOfAngle: true, aloud: { doubt: 'old angle' } }];
+  return [{ text, short: text, isOld: true, isOfAngle: true, aloud: { doubt: 'old angle' } }];
 }
 
 function oldWeather(enteredAt: string): SpokenDoubt {
@@ -203,7 +201,3 @@ function conditionsText(
   if (isCalm) return listed([...air, 'no wind']);
   return listed(wind.length > 0 ? [...air, `wind ${wind.join(' ')}`] : air);
 }
-
-/** "25° up", "level" */
-export const shotAngleText = (degrees: number): string =>
-  degrees === 0 ? 'level' : `${Math.abs(degrees)}°\u00a0${degrees < 0 ? 'down' : 'up'}`;

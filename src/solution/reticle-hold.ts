@@ -1,20 +1,19 @@
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../document/local-data';
-import { angleText } from '../shared/units';
+import { angleText, inScopeUnit } from '../shared/units';
 import { type Correction, holdsOf } from './beside-clicks';
 
 /**
- * The clicks as angles, for who holds them in the reticle: "8.1 MIL up · 0.6 MIL left". Who has one in mils has a scope that
- * clicks in them, or has chosen them. Empty where there is nothing to hold.
+ * The clicks as angles, for who holds them in the reticle: "8.1 MIL up · 0.6 MIL left". Empty where there is nothing to hold.
  */
 export function reticleHold(
   solution: BallisticSolution,
   corrections: readonly Correction[],
-  { angularUnit }: Pick<DocumentSettings, 'angularUnit'>,
+  settings: Pick<DocumentSettings, 'angularUnit'>,
 ): string {
   const { inputs } = solution;
-  const unit = { angularUnit: inputs.clickUnit === 'mil' ? 'mil' : angularUnit };
+  const unit = inScopeUnit(settings, inputs);
   const clickMoa = clickRadians(inputs) / RADIANS_PER_MOA;
   return (['elevation', 'wind'] as const)
     .map((turret) => holdsOf(turret, solution, corrections))

@@ -1,10 +1,9 @@
-import { hoursSince } from '../ballistics/environment/age';
-import type { TracedEnvironment } from '../ballistics/environment/provenance';
+import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { CalculatorKey, CalculatorValues } from '../calibration/profiles/calculator-values';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import { isRecord, numberOr, numberOrNull } from '../shared/stored-values';
+import { isRecord, numberOrNull } from '../shared/stored-values';
 import { unitName } from '../shared/units';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 
@@ -17,6 +16,8 @@ export interface SeenClicks {
   loadName: string;
   values: CalculatorValues;
   shotAngleDeg: number;
+  /** Older releases kept none. */
+  targetDistanceM?: number;
 }
 
 /** One thing that moves the clicks and has changed since; whoever changed it, and by whatever way. */
@@ -49,6 +50,7 @@ export function clicksOf(
     loadName: nameIn(loads, loadId),
     values: { muzzleVelocityFps, bcG7, zeroDistanceM, sightHeightMm, clickUnit, clickValue },
     shotAngleDeg: inputs.environment.shotAngleDeg,
+    targetDistanceM: inputs.environment.targetDistanceM,
   };
 }
 
@@ -61,36 +63,27 @@ export function clicksWereSeen(
   const isKnown = seenClicks[0]?.calculatedAt === calculatedAt;
   if (isKnown || lastSolution?.calculatedAt !== calculatedAt) return;
   documents.update((current) => {
-    // Those for a slope stay beside later level ones: they tell that somebody shoots at angles.
-    const kindOf = ({ rifleId, loadId, shotAngleDeg }: SeenClicks) =>
-      `${rifleId} ${loadId} ${shotAngleDeg !== 0}`;
-    const isFirstOfKind = (clicks: SeenClicks, at: number, all: readonly SeenClicks[]) =>
-      all.findIndex((other) => kindOf(other) === kindOf(clicks)) === at;
-    const earlier = current.seenClicks.filter(isFirstOfKind).slice(0, KEPT);
-    return { ...current, seenClicks: [clicksOf(current, lastSolution), ...earlier] };
+    const isFirstOfPair = ({ rifleId, loadId }: SeenClicks, at: number, all: readonly SeenClicks[]) =>
+      all.findIndex((other) => other.rifleId === rifleId && other.loadId === loadId) === at;
+    const earlier = current.seenClicks.filter(isFirstOfPair).slice(0, KEPT);
+    const kept = new Set([...earlier, ...firstWithAngle(current.environmentProvenance, current.seenClicks)]);
+    return { ...current, seenClicks: [clicksOf(current, lastSolution), ...kept] };
   }, false);
 }
 
-/** Nearer, hardly a slope moves the clicks. */
-const SLOPE_COUNTS_FROM_M = 150;
+/** The first clicks that were worked out with the shot angle as it was entered last: they tell for which distance that was. */
+function firstWithAngle({ fields }: EnvironmentProvenance, seen: readonly SeenClicks[]): SeenClicks[] {
+  return seen.filter(({ calculatedAt }) => calculatedAt > fields.shotAngleDeg.updatedAt).slice(-1);
+}
 
-/**
- * Whether a shot angle stands there from an earlier distance: clicks were worked out with it before this one was entered. That
- * it was level counts where somebody has shot at a slope today.
- */
-export function isAngleOfEarlierDistance(
-  { environment, provenance: { fields } }: TracedEnvironment,
+/** Whether a slope stands there from another distance. Whoever came back to level ground means it for all that follow. */
+export function isAngleOfOtherDistance(
+  { environment, provenance }: TracedEnvironment,
   seen: readonly SeenClicks[],
 ): boolean {
-  const { shotAngleDeg: angle, targetDistanceM: distance } = fields;
-  const isBetween = ({ calculatedAt }: SeenClicks) =>
-    angle.updatedAt < calculatedAt && calculatedAt < distance.updatedAt;
-  const isOfSlopeToday = ({ shotAngleDeg, calculatedAt }: SeenClicks) =>
-    shotAngleDeg !== 0 && hoursSince(calculatedAt) !== null;
-  const isInUse =
-    !!numberOrNull(environment.shotAngleDeg) ||
-    (numberOr(environment.targetDistanceM, 0) >= SLOPE_COUNTS_FROM_M && seen.some(isOfSlopeToday));
-  return isInUse && seen.some(isBetween);
+  const [first] = firstWithAngle(provenance, seen);
+  if (!numberOrNull(environment.shotAngleDeg) || first?.targetDistanceM === undefined) return false;
+  return first.targetDistanceM !== numberOrNull(environment.targetDistanceM);
 }
 
 type TextOf = (clicks: SeenClicks, units: CalculatorUnits) => string;

@@ -82,7 +82,7 @@ test('says what was not understood, and what is calculated with instead', () => 
   // The angle of the shot before, at another distance.
   const onSlope = { ...document, environment: { ...environment, targetDistanceM: 1000, shotAngleDeg: -45 } };
   expect(buildUnclearReadback(parseLocalVoiceIntent('1000 metres'), onSlope)).toMatch(
-    /^A shot angle of -45° puts a target at 1000.m 707.m below you\. .* Still in use: shot angle -45 degrees\.$/,
+    /^A shot angle of 45°.down puts a target at 1000.m 707.m below you\. .* Still in use: shot angle -45 degrees\.$/,
   );
 });
 

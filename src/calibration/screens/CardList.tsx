@@ -4,6 +4,7 @@ import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
 import { recordStyles } from '../../records/screens/styles';
+import { inScopeUnit } from '../../shared/units';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { QuietLine } from '../../ui/QuietLine';
 import { cardStyles } from '../../ui/styles/card';
@@ -28,7 +29,10 @@ export function CardList<Item extends object>({
   sought,
   children,
 }: CardListProps<Item>) {
-  const settings = useDocument((document) => document.settings);
+  const settings = inScopeUnit(
+    useDocument((document) => document.settings),
+    rifle,
+  );
   return (
     <View style={recordStyles.stack}>
       <FewAtFirst isInUse={(item) => item === sought?.item} items={items}>

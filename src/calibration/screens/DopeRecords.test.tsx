@@ -702,6 +702,24 @@ test('a day is told in the chosen units, too, from its plan to the verdict', () 
   screen.getByText(/^BLIND PASSED: RMS .* MIL \(.* MOA\)$/);
 });
 
+test('whoever has a scope in MIL reads the angles of results in it', () => {
+  const { core, elsewhere } = openPage();
+  const { id } = elsewhere(({ fire, enterResult }) => {
+    const shot = fire(400);
+    enterResult(shot);
+    return shot;
+  });
+  act(() => core.subject(createResultRequests).showResult(id));
+  screen.getByText(/^Observed correction: .* clicks · [\d.-]+ MOA elevation/);
+  act(() =>
+    core.documents.update((document) => ({
+      ...document,
+      rifles: document.rifles.map((rifle) => ({ ...rifle, manualClickUnit: 'mil', manualClickValue: 0.1 })),
+    })),
+  );
+  screen.getByText(/^Observed correction: .* clicks · [\d.-]+.MIL \([\d.-]+ MOA\) elevation/);
+});
+
 test('whoever comes from a solution finds the very result that it speaks of', () => {
   const { core, elsewhere } = openPage();
   const [first] = elsewhere(({ fire, enterResult }) =>

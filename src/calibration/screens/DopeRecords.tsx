@@ -211,7 +211,11 @@ function ConfirmedRecords({ document, records, rifle }: ConfirmedRecordsProps) {
       summary={`${records.length}`}
       title="Confirmed measured-impact DOPE"
     >
-      <CardList cardOf={(record) => dopeRecordCard(record, document, rifle)} items={records} rifle={rifle} />
+      <CardList
+        cardOf={(record, settings) => dopeRecordCard(record, { ...document, settings }, rifle)}
+        items={records}
+        rifle={rifle}
+      />
     </DisclosureSection>
   );
 }

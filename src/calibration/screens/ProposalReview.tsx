@@ -2,7 +2,7 @@ import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
-import { withChosenUnits } from '../../shared/units';
+import { inScopeUnit, withChosenUnits } from '../../shared/units';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { Empty } from '../../ui/Empty';
@@ -70,7 +70,11 @@ interface CardProps {
 function Card({ card, note, onNoteKept }: CardProps) {
   const { proposal, status, lines, evidence, buttons } = card;
   const { decide } = useSubject(createCalibration);
-  const settings = useDocument((document) => document.settings);
+  const rifle = useDocument(({ rifles }) => rifles.find(({ id }) => id === proposal.baseProfile.rifleId));
+  const settings = inScopeUnit(
+    useDocument((document) => document.settings),
+    rifle,
+  );
   const [title, ...facts] = lines;
   return (
     <View style={cardStyles.recordCard}>

@@ -25,7 +25,6 @@ import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-e
 
 /** A file that was read and waits for the user's review; nothing of it is stored yet. */
 export interface ChronographImportDraft extends ReadExport {
-  source: ChronographSource;
   fileName: string;
   importedAt: string;
   /** The load that it will belong to, as the user chooses. */
@@ -112,7 +111,6 @@ export function createChronographImport(ports: ImportPorts) {
     }
     const destinations = chronographImportDestinations(documents.latest());
     return {
-      source,
       fileName: picked.name,
       importedAt: nowIso(),
       targetLoadId: initialChronographImportLoadId(destinations),

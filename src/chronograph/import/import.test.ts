@@ -32,12 +32,18 @@ test('a LabRadar archive becomes a pending import with a drag fit of its own', a
 test.each([
   ['labradar', 'labradar-report.csv', 10],
   ['garmin', 'shotview-session.csv', 8],
-] as const)('a single %s file is read too', async (source, name, rounds) => {
-  const tab = importTab();
-  await tab.choose(name);
-  await tab.importChronograph(source);
-  expect(tab.draft()?.analysis.rawVelocitiesFps).toHaveLength(rounds);
-});
+] as const)(
+  'a single %s file is read as such, whichever button it is given to',
+  async (source, name, rounds) => {
+    const tab = importTab();
+    for (const button of ['labradar', 'garmin'] as const) {
+      await tab.choose(name);
+      await tab.importChronograph(button);
+      expect(tab.draft()).toMatchObject({ source });
+      expect(tab.draft()?.analysis.rawVelocitiesFps).toHaveLength(rounds);
+    }
+  },
+);
 
 test.each([
   ['labradar', 'A.ZIP', archive({ 'photo.jpg': '' }), null, /does not contain a CSV shot record/],

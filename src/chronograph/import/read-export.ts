@@ -9,8 +9,11 @@ import { type SessionFacts, sessionFacts } from '../session-facts';
 import { parseGarminShotViewCsv, parseGarminShotViewEntries } from '../shotview/parse-shotview';
 import type { GarminShotViewImport } from '../shotview/shotview-types';
 import { analyseChronographCsv } from '../velocity-csv';
+import { writtenBy } from './written-by';
 
 export interface ReadExport {
+  /** The device that wrote the files. */
+  source: ChronographSource;
   facts: SessionFacts;
   analysis: ChronographAnalysis;
   labradarImport?: LabradarImport;
@@ -45,16 +48,22 @@ export function unpackExport(archive: Uint8Array): InputFile[] {
   return tables.map((entry) => ({ fileName: entry.name, text: entry.text() }));
 }
 
-/** One session, read as the device's that the user named. Fails with a sentence when the files are none, or more than one. */
+/** One session. Files that tell another device than the button that they were given to are read as that one's. Fails with a sentence when the files are none, or more than one. */
 export function readExport(
-  source: ChronographSource,
+  named: ChronographSource,
   files: readonly InputFile[],
   isArchive: boolean,
 ): ReadExport {
-  return { ...readSession(source, files, isArchive), facts: sessionFacts(files) };
+  const source = named === 'csv' ? named : deviceOf(files, named);
+  return { ...readSession(source, files, isArchive), source, facts: sessionFacts(files) };
 }
 
-type ReadSession = Omit<ReadExport, 'facts'>;
+function deviceOf(files: readonly InputFile[], named: 'labradar' | 'garmin'): ChronographSource {
+  const writers = files.map(({ text }) => writtenBy(text));
+  return writers.includes(named) ? named : (writers.find((writer) => writer !== null) ?? named);
+}
+
+type ReadSession = Omit<ReadExport, 'facts' | 'source'>;
 
 function readSession(
   source: ChronographSource,

@@ -1,6 +1,6 @@
-import { hasColumns, type InputFile, readExportTable } from '../../chronograph/export-table';
+import type { InputFile } from '../../chronograph/export-table';
 import { LONGEST_TABLE, unpackExport } from '../../chronograph/import/read-export';
-import { readLabradarFile } from '../../chronograph/labradar/labradar-files';
+import { writtenBy } from '../../chronograph/import/written-by';
 import { holdsSeveralSeries, parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
 import { listedFps } from '../../chronograph/left-out';
 import {
@@ -8,7 +8,6 @@ import {
   parseGarminShotViewCsv,
   parseGarminShotViewEntries,
 } from '../../chronograph/shotview/parse-shotview';
-import { SHOT_NUMBER, SPEED } from '../../chronograph/shotview/shotview-rounds';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
@@ -34,16 +33,11 @@ const format = (dialect: Dialect) => ({ id: dialect, detectedFormat: LABELS[dial
 const isVendor = (dialect: Dialect): dialect is Vendor =>
   dialect === 'garmin_csv' || dialect === 'labradar_legacy_csv';
 
-/** What a session's own columns look like stands near its beginning. */
-const HEAD = 20_000;
+const WRITERS = { labradar: 'labradar_legacy_csv', garmin: 'garmin_csv' } as const;
 
-const isShotViewHeader = hasColumns(SHOT_NUMBER, SPEED, /^(?:clean|cold) bore$/i);
-
-/** The chronograph that wrote a text, whatever the file is called. */
 function writerOf(text: string): Vendor | null {
-  const head = text.slice(0, HEAD);
-  if (readLabradarFile(head)) return 'labradar_legacy_csv';
-  return readExportTable(head, isShotViewHeader) && 'garmin_csv';
+  const writer = writtenBy(text);
+  return writer && WRITERS[writer];
 }
 
 const NAMED: readonly [names: RegExp, dialect: Dialect][] = [

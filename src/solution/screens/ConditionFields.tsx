@@ -1,5 +1,5 @@
 import type { Ref } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { conditionField } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
@@ -7,6 +7,7 @@ import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/fi
 import type { DocumentSettings } from '../../document/local-data';
 import { numberOrNull } from '../../shared/stored-values';
 import type { Focusable } from '../../ui/Field';
+import { SidedNumberField } from '../../ui/form/SidedNumberField';
 import { readPlainNumber, readTypedNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
@@ -58,7 +59,10 @@ export function ConditionFields({ conditions, wanted, field, ...props }: Conditi
   return (
     <View style={pageStyles.twoCol}>
       {conditions.map((condition) => (
-        <View key={condition} style={pageStyles.col}>
+        <View
+          key={condition}
+          style={conditionField(condition, props.settings).sides ? styles.whole : pageStyles.col}
+        >
           <ConditionField
             condition={condition}
             control={condition === wanted ? field : undefined}
@@ -82,7 +86,7 @@ function ConditionField({
 }: ConditionsProps & { condition: Condition; control?: Ref<Focusable> }) {
   const value = numberOrNull(environment[condition]);
   const field = conditionField(condition, settings);
-  const { label, suffix, display, store } = field;
+  const { label, suffix, sides, display, store } = field;
 
   // Who shoots level has no angle to enter.
   const isZeroIfEmpty = condition === 'shotAngleDeg';
@@ -98,23 +102,28 @@ function ConditionField({
 
   function fault(value: number): string | undefined {
     const { min, max } = CONDITION_LIMITS[condition];
-    const limits = `${label} must be from ${display(min)} to ${display(max)} ${suffix}.`;
+    const range = sides ? `at most ${display(max)}` : `from ${display(min)} to ${display(max)}`;
+    const limits = `${label} must be ${range} ${suffix}.`;
     const doubt = conditionDoubt(condition, value, settings, { environment, provenance });
     return doubt ?? (isRefused(condition, value) ? limits : undefined);
   }
 
-  return (
-    <NumberField
-      {...field}
-      doubt={fault}
-      onChangeValue={enter}
-      onSubmit={onCalculate}
-      missing={isNeeded(condition, environment) ? `${label} is empty.` : undefined}
-      placeholder={isZeroIfEmpty ? '0' : undefined}
-      read={READERS[condition]}
-      ref={control}
-      typedBefore={unreadable.textIn(condition)}
-      value={unreadable.isWithoutNumber(condition) ? null : value}
-    />
+  const entry = {
+    ...field,
+    doubt: fault,
+    onChangeValue: enter,
+    onSubmit: onCalculate,
+    missing: isNeeded(condition, environment) ? `${label} is empty.` : undefined,
+    placeholder: isZeroIfEmpty ? '0' : undefined,
+    ref: control,
+    typedBefore: unreadable.textIn(condition),
+    value: unreadable.isWithoutNumber(condition) ? null : value,
+  };
+  return sides ? (
+    <SidedNumberField {...entry} sides={sides} />
+  ) : (
+    <NumberField {...entry} read={READERS[condition]} />
   );
 }
+
+const styles = StyleSheet.create({ whole: { flexBasis: '100%' } });

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Condition } from '../../ballistics/firing-solution-inputs';
 import { distanceText, temperatureText, windText } from '../../shared/units';
 import { Button } from '../../ui/Button';
@@ -6,7 +7,7 @@ import { DisclosureSection } from '../../ui/DisclosureSection';
 import type { Focusable } from '../../ui/Field';
 import { Section } from '../../ui/Section';
 import { ToggleLine } from '../../ui/ToggleLine';
-import { coriolisNotices, shotAngleText } from '../condition-notices';
+import { coriolisNotices } from '../condition-notices';
 import {
   ConditionFields,
   type ConditionsProps,
@@ -50,13 +51,19 @@ export function RangeConditions({ expanded, onToggle, visits, wanted, ...conditi
       <ConditionFields conditions={RANGE_CONDITIONS} field={field} wanted={wanted} {...conditions} />
       {toShotAngle && (
         <Button
-          label={`SHOT ANGLE: ${shotAngleText(conditions.environment.shotAngleDeg).toUpperCase()}\u00a0›`}
+          label={`SHOT ANGLE: ${shotAngleEntry(conditions)}\u00a0›`}
           onPress={toShotAngle}
           variant="ghost"
         />
       )}
     </DisclosureSection>
   );
+}
+
+/** What was typed but is no angle must not look like its readable beginning. */
+function shotAngleEntry({ environment, unreadable }: ConditionsProps): string {
+  const typed = unreadable.textIn('shotAngleDeg');
+  return typed === null ? shotAngleText(environment.shotAngleDeg).toUpperCase() : `“${typed}”`;
 }
 
 function summaryOf({ environment, settings, unreadable }: ConditionsProps): string {

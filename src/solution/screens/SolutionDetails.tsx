@@ -8,6 +8,7 @@ import { localTimeText } from '../../shared/times';
 import {
   angleBeside,
   distanceFirst,
+  inScopeUnit,
   storedText,
   unitName,
   velocityText,
@@ -67,7 +68,7 @@ function Figures({ solution, settings }: SolutionProps) {
   const { inputs } = solution;
   const { windSpeedKmh, windFromClock } = inputs.environment;
   // Whoever holds with the reticle reads it in the scope's own unit.
-  const units = new Set([settings.angularUnit, inputs.clickUnit]);
+  const units = new Set([inScopeUnit(settings, inputs).angularUnit, settings.angularUnit, inputs.clickUnit]);
   const angle = (moa: number, mil: number) =>
     [...units].map((unit) => `${(unit === 'moa' ? moa : mil).toFixed(2)}\u00a0${unitName(unit)}`).join('\n');
   const turret =
@@ -127,7 +128,9 @@ function Provenance({ solution, settings }: SolutionProps) {
     correctionsOf(document, solution).some(({ why }) => why === 'spin drift'),
   );
   const moa = ({ elevationMoa = null }: Partial<SolutionContribution> = {}) =>
-    elevationMoa === null ? 'n/a' : `${elevationMoa.toFixed(3)}${angleBeside(elevationMoa, settings)}`;
+    elevationMoa === null
+      ? 'n/a'
+      : `${elevationMoa.toFixed(3)}${angleBeside(elevationMoa, inScopeUnit(settings, inputs))}`;
   const applied = (part?: SolutionContribution) => (part?.applied ? 'applied' : 'not applied');
   const lines = [
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,

@@ -140,12 +140,12 @@ test('the details say which way, also where the bullet is still above the line o
   ]);
 });
 
-test("the details tell an angle in the chosen unit and in the scope's own", async () => {
+test("the details tell an angle in the scope's own unit and in the chosen one", async () => {
   openTab({ ...PAIR, rifles: [{ ...exampleRifle, clickUnit: 'mil', clickValue: 0.1 }] });
   await press('CALCULATE + ANNOUNCE');
   await press('Show saved solution inputs, solver and provenance');
   const told = screen.getByText('ELEVATION').parentElement?.textContent ?? '';
-  const [, moa, mil] = /([\d.]+).MOA\s([\d.]+).MIL/.exec(told) ?? [];
+  const [, mil, moa] = /([\d.]+).MIL\s([\d.]+).MOA/.exec(told) ?? [];
   expect(Number(moa) / Number(mil)).toBeCloseTo(3.438, 2);
 });
 
@@ -773,43 +773,74 @@ test('an angle that is left from another distance is told, and one that the dist
   type('Target distance', '1000');
   await press('CALCULATE + ANNOUNCE');
   expect(shown).toMatchObject([
-    { message: 'A shot angle of -35° puts a target at 1000\u00a0m 574\u00a0m below you. Is it right?' },
+    {
+      message:
+        'A shot angle of 35°\u00a0down puts a target at 1000\u00a0m 574\u00a0m below you. Is it right?',
+    },
   ]);
 });
 
-test('where somebody shoots at slopes, a level angle is of one distance, too; each way leads to the field and back', async () => {
+test('a slope is told as another distance’s until somebody settles it, a level angle never; the way leads to the field and back', async () => {
   const { time } = openTab();
   await press(/Range conditions/);
-  const leftOver = /^Still the shot angle of another distance: level\.$/;
+  const leftOver = /^Still the shot angle of another distance/;
   const shootAt = async (distance: string, angle?: string) => {
     type('Target distance', distance);
     if (angle !== undefined) type('Shot angle', angle);
     await press('CALCULATE + ANNOUNCE');
     act(() => time.pass(3000));
   };
-  await shootAt('300', '0');
-  await shootAt('400');
+  await shootAt('550', '20');
+  for (const _ of [1, 2, 3, 4]) {
+    await shootAt('850');
+    expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
+    screen.getByText('OLD CONDITIONS — CHECK');
+  }
+  await shootAt('550');
   expect(screen.queryByText(leftOver)).toBeNull();
 
-  await shootAt('400', '30');
-  await shootAt('300', '0');
-  expect(screen.queryByText(leftOver)).toBeNull();
-  // Also at the next distance but one.
-  for (const distance of ['400', '500']) {
+  await shootAt('550', '0');
+  for (const distance of ['450', '700']) {
     await shootAt(distance);
-    expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
-    // It may well be right: a badge that always warns is soon overlooked.
-    screen.getByText('CURRENT');
+    expect(screen.queryByText(leftOver)).toBeNull();
   }
-  await shootAt('100');
-  expect(screen.queryByText(leftOver)).toBeNull();
 
   await press(/^SHOT ANGLE: LEVEL/);
   expect(document.activeElement).toBe(screen.getByLabelText('Shot angle'));
   type('Shot angle', '-20°');
   await press('CALCULATE WITH THIS ANGLE');
-  screen.getByText('100 M FIRING SOLUTION · 20° DOWN');
+  screen.getByText('700 M FIRING SOLUTION · 20° DOWN');
   expect(screen.queryByText('CALCULATE WITH THIS ANGLE')).toBeNull();
+});
+
+test('nobody has to know which way a shot angle has the minus', async () => {
+  const { core } = openTab();
+  await press(/Range conditions/);
+  const angle = () => core.documents.latest().environment.shotAngleDeg;
+  const typeByKeys = (text: string) => {
+    const field = screen.getByLabelText('Shot angle');
+    fireEvent.focus(field);
+    for (let end = 1; end <= text.length; end += 1) {
+      fireEvent.change(field, { target: { value: text.slice(0, end) } });
+    }
+    fireEvent.blur(field);
+    return angle();
+  };
+  expect(typeByKeys('15')).toBe(15);
+  fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
+  expect(angle()).toBe(-15);
+  // The side stays until another one is named.
+  expect(typeByKeys('20')).toBe(-20);
+  expect(typeByKeys('12 up')).toBe(12);
+  expect(typeByKeys('15 deg')).toBe(15);
+  expect(typeByKeys('15° down')).toBe(-15);
+  screen.getByRole('button', { name: /^SHOT ANGLE: 15°.DOWN/ });
+  expect(typeByKeys('0')).toBe(0);
+  fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
+  expect(typeByKeys('8')).toBe(-8);
+
+  typeByKeys('15 below');
+  screen.getByRole('button', { name: /^SHOT ANGLE: “15 below”/ });
 });
 
 test('a weather reply that comes after the tab was left changes nothing', async () => {

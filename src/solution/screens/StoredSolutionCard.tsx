@@ -1,5 +1,6 @@
 import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
+import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useDocument } from '../../core/core-context';
@@ -13,6 +14,7 @@ import {
   angleFirst,
   distanceFirst,
   distanceText,
+  inScopeUnit,
   pressureText,
   temperatureText,
   windText,
@@ -22,7 +24,7 @@ import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { correctionsOf } from '../beside-clicks';
-import { conditionNotices, shotAngleText } from '../condition-notices';
+import { conditionNotices } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
 import { flightNotices } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
@@ -254,10 +256,10 @@ function ReticleHold({ solution, settings }: ShownSolutionProps) {
 }
 
 /** Tells that the clicks are observed ones, and keeps the calculated ones in sight. */
-function ObservedDope({ solution: { calibrationAdjustment }, settings }: ShownSolutionProps) {
+function ObservedDope({ solution: { calibrationAdjustment, inputs }, settings }: ShownSolutionProps) {
   if (!calibrationAdjustment) return null;
   const { distanceM, applied, theoretical } = calibrationAdjustment;
-  const moa = (angle: number) => angleFirst(`${angle.toFixed(2)} MOA`, angle, settings);
+  const moa = (angle: number) => angleFirst(`${angle.toFixed(2)} MOA`, angle, inScopeUnit(settings, inputs));
   return (
     <View style={styles.observedDope}>
       <Text style={styles.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>

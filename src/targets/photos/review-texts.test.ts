@@ -20,6 +20,17 @@ const GROUP = {
   },
 } as unknown as TargetPhotoGroup;
 
+test('a photo tells how far off it is in the unit of the scope', () => {
+  const angleWith = (clickUnit: 'moa' | 'mil') => {
+    const rifle = { ...shot.snapshot.rifle, clickUnit };
+    const measured = { target: undefined, marks: {} as never, group: GROUP };
+    const photographed = { ...shot, snapshot: { ...shot.snapshot, rifle } };
+    return measuredTexts({ ...measured, shot: photographed }, createDefaultData().settings).lines[1];
+  };
+  expect(angleWith('moa')).toMatch(/ 0\.300 MOA LEFT$/);
+  expect(angleWith('mil')).toMatch(/ 0\.087.MIL \(0\.300 MOA\) LEFT$/);
+});
+
 test.each([
   [
     100,

@@ -4,7 +4,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { localTimeText } from '../../shared/times';
-import { distanceFirst, withChosenUnits } from '../../shared/units';
+import { distanceFirst, inScopeUnit, withChosenUnits } from '../../shared/units';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
@@ -96,7 +96,7 @@ function groupTexts(
     const { verticalHighMm, horizontalRightMm, verticalAngle, horizontalAngle, correctionClicks } = centre;
     lines.push(
       `Centre: ${directed(verticalHighMm, 2, 'mm', 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, 'mm', 'RIGHT', 'LEFT')}`,
-      `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, 'MOA', 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, 'MOA', 'RIGHT', 'LEFT')}`, settings)}`,
+      `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, 'MOA', 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, 'MOA', 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
       `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}${beyondText(shot)}`,
       ...zeroingLines(shot, correctionClicks),
     );

@@ -28,8 +28,11 @@ export interface ResultStepProps {
   onFinished: () => void;
 }
 
-const WHAT_IS_SAVED =
-  'FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. FINALIZE RECORD ONLY keeps the photo as a record, and leaves the shot’s result open.';
+const RECORD_ONLY_LEAVES =
+  'FINALIZE RECORD ONLY keeps the photo as a record, and leaves the shot’s result open.';
+const SAVES_RESULT = `FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. ${RECORD_ONLY_LEAVES}`;
+/** Where no calibration is fitted to the shot, the button's name sounds like the wrong one. */
+const SAVES_RESULT_TOO = `To save this group as the result of the shot, press FINALIZE CALIBRATION CANDIDATE all the same. ${RECORD_ONLY_LEAVES}`;
 
 /** `hasResult`: what the photo shows can't become the result of its shot any more. */
 export function ResultStep({
@@ -46,6 +49,8 @@ export function ResultStep({
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
   const { isEligible, text, remedy } = eligibilityTexts(result, signs);
   const note = roleNote(shot, original.target);
+  // What the shot waits for stands first.
+  const savesResult = isEligible && !hasResult;
   async function finalize(use: EvidenceUse) {
     const isResult = use === 'calibration_candidate';
     const group = isResult && !('failure' in result) && result.group;
@@ -59,6 +64,24 @@ export function ResultStep({
     if (isResult) results.onTaken?.(shot.id);
     onFinished();
   }
+  const keepRecord = (
+    <Button
+      key="record"
+      label="FINALIZE RECORD ONLY"
+      onPress={() => void finalize('record_only')}
+      style={buttonStyles.buttonGrow}
+      variant="secondary"
+    />
+  );
+  const saveResult = (
+    <Button
+      disabled={!isEligible}
+      key="result"
+      label="FINALIZE CALIBRATION CANDIDATE"
+      onPress={() => void finalize('calibration_candidate')}
+      style={buttonStyles.buttonGrow}
+    />
+  );
   return (
     <Step title="4 · REVIEW DETERMINISTIC RESULT">
       {'failure' in result ? (
@@ -81,20 +104,9 @@ export function ResultStep({
         options={CONFIDENCES}
         value={confidence}
       />
-      {isEligible && !hasResult && <Text style={textStyles.cardBody}>{WHAT_IS_SAVED}</Text>}
+      {savesResult && <Text style={textStyles.cardBody}>{note ? SAVES_RESULT_TOO : SAVES_RESULT}</Text>}
       <View style={buttonStyles.buttonRow}>
-        <Button
-          label="FINALIZE RECORD ONLY"
-          onPress={() => void finalize('record_only')}
-          style={buttonStyles.buttonGrow}
-          variant="secondary"
-        />
-        <Button
-          disabled={!isEligible}
-          label="FINALIZE CALIBRATION CANDIDATE"
-          onPress={() => void finalize('calibration_candidate')}
-          style={buttonStyles.buttonGrow}
-        />
+        {savesResult ? [saveResult, keepRecord] : [keepRecord, saveResult]}
       </View>
     </Step>
   );

@@ -4,6 +4,7 @@ import type { Unmeasured } from '../../../ballistics/environment/provenance';
 import { withMeasuredResult } from '../../../calibration/shots/save-result';
 import { createShooter } from '../../../calibration/testing/outing';
 import { useDocument } from '../../../core/core-context';
+import type { LocalData } from '../../../document/local-data';
 import { renderIn } from '../../../testing/render-in';
 import { signedInApp } from '../../../testing/signed-in-app';
 import type { FiducialCorner } from '../../calibration/geometry';
@@ -120,6 +121,32 @@ test('a group beside the aim at the zero tells nothing of the scope before the s
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
   await act(async () => answer('NO, IT WAS CALM'));
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([{ wasCalm: true }]);
+});
+
+test('what saves the result that a RECORD ONLY shot waits for stands first, until there is one', async () => {
+  const { core, open } = openReview(REVIEW_STEPS);
+  const asRecord = (document: LocalData): LocalData => {
+    const { calibration } = document;
+    const shotEvents = calibration.shotEvents.map((shot) => ({
+      ...shot,
+      evidenceRole: 'record_only' as const,
+    }));
+    return { ...document, calibration: { ...calibration, shotEvents } };
+  };
+  act(() => core.documents.update(asRecord));
+  await open();
+  const ways = () =>
+    screen.getAllByRole('button', { name: /^FINALIZE/ }).map(({ textContent }) => textContent);
+  await screen.findByText(
+    /^To save this group as the result of the shot, press FINALIZE CALIBRATION CANDIDATE/,
+  );
+  expect(ways()[0]).toBe('FINALIZE CALIBRATION CANDIDATE');
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);
+
+  await press('REVIEW ORIGINAL AGAIN');
+  await press('TAKE OVER THE EARLIER MARKS');
+  expect(ways()[0]).toBe('FINALIZE RECORD ONLY');
 });
 
 test('marks on the corners of the paper measure nothing', async () => {

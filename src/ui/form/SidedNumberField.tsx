@@ -1,0 +1,57 @@
+import { type ComponentProps, useState } from 'react';
+import { View } from 'react-native';
+import { NumberField } from '../NumberField';
+import { SideChoice } from './SideChoice';
+import { type Sides, sidedText, sidedTextOf, withNamedSide } from './sides';
+import { readTypedNumber } from './typed-number';
+import { inUnit } from './typed-unit';
+
+interface SidedNumberFieldProps
+  extends Omit<ComponentProps<typeof NumberField>, 'display' | 'store' | 'read'> {
+  sides: Sides;
+}
+
+/** A number field for the size of something; which side it is on is chosen beneath, and stays until another one is named. */
+export function SidedNumberField({ sides, value, onChangeValue, onFocus, ...field }: SidedNumberFieldProps) {
+  // While a number is typed, its beginning may read as another side: "15 d" of "15 deg".
+  const [chosen, setChosen] = useState(sidedText(sidedTextOf(value ?? 0)).sign);
+  const [isTyping, setIsTyping] = useState(false);
+  const sign = value ? sidedText(sidedTextOf(value)).sign : chosen;
+
+  function read(typed: string): number | null {
+    const named = sidedText(withNamedSide(typed, sides));
+    const size = readTypedNumber(inUnit(named.size, field.suffix));
+    return size && (named.sign || (isTyping ? chosen : sign)) === '-' ? -size : size;
+  }
+
+  return (
+    <View>
+      <NumberField
+        {...field}
+        display={Math.abs}
+        onBlur={() => {
+          setChosen(value === 0 ? '' : sign);
+          setIsTyping(false);
+        }}
+        onChangeValue={onChangeValue}
+        onFocus={() => {
+          setChosen(sign);
+          setIsTyping(true);
+          onFocus?.();
+        }}
+        read={read}
+        value={value}
+      />
+      <SideChoice
+        name={field.label}
+        onEnter={(text) => {
+          const { sign: side } = sidedText(text);
+          setChosen(side);
+          if (value) onChangeValue(side === '-' ? -Math.abs(value) : Math.abs(value), text);
+        }}
+        sides={sides}
+        text={sign + Math.abs(value ?? 0)}
+      />
+    </View>
+  );
+}
