@@ -73,10 +73,11 @@ interface Measured {
   shots: number | null;
 }
 
-function velocityAt(
+/** What the shots of a test point gave, as far as they count. */
+export function velocityAt(
   testPointId: string | null,
   analysis: DevelopmentAnalysis,
-  { snapshot: { runs, dispositions } }: Places['step'],
+  { snapshot: { runs, dispositions } }: Pick<Places['step'], 'snapshot'>,
 ): Measured {
   const points = toldPoints(analysis, runs, dispositions);
   const velocity = points.find((point) => point.testPointId === testPointId)?.curatedVelocity;
