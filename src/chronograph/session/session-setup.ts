@@ -1,6 +1,7 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { linkedName } from '../../records/former-records';
+import type { ChronographSession } from '../../records/chronograph-session';
+import { formerLoad, linkedName } from '../../records/former-records';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { sessionTime } from '../../records/session-words';
 import { firedRounds, placesAmong } from '../same-rounds';
@@ -8,9 +9,19 @@ import type { EvidenceSession } from './evidence-session';
 
 type Setups = Pick<LocalData, 'loads' | 'rifles'>;
 
+type Fired = Pick<ChronographSession, 'loadId' | 'evidenceScope'>;
+
+/** The rifle that a session was shot with, whatever became of it; undefined where nobody has said. */
+export const rifleIdOf = (
+  { loadId, evidenceScope }: Fired,
+  document: Pick<LocalData, 'loads' | 'formerRecords'>,
+): string | undefined =>
+  evidenceScope?.rifleId ??
+  (document.loads.find(({ id }) => id === loadId) ?? formerLoad(document, loadId))?.rifleId;
+
 /** What a session was shot with. That stays true when its load or rifle is put away. */
 export function setupOf(
-  { loadId, evidenceScope }: EvidenceSession,
+  { loadId, evidenceScope }: Fired,
   { loads, rifles }: Setups,
 ): { load?: LoadProfile; rifle?: RifleProfile } {
   const load = loads.find(({ id }) => id === loadId);
@@ -19,7 +30,7 @@ export function setupOf(
 }
 
 /** "Range rifle / Match load · fired 2026-05-14" */
-export function setupText(session: EvidenceSession, document: LocalData): string {
+export function setupText(session: ChronographSession, document: LocalData): string {
   const { load, rifle } = setupOf(session, document);
   const rifleName = rifle?.name ?? linkedName(document, 'rifle', session.evidenceScope?.rifleId);
   const loadName = load?.name ?? linkedName(document, 'load', session.loadId);

@@ -111,22 +111,26 @@ function roundIdsIn(
     ids.get(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`);
 }
 
-const countedRounds = (
+function countedRounds(
   run: DevelopmentRun,
   idOf: ReturnType<typeof roundIdsIn>,
   { runs }: Known,
   takenBack: TakenBack,
-): CountedRounds =>
-  new Map(
-    runs.flatMap((each) =>
-      runWithout(each, takenBack).results.flatMap(({ testPointId, shots }) =>
-        shots.flatMap((shot) => {
-          const id = idOf(shot);
-          return id === undefined ? [] : [[id, each.id === run.id ? testPointId : null] as const];
-        }),
-      ),
+): { counted: CountedRounds; otherRuns: DevelopmentRun[] } {
+  const found = runs.flatMap((holder) =>
+    runWithout(holder, takenBack).results.flatMap(({ testPointId, shots }) =>
+      shots.flatMap((shot) => {
+        const id = idOf(shot);
+        return id === undefined ? [] : { id, holder, testPointId };
+      }),
     ),
   );
+  const isHere = (holder: DevelopmentRun) => holder.id === run.id;
+  return {
+    counted: new Map(found.map(({ id, holder, testPointId }) => [id, isHere(holder) ? testPointId : null])),
+    otherRuns: [...new Set(found.map(({ holder }) => holder))].filter((holder) => !isHere(holder)),
+  };
+}
 
 /** The last word on the velocity of each round that was a shot before, also where it was taken back since. */
 function saidOfRounds(
@@ -200,6 +204,8 @@ export interface SharedSession {
   otherOrder: FiringOrder | null;
   /** As they were fired. */
   rounds: readonly SharedRound[];
+  /** Where else some of them are shots. */
+  otherRuns: readonly DevelopmentRun[];
   /** The charge of each is written in the chronograph: then no order matters. */
   isTold: boolean;
   /** Why they may stand at the wrong charges: one round too many or too few moves all that follow. Empty while all is well. */
@@ -261,7 +267,7 @@ export function shareOut(
   const notedOf = (shot: MeasuredRound) => charges.get(notes.get(roundIdOf(shot)) ?? '');
   const takenBack = takenBackShots(snapshot.dispositions);
   const idOf = roundIdsIn(session, snapshot);
-  const counted = countedRounds(run, idOf, snapshot, takenBack);
+  const { counted, otherRuns } = countedRounds(run, idOf, snapshot, takenBack);
   const said = saidOfRounds(idOf, snapshot);
   const outOfSession = new Set(
     importData.shots.flatMap(({ isLeftOut: isOut }, i) =>
@@ -389,6 +395,7 @@ export function shareOut(
     order,
     otherOrder,
     rounds,
+    otherRuns,
     isTold,
     doubt:
       strays.length > 0
@@ -407,13 +414,13 @@ export function shareOut(
 const atNoPoint = (strays: readonly string[]) =>
   `“${[...new Set(strays)].join('”, “')}” is written of ${countedOf(strays.length, 'round')}, and no test point of this run has that charge. Press each one that is not of this run, and leave it out.`;
 
+/** Whether rounds of the session were ever added to the run. */
+export const isKnownTo = ({ run, snapshot }: FiredRun, importData: MeasuredSession): boolean =>
+  snapshot.evidence.some((each) => each.runId === run.id && idsIn(sessionIn(each), importData));
+
 /** Whether rounds of the session that were added to the run seem to stand at other charges than they were fired with. */
 export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): boolean {
-  const { run, snapshot } = fired;
-  const isOfRun = snapshot.evidence.some(
-    (each) => each.runId === run.id && idsIn(sessionIn(each), importData),
-  );
-  if (!isOfRun) return false;
+  if (!isKnownTo(fired, importData)) return false;
   const { otherOrder, rounds } = shareOut(fired, importData);
   return otherOrder !== null && rounds.every(({ isCounted }) => isCounted);
 }

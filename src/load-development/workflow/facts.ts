@@ -1,3 +1,4 @@
+import { proposedInstead } from '../model/accepted-load/proposed-instead';
 import { uncountedRuns } from '../model/analysis/currency';
 import { holdsResults, isOver } from '../model/analysis/run-evidence';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
@@ -123,7 +124,9 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     resultsDecided:
       plan?.status === 'complete' ||
       snapshot.decisions.some(({ analysisRunId }) => countedIn.has(analysisRunId)),
-    loadAccepted: snapshot.acceptedLoads.some(({ provenance }) => countedIn.has(provenance.analysisRunId)),
+    loadAccepted: snapshot.acceptedLoads.some(
+      (load) => countedIn.has(load.provenance.analysisRunId) && !proposedInstead(load, snapshot),
+    ),
     nextDecisionStarted: isDecided,
     nextDecisionRecorded: isDecided,
   };

@@ -18,7 +18,7 @@ import {
 } from './plan-powders';
 import { labelText, variedAt, variedText } from './point-words';
 import { isSamePowder, powderText } from './powder';
-import { saidDepthText } from './round-lengths';
+import { lengthName, saidDepthText } from './round-lengths';
 import { isSameChargeOpen } from './same-charge';
 
 // How much powder stands in a round, of which, and against which limits. Every place that loads, prints or tells of rounds asks
@@ -133,7 +133,9 @@ const chargeBeside = (round: RoundCharge): string => {
 
 /** What was changed besides the powder, which has a place of its own. */
 const variedBeside = ({ point, powder, by }: RoundCharge): string =>
-  by === 'value' || (powder !== '' && textOf(point.value).trim() === powder) ? '' : variedText(point);
+  by === 'value' || (powder !== '' && textOf(point.value).trim() === powder)
+    ? ''
+    : [lengthName(point.quantity), variedText(point)].filter(Boolean).join(' ');
 
 /**
  * What the rounds are called on every page where they are chosen: "20 thou · powder 41.5 gr", or "42.3 gr" of a ladder. Before

@@ -73,6 +73,10 @@ export function depthMeasure(plan: Steps, step: DevelopmentStep): DepthMeasure |
   return { ...measure, unit: measured?.unit ?? measure.unit };
 }
 
+/** "Jump" of "20 thou", which alone could be any length; empty for what is none of a round. */
+export const lengthName = (quantity: DevelopmentQuantity | null): string =>
+  RECIPE_MEASURES.find((measure) => measure.quantity === quantity?.semantic)?.name ?? '';
+
 /** What the owner has said of it; null where nobody has, or no earlier step has varied it. */
 const saidDepth = (plan: Steps, step: DevelopmentStep): DevelopmentQuantity | null =>
   (depthTestBefore(plan, step) && step.seated) ?? null;

@@ -15,16 +15,23 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
+import { proposedInstead } from '../../model/accepted-load/proposed-instead';
+import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
+import { roundCharges } from '../../model/plans/round-charge';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import type { Places } from '../../workbench/place';
 import { assertLoadStillPublished, limitsNotice } from '../../workflow/limits';
+import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { RemarkNotices } from '../Remarks';
+
+const speakFor = (rounds: string) =>
+  `The results have changed since you chose this load. Now they speak for ${rounds}: decide once more.`;
 
 interface AcceptedLoadReceiptProps {
   load: AcceptedLoad;
@@ -41,12 +48,18 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
   const { recipe, provenance, loadId, loadVersionId, createdAt } = load;
   const answered = listOf(inCabinet?.acceptedLoadProvenance?.answeredRemarks);
   const overruled = limitsNotice(() => assertLoadStillPublished(place, load));
+  const instead = proposedInstead(load, place.snapshot);
   const recipeLine = `${developmentQuantityLabel(recipe.powderCharge)} · ${recipe.powder.label}`;
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>
       <RemarkNotices remarks={remarks.filter((remark) => !answered.includes(remarkText(remark)))} />
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
+      {instead && (
+        <LdNotice warning>
+          {speakFor(candidateCharge(instead, roundCharges(place.revision, place.step, saidOfCharges(place))))}
+        </LdNotice>
+      )}
       <Text style={common.muted}>{`Selected ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
       {[provenance.userInterpretation, provenance.comments].filter(Boolean).map((text) => (
@@ -73,10 +86,11 @@ interface Measured {
   shots: number | null;
 }
 
-function velocityAt(
+/** What the shots of a test point gave, as far as they count. */
+export function velocityAt(
   testPointId: string | null,
   analysis: DevelopmentAnalysis,
-  { snapshot: { runs, dispositions } }: Places['step'],
+  { snapshot: { runs, dispositions } }: Pick<Places['step'], 'snapshot'>,
 ): Measured {
   const points = toldPoints(analysis, runs, dispositions);
   const velocity = points.find((point) => point.testPointId === testPointId)?.curatedVelocity;

@@ -3,7 +3,7 @@ import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { withRecipeCharge } from '../../model/plans/plan-powders';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
-import { createReadyPlan, ladder } from '../../model/testing/plan-fixture';
+import { charge, createReadyPlan, ladder } from '../../model/testing/plan-fixture';
 import {
   type AcceptedLoadTexts,
   acceptedLoadOf,
@@ -40,12 +40,43 @@ const accept = (
   return acceptedLoadOf(selection, { ...emptyForm(selection, accepted), ...typed });
 };
 
+function acceptedAt(
+  ready: ReturnType<typeof createReadyPlan>,
+  pointId: string,
+  stepId: string,
+): AcceptedLoad {
+  const found = { ...analysisWithCandidate(ready.revision, pointId), stepId };
+  const choice = { candidateId: 'candidate-1', decision: 'selected_for_confirmation' as const };
+  const decision = createDevelopmentDecision({ ...choice, analysis: found });
+  const selection = { ...ready, profile, analysis: found, decision };
+  return acceptedLoadOf(selection, emptyForm(selection, []));
+}
+
 test('a load that was accepted before is known again however it is typed', () => {
   const first = accept(earlier, { charge: '41.80' });
   const again = accept(later, { charge: '41,8', powder: ' kestrel  n 150', name: 'Again' });
   expect(twinOf(again, [first])).toBe(first);
   expect(twinOf(accept(later, { charge: '41.9' }), [first])).toBeUndefined();
 });
+
+test.each([
+  ['', '41.5', 'custom', true],
+  ['', '41', 'custom', false],
+  ['57', '41.5', 'cbto_mm', false],
+  ['Tuner 3', '41.5', 'custom', false],
+] as const)(
+  'rounds that confirm a load are that load: %j with %s gr (%s)',
+  (value, grains, variable, isTwin) => {
+    const before = createReadyPlan([ladder(['41', '41.5'])]);
+    const found = acceptedAt(before, 'point-2', 'step-1');
+    const later = ladder([value], { id: 'later', variable, customVariable: 'Configuration' });
+    const testPoints = later.testPoints.map((point) => ({ ...point, id: 'again' }));
+    const planned = createReadyPlan([...before.revision.steps, { ...later, testPoints }]);
+    const fixedRecipe = withRecipeCharge(planned.revision.fixedRecipe, charge(grains));
+    const ready = { ...planned, revision: { ...planned.revision, fixedRecipe } };
+    expect(twinOf(acceptedAt(ready, 'again', 'later'), [found])).toBe(isTwin ? found : undefined);
+  },
+);
 
 test('whoever shot a confirmation before anybody asked how deep its bullets sat says so now', () => {
   const confirmation = ladder(['Once more'], { id: 'later', variable: 'primer', kind: 'confirmation' });

@@ -6,7 +6,9 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { recipeCharge } from '../../model/plans/plan-powders';
 import type { DevelopmentStep } from '../../model/records/plan-types';
+import { developmentQuantityLabel } from '../../model/values/quantity';
 import { chargeOfStep } from '../../plan-editor/fields';
 import {
   CHARGE_PLACES,
@@ -15,7 +17,9 @@ import {
   chooseChargePlace,
   powderKey,
 } from '../../plan-editor/powder-places';
-import { isStepOpen } from '../../plan-editor/same-charge-question';
+import { enterRecipeCharge, isStepOpen } from '../../plan-editor/same-charge-question';
+import { chosenCharge } from '../../workflow/chosen-rounds';
+import { useWorkbenchState } from '../bench-context';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const LABELS: Record<ChargePlace, string> = {
@@ -50,7 +54,7 @@ export function StepCharge({ step, isOff }: { step: DevelopmentStep; isOff: bool
         options={CHARGE_PLACES}
         value={place}
       />
-      {place === 'recipe' && <RecipeCharge step={step} />}
+      {place === 'recipe' && <RecipeCharge isOff={isOff} step={step} />}
       <SamePowder isOff={isOff} step={step} />
     </View>
   );
@@ -64,12 +68,27 @@ const sharingSteps = (steps: readonly DevelopmentStep[], stepId: string): string
     ),
   );
 
-function RecipeCharge({ step }: { step: DevelopmentStep }) {
+function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
+  const { edit, plan } = usePlanEditor();
+  const snapshot = useWorkbenchState((state) => state.snapshot);
+  const fixedRecipe = usePlanContent((content) => content.fixedRecipe);
   const others = usePlanContent(({ steps }) => sharingSteps(steps, step.id));
   const field = useMemo(() => chargeOfStep(step.id), [step.id]);
+  const chosen = useMemo(
+    () => chosenCharge(snapshot, plan.id, { fixedRecipe })?.charge,
+    [snapshot, plan.id, fixedRecipe],
+  );
+  const label = developmentQuantityLabel(chosen);
   return (
     <>
       <FormInput field={field} />
+      {chosen && label !== developmentQuantityLabel(recipeCharge(fixedRecipe)) && (
+        <LdButton
+          disabled={isOff}
+          label={`AS CHOSEN: ${label}`}
+          onPress={() => edit(enterRecipeCharge(chosen.enteredText, step.id))}
+        />
+      )}
       {others !== '' && (
         <Text style={common.muted}>{`One charge for the whole plan, also in ${others}.`}</Text>
       )}

@@ -6,7 +6,7 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import { depthOfStep } from '../../plan-editor/fields';
 import { takeDepth } from '../../plan-editor/steps';
-import { chosenDepth } from '../../workflow/chosen-depth';
+import { chosenDepth } from '../../workflow/chosen-rounds';
 import { useWorkbenchState } from '../bench-context';
 import { usePlanContent, usePlanEditor } from './plan-context';
 

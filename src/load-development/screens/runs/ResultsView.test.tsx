@@ -1,6 +1,9 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
+import { parseGarminShotViewCsv } from '../../../chronograph/shotview/parse-shotview';
+import type { ChronographSession } from '../../../records/chronograph-session';
+import type { LoadProfile } from '../../../records/record-types';
 import { nowAfter } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
@@ -152,6 +155,48 @@ test('a shot that was taken back and written down anew, or moved away and back, 
   await act(() => workbench.do.moveShots([atFirst()[1]!], first!.testPointId));
   expect(screen.getByLabelText<HTMLInputElement>('Point 1, Shots fired').value).toBe('3');
   expect(screen.queryByText(/for a box of/)).toBeNull();
+});
+
+test('another rifle’s rounds are added only after a question, and where they belong they name the run that has them', async () => {
+  const { answer, documents, workbench, runs, show } = await openRuns();
+  const text = ['#,Speed (FPS),Time', ...[2701, 2702, 2703].map((fps, i) => `${i + 1},${fps},10:02:1${i}`)];
+  const session = {
+    ...{ id: 'session-1', loadId: 'load-2', source: 'garmin', fileName: 'valley.csv' },
+    garminShotViewImport: parseGarminShotViewCsv({ fileName: 'valley.csv', text: text.join('\n') }),
+  } as unknown as ChronographSession;
+  const load = { id: 'load-2', name: 'Valley load', rifleId: 'rifle-2' } as LoadProfile;
+  act(() => documents.commit((data) => ({ ...data, loads: [load], chronographSessions: [session] })));
+  const press = async (name: string | RegExp) => {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  };
+  const shots = () =>
+    workbench.getState().snapshot.runs.flatMap(({ results }) => results.flatMap((result) => result.shots));
+  show(runs[0], 'results');
+  await press('Show ROUNDS FROM THE CHRONOGRAPH');
+  expect(screen.queryByText('valley.csv')).toBeNull();
+  await press('Show ROUNDS OF OTHER RIFLES');
+  await press('Show valley.csv');
+  await press('SMALLEST FIRST');
+  await press('ADD 3 ROUNDS TO THIS RUN');
+  await act(async () => answer('CANCEL'));
+  expect(shots()).toEqual([]);
+  await press('ADD 3 ROUNDS TO THIS RUN');
+  await act(async () => answer('YES, ADD THEM'));
+  await act(async () => answer('ADD THEM SO'));
+  await vi.waitFor(() => expect(shots()).toHaveLength(3));
+
+  show(runs[1], 'results');
+  await press('Show ROUNDS FROM THE CHRONOGRAPH');
+  await press('Show ROUNDS OF OTHER RIFLES');
+  await press('Show valley.csv');
+  screen.getByText(/^Its rounds are in another run: Ridge rifle · /);
+  await press('OPEN THAT RUN');
+  expect(workbench.place().run?.id).toBe(runs[0].id);
+  await press('Show ROUNDS FROM THE CHRONOGRAPH');
+  await press('Show valley.csv');
+  await press(/^TAKE 3 ROUNDS BACK/);
+  await vi.waitFor(() => expect(workbench.place().run?.results[0]?.actualShotsFired).toBe(0));
 });
 
 test.each(['Run notes', 'Wind / conditions'])(

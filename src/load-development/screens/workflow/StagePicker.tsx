@@ -35,7 +35,7 @@ export function StagePicker({ place }: { place: Places['plan'] }) {
   const isLocked = useIsLocked();
   const asked = useStore(stages, (state) => state.asked);
   if (asked?.revisionId !== place.revision.id) return null;
-  const choices = stages.choicesFor(asked.stage, place);
+  const choices = stages.choicesFor(asked.stage, place, asked.stepId);
   return (
     <Sheet eyebrow="SELECT A SAVED ITEM" onClose={stages.closeChoices} title={STAGE_LABELS[asked.stage]}>
       <Text style={textStyles.cardBody}>

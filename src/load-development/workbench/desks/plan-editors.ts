@@ -22,6 +22,7 @@ import { hasEnteredMaximum } from '../../plan-editor/powder-places';
 import { typedAgain } from '../../plan-editor/typed-again';
 import { maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
+import { otherChargeQuestion } from '../../workflow/chosen-rounds';
 import { maximumQuestions } from '../../workflow/maximum-questions';
 import { revisionsOf } from '../../workflow/plan-words';
 import { overruledBy } from '../../workflow/published-by-plans';
@@ -132,6 +133,10 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
                 maximumKey(content, maxima[0]!.maximum),
               );
             }
+          }
+          const otherCharge = otherChargeQuestion(snapshot, revision, content);
+          if (otherCharge && !(await isConfirmed(dialogs, otherCharge.question))) {
+            throw new NotSaved('Not saved. Change the charge of these rounds.', otherCharge.mendAt);
           }
           const asPlanned = asPlannedQuestion(revision, content);
           if (asPlanned && !(await isConfirmed(dialogs, asPlanned.question))) {

@@ -166,6 +166,21 @@ test('the ammunition of a step is its only run; without one, nothing is made una
   expect(empty.workbench.getState().snapshot.runs).toEqual([]);
 });
 
+test('whoever wants the ammunition of one step isn’t offered that of another', async () => {
+  const { workbench, stages } = await openPlan(1);
+  const [first] = requirePlace('plan', workbench.place()).revision.steps;
+  const second = {
+    ...first!,
+    id: 'later',
+    testPoints: first!.testPoints.map((point, i) => ({ ...point, id: `later-${i}` })),
+  };
+  await workbench.do.commitRevision({ steps: [first!, second] }, 'Once more');
+  stages.openAmmunition('later');
+  const { asked } = stages.getState();
+  const offered = stages.choicesFor('AMMUNITION', requirePlace('plan', workbench.place()), asked?.stepId);
+  expect(offered.map(({ key }) => key)).toEqual(['new:later']);
+});
+
 test('a given-up plan says so, and not that something before it is missing', async () => {
   const { workbench, stages, said, runs } = await openPlan(1);
   await workbench.do.changePlanStatus('abandoned');

@@ -62,8 +62,8 @@ interface StagesState {
   /** The run that lies open, or did last, and the view of it that shows. */
   runId: string;
   section: RunSection;
-  /** The stage that waits for the owner to say with which run, and of which revision. */
-  asked: { stage: WorkflowStageId; revisionId: string } | null;
+  /** The stage that waits for the owner to say with which run, and of which revision; of one step, where they have said that. */
+  asked: { stage: WorkflowStageId; revisionId: string; stepId?: string } | null;
 }
 
 interface StagePorts {
@@ -130,15 +130,20 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     return joinedWorkflowState(state, steps);
   }
 
-  function choicesFor(stage: WorkflowStageId, place: Places['plan']): WorkflowStageChoice[] {
+  function choicesFor(
+    stage: WorkflowStageId,
+    place: Places['plan'],
+    wantedStepId?: string,
+  ): WorkflowStageChoice[] {
     const { snapshot, acknowledgement: safetyAcknowledgement } = place;
-    return workflowStageChoices({
+    const choices = workflowStageChoices({
       ...place,
       verifiedAccountId,
       safetyAcknowledgement,
       runs: snapshot.runs,
       stage,
     });
+    return wantedStepId ? choices.filter(({ stepId }) => stepId === wantedStepId) : choices;
   }
 
   /** A run lies in the revision that planned it. */
@@ -148,8 +153,8 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     return place && isOpen('run', place) ? place : undefined;
   }
 
-  const ask = (stage: WorkflowStageId, { revision }: Places['plan']) =>
-    setState({ asked: { stage, revisionId: revision.id } });
+  const ask = (stage: WorkflowStageId, { revision }: Places['plan'], stepId?: string) =>
+    setState({ asked: { stage, revisionId: revision.id, stepId } });
 
   /** Goes to the stage of a run, or gives the reason why there is nothing to do yet. */
   function openRunAt(stage: WorkflowStageId, place: Places['run']): string {
@@ -259,10 +264,10 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     openAmmunition(stepId: string): void {
       const place = workbench.place();
       if (!isOpen('plan', place)) return;
-      const [only, ...others] = choicesFor('AMMUNITION', place).filter((choice) => choice.stepId === stepId);
+      const [only, ...others] = choicesFor('AMMUNITION', place, stepId);
       const ofRun = only && placeOfRun(only, place);
       if (ofRun && others.length === 0) openRunAt('AMMUNITION', ofRun);
-      else ask('AMMUNITION', place);
+      else ask('AMMUNITION', place, stepId);
     },
 
     /** The answer to what was asked. Whatever is refused leaves the question open. */

@@ -2,12 +2,13 @@ import { expect, test } from 'vitest';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { assertRevisionExecutable } from '../model/plans/executable';
+import { withRecipeCharge } from '../model/plans/plan-powders';
 import { boxText, roundCharges } from '../model/plans/round-charge';
 import { seatedText } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
-import { createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
-import { chosenDepth } from './chosen-depth';
+import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
+import { chosenDepth, otherChargeQuestion } from './chosen-rounds';
 
 const seating = ladder(['56.75', '56.9'], { id: 'seating', variable: 'cbto_mm', kind: 'seating_depth' });
 const [blank] = ladder(['']).testPoints;
@@ -85,3 +86,26 @@ test.each([
   const parts = seatedText(revision, step!, step!.testPoints[0]!).split(' · ');
   expect(parts.filter((part) => /rifling/i.test(part))).toEqual(told ? [told] : []);
 });
+
+test.each([
+  ['40.2', 'N 150', 'typed now', 'You chose 42 gr. Load 40.2 gr?'],
+  ['42.0', 'N 150', 'typed now', undefined],
+  ['40.2', 'Harrier', 'typed now', undefined],
+  ['40.2', 'N 150', 'saved since the choice', undefined],
+])(
+  'a plan goes on with %s gr of %s, %s, after 42 gr of N 150 was chosen',
+  (typed, powderName, when, asked) => {
+    const { revision } = planned(ladder(['41', '42']), confirmation);
+    const analysis = analysisWithCandidate(revision, 'point-2');
+    const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' as const };
+    const selected = createDevelopmentDecision({ ...choice, now: '2026-05-01T10:00:00.000Z' });
+    const results = { analyses: [analysis], revisions: [revision], decisions: [selected] };
+    const fixedRecipe = withRecipeCharge({ ...revision.fixedRecipe, powderName }, charge(typed));
+    const content = { ...revision, fixedRecipe };
+    const before =
+      when === 'typed now'
+        ? { ...revision, createdAt: '2026-05-01T09:00:00.000Z' }
+        : { ...content, createdAt: '2026-05-01T10:05:00.000Z' };
+    expect(otherChargeQuestion(results, before, content)?.question.title).toBe(asked);
+  },
+);

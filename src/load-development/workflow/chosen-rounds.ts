@@ -1,0 +1,90 @@
+import type { Question } from '../../core/asking';
+import { listed } from '../../shared/words';
+import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
+import { standingSelection } from '../model/analysis/decisions';
+import { named, recipeCharge } from '../model/plans/plan-powders';
+import { isOnePowder } from '../model/plans/powder';
+import { depthTestBefore } from '../model/plans/round-lengths';
+import { getsRecipeCharge } from '../model/plans/same-charge';
+import type { DevelopmentAnalysis } from '../model/records/outcome-types';
+import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { newest } from '../model/values/newest';
+import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargePlaceKey } from '../plan-editor/fields';
+import type { Plans } from './plan-words';
+
+// What the owner has chosen of a plan's results is what its later steps go on with.
+
+type Results = Pick<LoadDevelopmentSnapshot, 'analyses' | 'decisions' | 'revisions'>;
+
+/** The rounds that were chosen in these analyses, each with when that was. */
+const choicesIn = (analyses: readonly DevelopmentAnalysis[], { decisions, revisions }: Results) =>
+  analyses.flatMap((analysis) => {
+    const chosen = standingSelection(analysis, decisions);
+    const revision = revisions.find(({ id }) => id === chosen?.revisionId);
+    return chosen && revision
+      ? {
+          createdAt: chosen.createdAt,
+          rounds: selectedAcceptedRecipeValues(analysis, revision, chosen.candidateId),
+        }
+      : [];
+  });
+
+/** What the owner last chose where the plan has varied how deep bullets sit; undefined where that is no single length. */
+export function chosenDepth(
+  results: Results,
+  { planId, steps }: { planId: string; steps: readonly DevelopmentStep[] },
+  step: DevelopmentStep,
+): DevelopmentQuantity | undefined {
+  const test = depthTestBefore({ steps }, step);
+  const ofTest = results.analyses.filter((each) => each.planId === planId && each.stepId === test?.id);
+  const quantity = newest(choicesIn(ofTest, results))?.rounds.point?.quantity;
+  return quantity && quantity.semantic !== 'custom' ? quantity : undefined;
+}
+
+interface ChosenCharge {
+  charge: DevelopmentQuantity;
+  createdAt: string;
+}
+
+/** The charge of the rounds that the owner last chose in the plan; undefined once its recipe has another powder. */
+export function chosenCharge(
+  results: Results & Pick<Plans, 'powders'>,
+  planId: string,
+  { fixedRecipe }: Pick<DevelopmentRevision, 'fixedRecipe'>,
+): ChosenCharge | undefined {
+  const ofPlan = results.analyses.filter((each) => each.planId === planId);
+  const last = newest(choicesIn(ofPlan, results).filter(({ rounds }) => rounds.powderCharge));
+  if (!last?.rounds.powderCharge || !isOnePowder(named(last.rounds.powder), fixedRecipe, results.powders)) {
+    return undefined;
+  }
+  return { charge: last.rounds.powderCharge, createdAt: last.createdAt };
+}
+
+/** Asked once of a recipe that goes on with another charge than the chosen one: two digits are soon swapped. */
+export function otherChargeQuestion(
+  results: Results & Pick<Plans, 'powders'>,
+  before: Pick<DevelopmentRevision, 'planId' | 'fixedRecipe' | 'createdAt'>,
+  content: Pick<DevelopmentRevision, 'fixedRecipe' | 'steps'>,
+): { question: Question; mendAt: string } | null {
+  const charge = recipeCharge(content.fixedRecipe);
+  const chosen = chosenCharge(results, before.planId, content);
+  const steps = content.steps.filter(getsRecipeCharge);
+  if (!charge || !chosen || !steps[0] || grainsOf(charge) === grainsOf(chosen.charge)) return null;
+  const known = recipeCharge(before.fixedRecipe);
+  const isSaid = known && grainsOf(known) === grainsOf(charge) && chosen.createdAt < before.createdAt;
+  if (isSaid) return null;
+  const [typed, wanted] = [charge, chosen.charge].map((each) => developmentQuantityLabel(each));
+  return {
+    question: {
+      title: `You chose ${wanted}. Load ${typed}?`,
+      message: `${wanted} is what you chose of this plan’s results. The rounds of ${listed(steps.map(({ name }) => `“${name}”`))} would get ${typed}.`,
+      confirm: `YES, LOAD ${typed!.toUpperCase()}`,
+      cancel: 'CHANGE IT',
+      isDestructive: true,
+      isCancelFirst: true,
+    },
+    mendAt: chargePlaceKey(steps[0].id),
+  };
+}
