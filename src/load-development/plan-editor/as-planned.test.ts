@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createReadyPlan } from '../model/testing/plan-fixture';
 import { asPlannedQuestion } from './as-planned';
 
-test('what is printed with a plan’s charges is asked about once, where it may tell of others', () => {
+test('what is printed with a plan’s charges is asked about once, whatever it says', () => {
   const { revision } = createReadyPlan();
   const withInstructions = (instructions: string) => ({
     ...revision,
@@ -15,10 +15,6 @@ test('what is printed with a plan’s charges is asked about once, where it may 
 
   const publishedMaxCharge = null;
   const ofNone = { ...written, safetyEnvelope: { ...written.safetyEnvelope, publishedMaxCharge } };
-  const unasked = [
-    asPlannedQuestion(written, written),
-    asPlannedQuestion(revision, withInstructions('Let the barrel cool down between the groups')),
-    asPlannedQuestion(revision, ofNone),
-  ];
-  expect(unasked).toEqual([null, null, null]);
+  const unasked = [asPlannedQuestion(written, written), asPlannedQuestion(revision, ofNone)];
+  expect(unasked).toEqual([null, null]);
 });

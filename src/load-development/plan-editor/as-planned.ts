@@ -1,7 +1,5 @@
 import type { Question } from '../../core/asking';
-import { mayTellOfPowder } from '../../records/charges/noted-amounts';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
-import { powderText } from '../model/plans/powder';
 import { pointTextKey, stepFields } from './fields';
 
 // No rule reads all that people write of powder, and what they write in a plan is printed with its charges.
@@ -25,8 +23,7 @@ export function asPlannedQuestion(
   content: PowderPlan,
 ): { question: Question; mendAt: string } | null {
   const known = new Set(notesIn(before).map(({ text }) => text));
-  const powder = powderText(content.fixedRecipe);
-  const written = notesIn(content).filter(({ text }) => !known.has(text) && mayTellOfPowder(text, powder));
+  const written = notesIn(content).filter(({ text }) => !known.has(text));
   const isPublished = publishedIn(content).some(({ limits }) => limits.publishedMaxCharge);
   if (written.length === 0 || !isPublished) return null;
   const quoted = new Set(written.map(({ text }) => `“${text}”`));

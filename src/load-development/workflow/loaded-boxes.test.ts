@@ -30,10 +30,10 @@ test.each([
   expect(questionOn(notes, at)?.message).toContain(`“${weight}”`);
 });
 
-test('whoever notes an amount on a box says that all of it has the planned charge', () => {
+test('whoever notes something on a box says that all of it has the planned charge', () => {
   const notes = 'a heaped scoop each';
   const question = questionOn(notes);
-  expect(questionOn('50 rounds, 140 gr match, lot 7')).toBeNull();
+  expect(questionOn(' ')).toBeNull();
   expect(question).toMatchObject({ message: `Your note says “${notes}”.`, confirm: 'YES, 41 GR' });
   expect(question?.title).toMatch(/^All with 41 gr of Kestrel/);
 });

@@ -1,7 +1,6 @@
 import type { Question } from '../../core/asking';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { isAboveMaximum } from '../../records/charges/known-charge';
-import { mayTellOfPowder } from '../../records/charges/noted-amounts';
 import { notedOfRounds } from '../model/evidence/remarks';
 import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import {
@@ -137,10 +136,7 @@ export function boxQuestion(
   const maximum = latestLimits(place)(step, round)?.safetyEnvelope.publishedMaxCharge;
   const weight = maximum && noteAboveMaximum(notes, round.charge, maximum);
   if (!weight)
-    return (
-      otherChargeQuestion(notes, round) ??
-      (maximum ? sameChargeQuestion(notes, round, profileOf(place)?.projectile.weightGrains) : null)
-    );
+    return otherChargeQuestion(notes, round) ?? (maximum ? sameChargeQuestion(notes, round) : null);
   const most = developmentQuantityLabel(maximum);
   return {
     title: `Do these rounds hold more than ${most}?`,
@@ -167,9 +163,9 @@ function otherChargeQuestion(notes: string, { charge, powder }: RoundCharge): Qu
   };
 }
 
-/** No rule reads all that people write of powder: whoever notes an amount says that the charge is the planned one all the same. */
-function sameChargeQuestion(notes: string, round: RoundCharge, bulletGrains?: number): Question | null {
-  if (!round.charge || isDummy(round) || !mayTellOfPowder(notes, round.powder, bulletGrains)) return null;
+/** No rule reads all that people write of powder: whoever notes something says that the charge is the planned one all the same. */
+function sameChargeQuestion(notes: string, round: RoundCharge): Question | null {
+  if (!notes.trim() || !round.charge || isDummy(round)) return null;
   const planned = developmentQuantityLabel(round.charge);
   return {
     title: `All with ${[planned, round.powder].filter(Boolean).join(' of ')}?`,

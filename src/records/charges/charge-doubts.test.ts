@@ -510,17 +510,17 @@ test('a plan that names no powder hides no lower maximum of another one', () => 
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
 });
 
-test('whoever notes an amount beside a charge with a known maximum says once that it is this charge', () => {
+test('whoever notes something beside a charge with a known maximum says once that it is this charge', () => {
   const known = knownCharge(load(), [published(42.5)]);
   const question = {
     message: 'Whatever is noted here: is it 41.7 gr of Kestrel N 150 in each round?',
     kept: 'YES, 41.7 GR',
   };
-  for (const notes of ['drei Korn mehr', 'a heaped scoop each']) {
+  for (const notes of ['alles ’n grein op', 'a heaped scoop each', 'Neck sized only']) {
     expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toEqual([question, question]);
   }
   const ofNoPlan = knownCharge(load(), []);
-  const silent = [roundsNoteDoubt('Neck sized only', known), loadNotesDoubt('a heaped scoop each', ofNoPlan)];
+  const silent = [roundsNoteDoubt(' ', known), loadNotesDoubt('a heaped scoop each', ofNoPlan)];
   expect(silent).toEqual([undefined, undefined]);
 });
 

@@ -21,7 +21,6 @@ import {
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { mayTellOfPowder } from './noted-amounts';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -307,14 +306,14 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
 }
 
 /**
- * “A heaped scoop each”: no rule reads all that people write of powder. So whoever notes an amount of anything beside a charge with a
- * known maximum says that it is this charge all the same. The question finds no fault, because most such notes are of something else.
+ * “A heaped scoop each”: no rule reads all that people write of powder, and in every language. So whoever notes something beside a charge
+ * with a known maximum says that it is this charge all the same. The question finds no fault: most notes are of something else.
  */
 export const sameChargeQuestion = (
   notes: string,
-  { ofLoad, loaded = ofLoad, powder = '', bulletWeightGrains, published, similar }: KnownBesideWords,
+  { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
 ): Doubt | undefined =>
-  loaded > 0 && (published || similar?.isClose) && mayTellOfPowder(notes, powder, bulletWeightGrains)
+  notes.trim() && loaded > 0 && (published || similar?.isClose)
     ? {
         message: `Whatever is noted here: is it ${weighed(loaded)}${powder ? ` of ${powder}` : ''} in each round?`,
         kept: `YES, ${weighed(loaded).toUpperCase()}`,

@@ -24,7 +24,9 @@ test.each<[string, string, PowderKinship]>([
   ['Kestrel N07', 'Kestrel N7', 'same'],
   ['Kestrel N8', 'Kestrel N7', 'other'],
   ['Kestrel Harrier', 'Harrier lot 2', 'same'],
-  ['Kestrel Harrier', 'Harrier, new can', 'alike'],
+  ['Kestrel Harrier', 'Harrier, new can', 'same'],
+  ['Kestrel VRP', 'VRP (i stedet for 203-B)', 'same'],
+  ['203-B', 'VRP / 203-B', 'same'],
   ['Heron Long/Short', 'Heron Short', 'same'],
 ])('%s and %s: %s', (one, other, kinship) => {
   expect([powderKinship(one, other), powderKinship(other, one)]).toEqual([kinship, kinship]);

@@ -109,9 +109,16 @@ export function mayBeSamePowder(one: unknown, other: unknown): boolean {
   );
 }
 
+/** "URP (i stedet for 203-B)" and "URP / 203-B" may be either of them, in whatever language. */
+const isOneOfSeveral = (name: unknown, other: unknown): boolean => {
+  const parts = textOf(name).split(SEVERAL);
+  return parts.length > 1 && parts.some((part) => bareName(part) !== '' && mayBeSamePowder(part, other));
+};
+const SEVERAL = /[()/,;+]/;
+
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
-  if (mayBeSamePowder(one, other)) return 'same';
+  if (mayBeSamePowder(one, other) || isOneOfSeveral(one, other) || isOneOfSeveral(other, one)) return 'same';
   const names = [plainName(one), plainName(other)] as const;
   const [bare, otherBare] = names.map(bareName) as [string, string];
   const [numbers, others] = names.map(numbersIn) as [string[], string[]];

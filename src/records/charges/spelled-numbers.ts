@@ -23,11 +23,6 @@ const FROM_TWO_TO_NINETEEN = [
   'eighteen|achtzehn|achttien|agtien|dix-huit|dieciocho|arton',
   'nineteen|neunzehn|negentien|dix-neuf|diecinueve|nitton',
 ];
-/** "Once fired" is none in Spanish. */
-const ANY_SMALL = FROM_TWO_TO_NINETEEN.map(
-  (words) => new RegExp(`(?<!${LETTER})(?:${words})(?!${LETTER})`, 'giu'),
-);
-
 const SMALL = FROM_TWO_TO_NINETEEN.map(
   (words) =>
     new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:(?:${LETTER}+\\s){0,3}gr|tenths?|quarters?))`, 'giu'),
@@ -38,10 +33,6 @@ export const withSmallNumbers = (text: string): string =>
   /gr|tenth|quarter/i.test(text)
     ? SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
     : text;
-
-/** Every number that stands there in words, in digits. */
-export const withDigits = (text: string): string =>
-  ANY_SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), inFigures(text));
 
 const TENS = [
   'twenty|zwanzig|twintig|vingt|veint[ei]|tjugo|tjue',
