@@ -40,6 +40,12 @@ export function ChoiceRow<Value extends string>({ label, value, choices, onChang
         contentContainerStyle={styles.choiceRow}
         horizontal
         keyboardShouldPersistTaps="handled"
+        onLayout={({ nativeEvent: { layout } }) => {
+          // On a page that wasn't shown, it couldn't scroll.
+          if (layout.width === 0) return;
+          seen.current = '';
+          show(value);
+        }}
         ref={row}
         showsHorizontalScrollIndicator={false}
       >

@@ -10,7 +10,7 @@ const clickCard = {
   flexGrow: 1,
   justifyContent: 'center',
   paddingHorizontal: 12,
-  paddingVertical: 10,
+  paddingVertical: 8,
 } as const;
 
 const statusBadge = {
