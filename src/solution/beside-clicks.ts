@@ -74,6 +74,23 @@ export const solvedDial = (solution: SolvedClicks): ActualDial => ({
   windClicks: signed({ clicks: solution.windClicks, direction: solution.windDirection }),
 });
 
+/** The solution as it is dialled by whoever adds what the load misses at its zero. */
+export function withZeroAdded(
+  solution: BallisticSolution,
+  missing: Readonly<Record<Correction['turret'], number>>,
+): BallisticSolution {
+  const { elevationClicks, windClicks } = solvedDial(solution);
+  const elevation = elevationOf(elevationClicks + missing.elevation);
+  const wind = windOf(windClicks + missing.wind);
+  return {
+    ...solution,
+    elevationClicks: elevation.clicks,
+    elevationDirection: elevation.direction as BallisticSolution['elevationDirection'],
+    windClicks: wind.clicks,
+    windDirection: wind.direction as BallisticSolution['windDirection'],
+  };
+}
+
 /** What may be dialled on one turret, the large clicks first, and what is to be added to any of it. */
 function partsOf(turret: Correction['turret'], solvedClicks: number, corrections: readonly Correction[]) {
   const clicksOf = (isInstead: boolean) =>

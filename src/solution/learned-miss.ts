@@ -4,14 +4,18 @@ import { sidewaysMiss } from '../calibration/shots/sideways-miss';
 import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { velocityDoubt } from '../calibration/shots/velocity-doubt';
 import { missedZeroShot, zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { withZeroAdded } from './beside-clicks';
 import { besideSolution } from './beside-solution';
 
 /** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
 export const learnedMisses = besideSolution((document, solution): readonly RepeatedMiss[] => {
   const load = document.loads.find(({ id }) => id === solution.loadId);
   if (!load) return [];
-  const shots = [flightLedger(document), solution, load, zeroedAt(document, solution)] as const;
-  const isZeroSure = [undefined, 'hits'].includes(zeroOfLoad(document, solution)?.state);
+  const zero = zeroOfLoad(document, solution);
+  // Those clicks stand beside the solution's: only what they leave is still a miss.
+  const dialled = zero?.state === 'misses' ? withZeroAdded(solution, zero.result.missingClicks) : solution;
+  const shots = [flightLedger(document), dialled, load, zeroedAt(document, solution)] as const;
+  const isZeroSure = zero?.state !== 'unknown';
   const zeroShot = missedZeroShot(document, solution);
   return [repeatedMiss(...shots, isZeroSure), sidewaysMiss(...shots)].filter(
     (miss) => miss !== null && miss.shot !== zeroShot,

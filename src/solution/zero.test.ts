@@ -14,6 +14,7 @@ import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
 import { checkZero } from './check-zero';
 import { firingContext } from './firing-context';
+import { learnedMisses } from './learned-miss';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -317,4 +318,14 @@ test('two phones have one word on each rifle’s zero: the last one, and what wa
   ]) {
     expect(joinZeroings(one!, [...other!, since])).toEqual([anew, since]);
   }
+});
+
+test('a farther shot that missed only by what the load misses at the zero tells of nothing more', () => {
+  const { shoot, sent } = withTwoLoads({}, [MATCH]);
+  shoot(MATCH, 100, '-4');
+  shoot(MATCH, 300, '-12');
+  const missesAt400 = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
+  expect(missesAt400()).toEqual([]);
+  shoot(MATCH, 300, '-30');
+  expect(missesAt400()).toEqual(['low']);
 });

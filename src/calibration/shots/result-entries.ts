@@ -302,7 +302,7 @@ function impactLines(unit: ResultEntries['impactUnit'], mayBeInches: boolean) {
 /** Asked when a result says that the group was dead centre, though perhaps nobody has entered its impact yet. */
 export function deadCentreQuestion(entries: ResultEntries): Question | null {
   if (entries.inspectionState !== 'observed' || entries.method !== 'measured') return null;
-  const { impactVertical, impactHorizontal } = formValues(IMPACT, entries);
+  const { impactVertical, impactHorizontal } = formValues(impactLines(entries.impactUnit, false), entries);
   if (impactVertical !== 0 || impactHorizontal !== 0) return null;
   return {
     title: 'Was the group dead centre?',
@@ -329,7 +329,7 @@ export function readResultEntries(
 }
 
 function readImpact(entries: ResultEntries): ObservedEvidence {
-  const { impactVertical, impactHorizontal } = formValues(IMPACT, entries);
+  const { impactVertical, impactHorizontal } = formValues(impactLines(entries.impactUnit, false), entries);
   return {
     method: 'measured_impact',
     inspectionState: 'observed',

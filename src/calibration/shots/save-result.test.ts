@@ -28,6 +28,17 @@ describe('entering a result', () => {
     });
   });
 
+  test.each<[typed: string, unit: ResultEntries['impactUnit'], mm: number]>([
+    ['-30 mm', 'mm', -30],
+    ['-2,5 cm', 'mm', -25],
+    ['-25', 'mm', -25],
+    ['-30 mm', 'cm', -30],
+  ])('an impact of “%s” in a field for %s is %d mm', (impactVertical, impactUnit, verticalMm) => {
+    const { ledger } = taken(save({ impactVertical, impactUnit }));
+    const { rawEvidence } = ledger.dopeObservations.at(-1)!;
+    expect(rawEvidence).toMatchObject({ canonicalImpact: { verticalMm } });
+  });
+
   test('clicks to the centre count to the side that is typed or chosen', () => {
     const { ledger } = taken(save({ method: 'dialled', elevationChange: '-2', impactVertical: 'hidden' }));
     expect(ledger.dopeObservations.at(-1)?.rawEvidence).toMatchObject({
