@@ -74,6 +74,14 @@ export function isNamedIn(words: string, bullet: Bullet): boolean {
   return names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name));
 }
 
+/** "A-Tip" of "Hornet A-Tip": a maker is often left out, and alone may have made something else. */
+const isCalled = (bare: string, bullet: Bullet): boolean =>
+  isTelling(bare) && bareName(withoutWeight(bullet)).endsWith(bare);
+
+/** Whether that is all that words say. */
+export const isNamedWithoutMaker = (words: string, bullet: Bullet): boolean =>
+  isCalled(bareName(words), bullet);
+
 /** Whether they tell of it, or of a part of its name, where nothing else is named. */
 export const isPartlyNamedIn = (words: string, bullet: Bullet): boolean =>
   bareName(words).length >= FEWEST_LETTERS && isOneBullet({ ...bullet, bullet: words }, bullet);
@@ -122,8 +130,7 @@ export function otherBulletIn<Each extends Bullet>(
   });
   const names = phrasesIn(text, LONGEST_NAME).map(({ phrase, bare }) => ({
     shown: phrase,
-    meant:
-      isTelling(bare) && !isWithin(bareOf(own), bare) ? others.filter((each) => bareOf(each) === bare) : [],
+    meant: !isWithin(bareOf(own), bare) ? others.filter((each) => isCalled(bare, each)) : [],
   }));
   return [...weights, ...names].find(({ meant }) => meant.length > 0);
 }

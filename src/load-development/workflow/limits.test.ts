@@ -166,6 +166,7 @@ test.each([
   ['Harrier Tipped', {}, '40.5'],
   ['harrier-tipped', {}, '40.5'],
   ['143 Harrier Tipped', {}, '40.5'],
+  ['Tipped', {}, '40.5'],
   ['Harrier', {}, undefined],
   ['Harrier', { customVariable: 'Bullets' }, '40.5'],
   ['Harrier', { variable: 'brass' }, undefined],

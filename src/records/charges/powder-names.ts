@@ -136,9 +136,13 @@ export const areTwoPowders = (one: unknown, other: unknown): boolean =>
 /** Shorter words stand in other powders' names, too. */
 const FEWEST_LETTERS = 4;
 
+/** "VRP" is all that many write of a Norvik VRP. */
+const INITIALS = /(?<!\p{L})\p{Lu}{3}(?!\p{L}|[\s-]*\d)/gu;
+
 /** Unless they have a number: "N7" is all that many write of a Kestrel N7. */
 const isTellingOf = (name: string, powder: string): boolean =>
   name.length >= FEWEST_LETTERS ||
+  (name.length > 2 && (powder.match(INITIALS) ?? []).some((initials) => initials.toLowerCase() === name)) ||
   (/^\p{L}+\d+$/u.test(name) &&
     powder.split(/\s+/).some((_, at, words) => bareName(words.slice(at).join('')).startsWith(name)));
 

@@ -15,6 +15,7 @@ const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge
 const PUBLISHED = [
   of('Kestrel N7', 41.5),
   of('Harrier 9', 45),
+  of('Norvik VRP', 40),
   of('Kestrel N7', 47, {
     rifleId: 'rifle-2',
     cartridge: '6.5 PRC',
@@ -34,6 +35,7 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [{ ...SETTING, title: 'Harrier drop' }, '44.9 gr', null],
   // Its number may be missing, as in a load's notes.
   [{ ...SETTING, title: 'Harrier' }, '45.5 gr', '“45.5 gr” is written here, and 45 gr'],
+  [{ ...SETTING, title: 'Ladning VRP' }, '42,5 gr', '“42,5 gr” is written here, and 40 gr'],
   [TOOL, 'thrown for 45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
   [BULLET, '45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
   [SETTING, '44.9 gr', null],

@@ -1,4 +1,4 @@
-import { type Bullet, isNamedIn, isPartlyNamedIn } from '../../../records/bullet-names';
+import { type Bullet, isNamedIn, isNamedWithoutMaker, isPartlyNamedIn } from '../../../records/bullet-names';
 import { weightsIn } from '../../../records/charges/weights-in-words';
 import { bareName, LETTER } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
@@ -72,8 +72,9 @@ export function namesBullet(
   const mayWeigh = weights.length === 0 || weights.includes(bullet.bulletWeightGrains);
   return ownWords([point]).some((words) => {
     if (isNamedIn(words, bullet)) return mayWeigh || bareName(words).includes(bareName(bullet.bullet));
-    const isPart = comparesBullets(step) && mayWeigh && isPartlyNamedIn(words, bullet);
-    return isPart && !isPartlyNamedIn(words, own);
+    const isPart =
+      isNamedWithoutMaker(words, bullet) || (comparesBullets(step) && isPartlyNamedIn(words, bullet));
+    return isPart && mayWeigh && !isPartlyNamedIn(words, own);
   });
 }
 
