@@ -122,7 +122,7 @@ export function otherBulletIn<Each extends Bullet>(
 ): { shown: string; meant: Each[] } | undefined {
   const others = bullets.filter((each) => isOtherWeight(each, own) || !isOneBullet(each, own));
   if (others.length === 0) return undefined;
-  const bareOf = (each: Bullet) => bareName(withoutWeight(each));
+  const ownBare = bareName(withoutWeight(own));
   const weights = [...text.matchAll(BY_WEIGHT)].map(([shown, number = '']) => {
     const called = { bullet: '', bulletWeightGrains: Number(number.replace(',', '.')) };
     const isMeant = (each: Bullet) => each.bulletWeightGrains > 0 && !isOtherWeight(each, called);
@@ -130,7 +130,7 @@ export function otherBulletIn<Each extends Bullet>(
   });
   const names = phrasesIn(text, LONGEST_NAME).map(({ phrase, bare }) => ({
     shown: phrase,
-    meant: !isWithin(bareOf(own), bare) ? others.filter((each) => isCalled(bare, each)) : [],
+    meant: isWithin(ownBare, bare) ? [] : others.filter((each) => isCalled(bare, each)),
   }));
   return [...weights, ...names].find(({ meant }) => meant.length > 0);
 }

@@ -2,6 +2,7 @@ import { DOUBT } from './form-words';
 import type { Person } from './person';
 
 const SAVE = 'SAVE ACCEPTED LOAD ONCE';
+const SAVE_PLAN = 'SAVE PLAN & CONTINUE';
 
 /** What is pressed or typed, in turn, until a load has been developed: with one charge, shot once. */
 const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })[] = [
@@ -19,7 +20,7 @@ const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })
   { field: 'Published start (gr)', text: '40' },
   { field: 'Published maximum (gr)', text: '43' },
   'ACCEPT CURRENT USER RESPONSIBILITY NOTICE',
-  'SAVE PLAN & CONTINUE',
+  SAVE_PLAN,
   /^2. Ammunition/,
   'CREATE NEW AMMUNITION RUN',
   /^4. Results/,
@@ -37,6 +38,13 @@ const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })
 
 export const COMPLETE = 'COMPLETE THIS LOAD';
 
+/** Another plan may give less for the same powder. */
+async function compareMaxima(phone: ReturnType<Person['phone']>): Promise<void> {
+  await phone.pass(100, 10);
+  const label = phone.question()?.buttons?.find((button) => / PUBLISHED$/.test(button.label))?.label;
+  if (label) await phone.answer(label);
+}
+
 /** Goes through load development until the cabinet has a load by it. False: it can't begin. */
 export async function developLoad(person: Person): Promise<boolean> {
   const phone = person.phone();
@@ -46,6 +54,7 @@ export async function developLoad(person: Person): Promise<boolean> {
     await person.until(`${name}`, () => phone.sees(name));
     if (name === step) await phone.press(name);
     else await phone.type(name, (step as { text: string }).text);
+    if (name === SAVE_PLAN) await compareMaxima(phone);
   }
   // A bullet's name may read like a charge.
   await person.until(COMPLETE, () => phone.sees(COMPLETE) || phone.sees(DOUBT));

@@ -1,5 +1,4 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
-import { LETTER } from '../../shared/words';
 import { numberNamed } from './charge-names';
 import { isDecimal, isNumberOfOther, POWDER_BEHIND } from './number-neighbours';
 import { inFigures } from './spelled-numbers';
@@ -36,14 +35,14 @@ export const bareNumbersIn = (words: string): BareNumber[] =>
     })),
   );
 
-/** "Die 46er", "the 46s", "46ish" and "46N140" tell of a charge. */
-const OF_CHARGE = new RegExp(`^(?:(?:ers?|ish|s)(?!${LETTER})|${POWDER_BEHIND.source.slice(1)})`, 'u');
+/** "Die 46er", "the 46s" and "46ish" tell of a charge, and so does "46N140". */
+const ABOUT_SO_MUCH = /^(?:ers?|ish|s)(?!\p{L})/u;
+const isInCode = (after: string): boolean =>
+  /^[-_/]?\p{L}/u.test(after) && !ABOUT_SO_MUCH.test(after) && !POWDER_BEHIND.test(after);
 
 /** "RL16-45-A" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
 export const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
-  (!isDecimal(shown) &&
-    (/\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) ||
-      (/^[-_/]?\p{L}/u.test(after) && !OF_CHARGE.test(after)))) ||
+  (!isDecimal(shown) && (/\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) || isInCode(after))) ||
   isNumberOfOther(shown, before, after);
 
 /** "43/50 good" tells of fifty cases, where so much powder fits into none. "43/50 m" is a charge at a distance. */
