@@ -65,12 +65,20 @@ export function missingAtZero(
   return { elevation, wind, besideMiss, windText };
 }
 
+/** All that centres a load that misses at the zero: once a turret has to be turned, a click on the other one counts, too. */
+export const clicksToCentre = ({ elevation, wind, besideMiss }: MissingClicks) => ({
+  elevation: elevation || (besideMiss?.elevation ?? 0),
+  wind: wind || (besideMiss?.wind ?? 0),
+});
+
 /**
  * How the scope is zeroed with a load that misses there; empty where it hits. Clicks that stay on the scale at the zero are
  * missing in every solution. Those that would have centred the shot may stand beside them, with its wind in them.
  */
-export function howToZero({ elevation, wind, besideMiss, isWindOpen, windText }: MissingClicks): string {
-  const dial = dialText(elevation || (besideMiss?.elevation ?? 0), wind || (besideMiss?.wind ?? 0));
+export function howToZero(missing: MissingClicks): string {
+  const { elevation, wind, isWindOpen, windText } = missing;
+  const centring = clicksToCentre(missing);
+  const dial = dialText(centring.elevation, centring.wind);
   const texts = [
     (elevation || wind) &&
       `To zero the scope with this load, turn it to ${dial} and set the turrets’ scales to 0 there.`,

@@ -4,6 +4,7 @@ import type {
   ElevationDirection,
   WindDirection,
 } from '../ballistics/firing-solution-types';
+import { clicksToCentre } from '../ballistics/missing-at-zero';
 import { levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import type { ActualDial } from '../calibration/shots/actual-dial';
@@ -197,7 +198,8 @@ const windOf = (signedClicks: number): TurretClicks => ({
   direction: signedClicks < 0 ? 'LEFT' : 'RIGHT',
 });
 
-function atZero({ missingClicks: { elevation, wind } }: ZeroResult): Correction[] {
+function atZero({ missingClicks }: ZeroResult): Correction[] {
+  const { elevation, wind } = clicksToCentre(missingClicks);
   const corrections: Correction[] = [
     { ...elevationOf(elevation), why: elevation > 0 ? 'low at the zero' : 'high at the zero' },
     { ...windOf(wind), why: wind > 0 ? 'left at the zero' : 'right at the zero' },

@@ -1,3 +1,4 @@
+import { clicksToCentre } from '../ballistics/missing-at-zero';
 import { flightLedger } from '../calibration/shots/flight-ledger';
 import { repeatedMiss } from '../calibration/shots/repeated-miss';
 import { sidewaysMiss } from '../calibration/shots/sideways-miss';
@@ -13,7 +14,8 @@ export const learnedMisses = besideSolution((document, solution): readonly Repea
   if (!load) return [];
   const zero = zeroOfLoad(document, solution);
   // Those clicks stand beside the solution's: only what they leave is still a miss.
-  const dialled = zero?.state === 'misses' ? withZeroAdded(solution, zero.result.missingClicks) : solution;
+  const dialled =
+    zero?.state === 'misses' ? withZeroAdded(solution, clicksToCentre(zero.result.missingClicks)) : solution;
   const shots = [flightLedger(document), dialled, load, zeroedAt(document, solution)] as const;
   const isZeroSure = zero?.state !== 'unknown';
   const zeroShot = missedZeroShot(document, solution);

@@ -116,11 +116,17 @@ test.each([
   ['-4', '1.2'],
   ['-1.2', '3'],
 ])(
-  'a result %s cm high and %s cm right names the clicks to zero the scope as the check of the zero does',
+  'a result %s cm high and %s cm right names the clicks to zero the scope as the check of the zero and the next clicks do',
   (high, right) => {
-    const { shoot, answer } = withTwoLoads({ windSpeedKmh: 10, windFromClock: 9 });
-    const [afterSaving] = /To zero the scope .*/.exec(shoot(MATCH, 100, high, right))!;
+    const { shoot, answer, besideClicks } = withTwoLoads({ windSpeedKmh: 10, windFromClock: 9 });
+    const [afterSaving, dial] = /To zero the scope with this load, (.*?) and set .*/.exec(
+      shoot(MATCH, 100, high, right),
+    )!;
     expect(answer(MATCH, 'LATER')).toContain(afterSaving);
+    const [, ...added] = besideClicks(MATCH);
+    const clicksOf = (text: string) =>
+      text.match(/\d+\s(UP|DOWN|LEFT|RIGHT)/g)!.map((each) => each.replace(/\s/, ' '));
+    expect(added.flatMap(clicksOf)).toEqual(clicksOf(dial!));
   },
 );
 
@@ -321,11 +327,11 @@ test('two phones have one word on each rifle’s zero: the last one, and what wa
 });
 
 test('a farther shot that missed only by what the load misses at the zero tells of nothing more', () => {
-  const { shoot, sent } = withTwoLoads({}, [MATCH]);
-  shoot(MATCH, 100, '-4');
-  shoot(MATCH, 300, '-12');
+  const { shoot, sent } = withTwoLoads({ windSpeedKmh: 0 }, [MATCH]);
+  shoot(MATCH, 100, '-4', '6');
+  shoot(MATCH, 400, '-16', '24');
   const missesAt400 = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
   expect(missesAt400()).toEqual([]);
-  shoot(MATCH, 300, '-30');
-  expect(missesAt400()).toEqual(['low']);
+  shoot(MATCH, 400, '-40', '60');
+  expect(missesAt400()).toEqual(['low', 'right']);
 });

@@ -3,7 +3,7 @@ import { isWindUnmeasured } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import { type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
@@ -27,7 +27,7 @@ export function sidewaysMiss(
     const isHit = Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
     // What the wind may have done says nothing for or against an earlier result.
     if (!isHit && Math.abs(missedRad) <= mostOfWind(result)) continue;
-    const dialledRad = dialledWithDrift(solution, askedRad(solution));
+    const dialledRad = dialledWithDrift(solution, twistDirection);
     return toldMiss(result, solution, {
       turret: 'wind',
       dialledRad,
@@ -45,9 +45,10 @@ function mostOfWind({ shot: { snapshot }, observation }: ShotResult): number {
 
 /** Spin drift stands beside the clicks, unless those were observed: they have it in them. */
 function dialledWithDrift(
-  { calibrationAdjustment, windClicks, windDirection, inputs }: BallisticSolution,
-  askedRad: number,
+  solution: BallisticSolution,
+  twistDirection: RifleProfile['twistDirection'],
 ): number {
-  if (!calibrationAdjustment) return askedRad;
-  return (windDirection === 'LEFT' ? -1 : 1) * windClicks * clickRadians(inputs);
+  const { calibrationAdjustment, windClicks, windDirection, inputs } = solution;
+  const clicksRad = (windDirection === 'LEFT' ? -1 : 1) * windClicks * clickRadians(inputs);
+  return calibrationAdjustment ? clicksRad : clicksRad + againstSpinDriftRad(solution, twistDirection);
 }
