@@ -26,6 +26,7 @@ import { createStages } from './workbench/desks/stages';
 import { createTargetPrints } from './workbench/desks/targets/target-prints';
 import { createTargetScans } from './workbench/desks/targets/target-scans';
 import { keepHere, lookWhileInUse, tellApp, tellQuestion } from './workbench/tell-app';
+import { tellRuns } from './workbench/tell-runs';
 import { createUnsentChanges } from './workbench/unsent-changes';
 import { createWorkbench } from './workbench/workbench';
 
@@ -120,6 +121,7 @@ function openBench(core: Core, ownerUserId: string) {
     tellApp(core, workbench),
     followBegunChanges({ workbench, planEditors, navigation: core.navigation }),
     tellQuestion(core, sync),
+    tellRuns(core, { workbench, planEditors, stages }),
     lookWhileInUse(core, sync),
     onHear(sync.passNow),
     unsentChanges.onRead(sync.retry),

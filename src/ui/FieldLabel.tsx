@@ -14,7 +14,7 @@ export function FieldLabel({ text, marked = false, onStrong = false }: FieldLabe
   return (
     <Text style={[styles.fieldLabel, onStrong && styles.fieldLabelOnStrong]}>
       {text}
-      {marked && <Text style={{ color: onStrong ? colors.accentOnStrong : colors.accent }}> *</Text>}
+      {marked && <Text style={{ color: onStrong ? colors.accentOnStrong : colors.accent }}>{'\u00a0*'}</Text>}
     </Text>
   );
 }

@@ -6,6 +6,7 @@ import { useCore } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { createFormRequests } from '../../records/form-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { MainScreen } from '../MainScreen';
@@ -115,6 +116,36 @@ test('entries survive a refused save, a lifecycle action and a thoughtless CLOSE
   await press('Close editor without saving');
   expect(screen.queryByText('Edit rifle')).toBeNull();
   expect(core.documents.latest().rifles[1]).toMatchObject({ barrelLengthMm: 660 });
+});
+
+test('tools and settings are edited from their own page, and what is being typed over one goes on there', async () => {
+  const reloadingEquipment = [{ id: 'e1', name: 'Arbor press', category: 'Press' }];
+  const setting = {
+    id: 's1',
+    equipmentId: 'e1',
+    title: 'Die position',
+    value: '3.5',
+    recordedAt: '2026-05-01',
+  };
+  const record = { reloadingEquipment, equipmentSettings: [setting] } as unknown as LocalData;
+  const { core, go } = openWorkspace(record);
+  go({ recordTab: 'equipment' });
+  const edit = (place: number) =>
+    act(async () => void fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[place]!));
+  await edit(1);
+  type('Value, required', '3.75');
+  await press('Save item changes');
+  expect(core.documents.latest().equipmentSettings[0]?.value).toBe('3.75');
+  await edit(0);
+  type('Equipment name, required', 'Bench press');
+  await press('Save item changes');
+  expect(core.documents.latest().reloadingEquipment[0]?.name).toBe('Bench press');
+
+  act(() => core.subject(createFormRequests).open({ kind: 'equipment', id: 'e1' }));
+  type('Name', 'Lever press');
+  await edit(0);
+  expect(screen.queryByLabelText('Save item changes')).toBeNull();
+  expect(field('Name').value).toBe('Lever press');
 });
 
 test('half typed text is back in the editor after the app’s end, over what the record says by then', async () => {

@@ -27,7 +27,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
     const { documents, session, platform, navigation } = useCore();
     const requests = useSubject(createFormRequests);
     const document = useDocumentWhile(shown);
-    const { catalogClient, restore } = useSubject(createWorkspace);
+    const { catalogClient, restore, editPersonalItem } = useSubject(createWorkspace);
     const { rifles, calibration } = document;
     const calibrated = useMemo(
       () => (load: LoadProfile) => calibratedBcG7({ rifles, calibration }, load),
@@ -40,6 +40,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         dialogs={platform.dialogs}
         document={document}
         documents={documents}
+        editInCabinet={editPersonalItem}
         navigation={navigation}
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}

@@ -70,21 +70,21 @@ export const CabinetCard = memo(function CabinetCard({
         accessible
         style={styles.cardHeading}
       >
-        <View style={styles.cardCopy}>
+        <View style={styles.cardTop}>
           <Title selectable style={styles.cardLabel}>
             {label}
           </Title>
-          {!expanded && detail !== '' && (
-            // Enlarged text needs a second one for the last fact of most records.
-            <Text numberOfLines={2} style={styles.cardDetail}>
-              {detail}
-            </Text>
-          )}
+          <View style={styles.badges}>
+            {inUse && <Text style={[styles.badge, styles.badgeInUse]}>{inUse}</Text>}
+            {state !== 'active' && <Text style={[styles.badge, stateBadges[state]]}>{putAway}</Text>}
+          </View>
         </View>
-        <View style={styles.badges}>
-          {inUse && <Text style={[styles.badge, styles.badgeInUse]}>{inUse}</Text>}
-          {state !== 'active' && <Text style={[styles.badge, stateBadges[state]]}>{putAway}</Text>}
-        </View>
+        {!expanded && detail !== '' && (
+          // Enlarged text needs a second one for the last fact of most records.
+          <Text numberOfLines={2} style={styles.cardDetail}>
+            {detail}
+          </Text>
+        )}
       </View>
 
       {warning !== '' && <Text style={styles.cardWarning}>{warning}</Text>}

@@ -122,9 +122,15 @@ export const cabinetStyles = StyleSheet.create({
   cardTrashed: { ...edge, backgroundColor: colors.errorSurface, borderLeftColor: colors.dangerAction },
   cardSelected: { outlineColor: colors.readySignal, outlineStyle: 'solid', outlineWidth: 2 },
   /** A badge goes beneath the name where larger text leaves it no room beside. */
-  cardHeading: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, justifyContent: 'space-between' },
-  cardCopy: { flexBasis: 150, flexGrow: 1, flexShrink: 1, gap: 2 },
-  cardLabel: { ...title(18, 22), color: colors.text },
+  cardTop: {
+    columnGap: 10,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'space-between',
+    rowGap: 4,
+  },
+  cardHeading: { gap: 2 },
+  cardLabel: { ...title(18, 22), color: colors.text, flexBasis: 150, flexGrow: 1, flexShrink: 1 },
   cardDetail: { ...body(14, 19), color: colors.textMuted },
   cardWarning: { ...strong(14, 0, '700'), color: colors.warningText },
   badges: { alignItems: 'flex-end', gap: 4 },

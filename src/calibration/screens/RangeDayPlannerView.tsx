@@ -137,29 +137,31 @@ function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove 
         <Text accessibilityRole="header" style={[textStyles.cardTitle, own.rowTitle]}>
           ROW {position}
         </Text>
-        <Button
-          accessibilityLabel={`Move row ${position} up`}
-          disabled={position === 1}
-          label="UP"
-          onPress={() => onMove(-1)}
-          style={own.rowAction}
-          variant="ghost"
-        />
-        <Button
-          accessibilityLabel={`Move row ${position} down`}
-          disabled={isLast}
-          label="DOWN"
-          onPress={() => onMove(1)}
-          style={own.rowAction}
-          variant="ghost"
-        />
-        <Button
-          accessibilityLabel={`Remove row ${position}`}
-          label="REMOVE"
-          onPress={onRemove}
-          style={own.rowAction}
-          variant="danger"
-        />
+        <View style={own.rowActions}>
+          <Button
+            accessibilityLabel={`Move row ${position} up`}
+            disabled={position === 1}
+            label="UP"
+            onPress={() => onMove(-1)}
+            style={own.rowAction}
+            variant="ghost"
+          />
+          <Button
+            accessibilityLabel={`Move row ${position} down`}
+            disabled={isLast}
+            label="DOWN"
+            onPress={() => onMove(1)}
+            style={own.rowAction}
+            variant="ghost"
+          />
+          <Button
+            accessibilityLabel={`Remove row ${position}`}
+            label="REMOVE"
+            onPress={onRemove}
+            style={own.rowAction}
+            variant="danger"
+          />
+        </View>
       </View>
       <Field
         accessibilityLabel={`Row ${position} distance in ${unit ? 'yards' : 'metres'}`}

@@ -6,7 +6,9 @@ import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 export const calibrationStyles = StyleSheet.create({
   planner: { gap: 12 },
   rowHeading: { alignItems: 'center', flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  rowTitle: { flex: 1 },
+  rowTitle: { flexGrow: 1 },
+  /** One beside the other, also where larger text leaves them no room beside the title. */
+  rowActions: { flexDirection: 'row', gap: 8 },
   rowAction: { minHeight: outdoorLayout.minimumTouchTarget, minWidth: 48, paddingHorizontal: 10 },
   plannedRow: { alignItems: 'center', flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
   plannedRowCopy: {

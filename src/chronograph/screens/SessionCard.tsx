@@ -14,6 +14,7 @@ import type { SessionCard as Card } from '../session/session-card';
 import { body } from '../status-line';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
 import { OtherLoad } from './OtherLoad';
+import { RunsOfRounds } from './RunsOfRounds';
 import { StatusLines } from './StatusLines';
 import { importStyles as styles } from './styles';
 
@@ -56,6 +57,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
       ) : (
         <RangeDayLinks {...card} onLink={link} onUnlink={unlink} />
       )}
+      <RunsOfRounds sessionId={sessionId} />
       <OtherLoad loadId={card.loadId} sessionId={sessionId} />
     </View>
   );

@@ -415,8 +415,10 @@ const atNoPoint = (strays: readonly string[]) =>
   `“${[...new Set(strays)].join('”, “')}” is written of ${countedOf(strays.length, 'round')}, and no test point of this run has that charge. Press each one that is not of this run, and leave it out.`;
 
 /** Whether rounds of the session were ever added to the run. */
-export const isKnownTo = ({ run, snapshot }: FiredRun, importData: MeasuredSession): boolean =>
-  snapshot.evidence.some((each) => each.runId === run.id && idsIn(sessionIn(each), importData));
+export const isKnownTo = (
+  { run, snapshot }: Pick<FiredRun, 'run' | 'snapshot'>,
+  importData: MeasuredSession,
+): boolean => snapshot.evidence.some((each) => each.runId === run.id && idsIn(sessionIn(each), importData));
 
 /** Whether rounds of the session that were added to the run seem to stand at other charges than they were fired with. */
 export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): boolean {

@@ -1,18 +1,20 @@
 import { memo, useMemo } from 'react';
 import { Text, View } from 'react-native';
+import type { PersonalItemRef } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
-import { Form } from '../../ui/form/Form';
+import { FORM_TOP, Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormInput } from '../../ui/form/FormInput';
 import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { useEvent } from '../../ui/use-event';
 import { linkedName, purposeOf } from '../former-records';
 import {
   EQUIPMENT_CATEGORIES,
@@ -55,6 +57,12 @@ export function EquipmentRecords(screen: RecordScreenProps) {
   );
   const tool = toolForm.draft;
   const setting = settingForm.draft;
+  /** Whoever is typing over the record goes on with that. */
+  const edit = useEvent((record: PersonalItemRef) => {
+    const { draft, isChanged, form } = record.kind === 'equipment' ? toolForm : settingForm;
+    if (isChanged && draft.recordId === record.id) form.guide.goTo(FORM_TOP);
+    else screen.editInCabinet(record);
+  });
   // Also where it is typed over the one that was saved last.
   const begunTool = tool.form.name.trim() === tool.untouched.name.trim() ? '' : tool.form.name.trim();
   const isBlank = !setting.isStored && !settingForm.isChanged;
@@ -104,6 +112,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
             </Text>
             {each.notes !== '' && <Text style={textStyles.cardBody}>{each.notes}</Text>}
             <ChargeNotice document={document} item={each} kind="equipment" />
+            <Button label="EDIT" onPress={() => edit({ kind: 'equipment', id: each.id })} variant="ghost" />
           </View>
         )}
       </FewAtFirst>
@@ -140,12 +149,17 @@ export function EquipmentRecords(screen: RecordScreenProps) {
           <FormFields lines={SETTING_FIELDS} />
         </Section>
       </Form>
-      <SettingCards document={document} />
+      <SettingCards document={document} onEdit={edit} />
     </View>
   );
 }
 
-const SettingCards = memo(function SettingCards({ document }: { document: LocalData }) {
+interface SettingCardsProps {
+  document: LocalData;
+  onEdit: (record: PersonalItemRef) => void;
+}
+
+const SettingCards = memo(function SettingCards({ document, onEdit }: SettingCardsProps) {
   const settings = document.equipmentSettings.filter(isPersonalItemVisible);
   if (settings.length === 0) return <Empty text="No standard settings recorded yet." />;
   return settings.map((setting) => {
@@ -162,6 +176,7 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
         </Text>
         {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
         <ChargeNotice document={document} item={setting} kind="equipmentSetting" />
+        <Button label="EDIT" onPress={() => onEdit({ kind: 'equipmentSetting', id })} variant="ghost" />
       </View>
     );
   });

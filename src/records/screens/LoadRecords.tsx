@@ -50,7 +50,7 @@ import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
 import { ProfileCard } from './ProfileCard';
 import { PublishedG7 } from './PublishedG7';
-import { RifleOfLoad } from './RifleOfLoad';
+import { canTakeAlong, RifleOfLoad } from './RifleOfLoad';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -116,7 +116,16 @@ export function LoadRecords(screen: RecordScreenProps) {
   if (!rifle && !isMeant) return <View style={recordStyles.page}>{cards}</View>;
 
   const isOfAnother = rifleId !== rifle?.id;
-  const bar = recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD LOAD' }, isOfAnother);
+  const ownBar = recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD LOAD' }, isOfAnother);
+  // A refusal would deny what is offered above: the entries can go to the rifle in use.
+  const bar =
+    isOfAnother && canTakeAlong(recordForm, document)
+      ? {
+          save: { ...ownBar.save, disabled: true },
+          cancel: ownBar.cancel,
+          status: 'First choose above for which rifle it is.',
+        }
+      : ownBar;
   const whose = <RifleOfLoad {...screen} recordForm={recordForm} />;
   // Nobody types into a load that was begun for another rifle before they have said what is to become of it.
   if (isOfAnother && !isStored) {

@@ -1,5 +1,6 @@
 import { Text } from 'react-native';
 import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { textStyles } from '../../ui/styles/text';
@@ -20,6 +21,15 @@ import type { RecordForm } from './use-record-form';
 interface RifleOfLoadProps extends Pick<RecordScreenProps, 'dialogs' | 'document' | 'documents' | 'restore'> {
   recordForm: RecordForm<LoadForm>;
 }
+
+/** What was typed for another rifle can go to the one in use; a stored load without its rifle is given as it is. */
+export const canTakeAlong = (
+  { draft: { form, isStored }, isChanged }: Pick<RecordForm<LoadForm>, 'draft' | 'isChanged'>,
+  document: LocalData,
+): boolean =>
+  isChanged &&
+  activeRifle(document) !== undefined &&
+  (!isStored || pinnedRifle(form, document) !== undefined);
 
 /** Says which rifle the load is for, with the ways on where solutions use another one or none. */
 export function RifleOfLoad({ recordForm, dialogs, document, documents, restore }: RifleOfLoadProps) {
@@ -99,7 +109,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
           variant="secondary"
         />
       )}
-      {inUse && isChanged && !isOrphan && (
+      {inUse && canTakeAlong(recordForm, document) && (
         <Button
           compact={isOpen}
           label={`USE THESE ENTRIES FOR ${inUse.name.toUpperCase()}`}

@@ -21,6 +21,8 @@ export interface RecordScreenProps extends SettlePorts {
   showStatus(text: string): () => void;
   /** Brings a record back from Trash or the archive. */
   restore(record: PersonalItemRef): void;
+  /** Opens a record where the cabinet changes it. */
+  editInCabinet(record: PersonalItemRef): void;
   /** What else there is to say at a load's card. */
   noticeOfLoad?(load: LoadProfile): ReactNode;
   /** A form that another page asks for. */

@@ -815,8 +815,10 @@ test('a load keeps the rifle it was begun for, and an empty form is for the one 
     screen.getByText(/^Retained draft: Tikka\. .* not be applied to Howa unless you say so\./),
   ).toBeTruthy();
   screen.getByRole('button', { name: 'USE THESE ENTRIES FOR HOWA' });
+  // A refusal would deny it.
   press('ADD LOAD');
-  expect(dialogs.map(({ title }) => title)).toEqual(['Retained draft belongs to another rifle']);
+  expect(dialogs).toEqual([]);
+  screen.getByText('First choose above for which rifle it is.');
   activate('r1');
   press('ADD LOAD');
   expect(latest().loads).toMatchObject([{ name: '140 match', rifleId: 'r1' }]);

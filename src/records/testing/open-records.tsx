@@ -68,6 +68,7 @@ export function openRecords(
         dialogs={{ show: (request) => dialogs.push(request) }}
         document={stored.latest()}
         documents={documents}
+        editInCabinet={() => {}}
         navigation={navigation}
         onRequestAnswered={() => {
           request = null;

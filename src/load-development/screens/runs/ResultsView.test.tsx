@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
+import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
 import { parseGarminShotViewCsv } from '../../../chronograph/shotview/parse-shotview';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import type { LoadProfile } from '../../../records/record-types';
@@ -35,6 +36,7 @@ async function openRuns() {
   await workbench.refresh();
   renderIn(core, <LoadDevelopmentTab />);
   return {
+    core,
     answer,
     documents: core.documents,
     workbench,
@@ -282,4 +284,43 @@ test('one touch says that all boxes were loaded as planned, but for what was typ
   const { developmentBatches } = workbench.getState().snapshot;
   expect(developmentBatches.map((batch) => batch.actualRoundsLoaded).sort()).toEqual([4, 5, 5]);
   expect(screen.getByRole('button', { name: 'ALL LOADED · ENTER RESULTS' })).toBeTruthy();
+});
+
+test('a session on the chronograph’s page leads to its open rounds in a run that may have fired them, until one has', async () => {
+  const { core, answer, documents, workbench, runs } = await openRuns();
+  const session = (id: string, loadId: string, createdAt: string) => {
+    const text = ['#,Speed (FPS),Time', ...[2701, 2702, 2703].map((fps, i) => `${i + 1},${fps},10:02:1${i}`)];
+    return {
+      ...{ id, loadId, createdAt, source: 'garmin', fileName: `${id}.csv`, calibrationEvents: [] },
+      ...{
+        evidenceLinkEvents: [],
+        rawVelocitiesFps: [],
+        acceptedVelocitiesFps: [],
+        rejectedVelocitiesFps: [],
+      },
+      garminShotViewImport: parseGarminShotViewCsv({ fileName: `${id}.csv`, text: text.join('\n') }),
+    } as unknown as ChronographSession;
+  };
+  const later = nowAfter(runs[1].createdAt);
+  const sessions = [
+    session('ladder', 'load-1', later),
+    session('long-ago', 'load-1', '2020-01-01T00:00:00.000Z'),
+    session('of-another-rifle', 'load-2', later),
+  ];
+  const loads = [rifle.id, 'rifle-2'].map((rifleId, i) => ({ id: `load-${i + 1}`, name: 'Match', rifleId }));
+  act(() => {
+    documents.commit((data) => ({ ...data, loads: loads as LoadProfile[], chronographSessions: sessions }));
+  });
+  renderIn(core, <ChronographImport shown />);
+  const ways = () => screen.queryAllByRole('button', { name: /^SHARE THE ROUNDS OUT IN / });
+  expect(ways()).toHaveLength(runs.length);
+  await act(async () => void fireEvent.click(ways().at(-1)!));
+  expect([core.navigation.getState().tab, workbench.place().run?.id]).toEqual(['development', runs[0].id]);
+  screen.getByRole('button', { name: 'Hide ladder.csv' });
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SMALLEST FIRST' })));
+  await act(
+    async () => void fireEvent.click(screen.getByRole('button', { name: 'ADD 3 ROUNDS TO THIS RUN' })),
+  );
+  await act(async () => answer('ADD THEM SO'));
+  await vi.waitFor(() => expect(ways()).toEqual([]));
 });

@@ -64,6 +64,8 @@ interface StagesState {
   section: RunSection;
   /** The stage that waits for the owner to say with which run, and of which revision; of one step, where they have said that. */
   asked: { stage: WorkflowStageId; revisionId: string; stepId?: string } | null;
+  /** The chronograph's session that somebody has come for, until the page shows it. */
+  sessionId: string;
 }
 
 interface StagePorts {
@@ -93,7 +95,12 @@ function missingFor(view: LoadDevelopmentView, run: DevelopmentRun, place: Place
 
 /** Takes the owner from one stage of the work to another, always with the very run that they mean. */
 export function createStages({ workbench, planEditors, runEditors, alert }: StagePorts) {
-  const store = createStore<StagesState>(() => ({ runId: '', section: 'ammunition', asked: null }));
+  const store = createStore<StagesState>(() => ({
+    runId: '',
+    section: 'ammunition',
+    asked: null,
+    sessionId: '',
+  }));
   const { getState, setState } = store;
   const verifiedAccountId = workbench.ownerUserId;
 
@@ -242,6 +249,9 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     stateAt,
     choicesFor,
     showSection: (section: RunSection) => setState({ section }),
+    /** To the rounds of this session, among the results of the run that lies open. */
+    showRounds: (sessionId: string) => setState({ section: 'results', sessionId }),
+    roundsShown: () => setState({ sessionId: '' }),
     closeChoices: () => setState({ asked: null }),
 
     open,
@@ -305,3 +315,5 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     },
   };
 }
+
+export type Stages = ReturnType<typeof createStages>;

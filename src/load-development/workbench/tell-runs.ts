@@ -1,0 +1,91 @@
+import { rifleIdOf } from '../../chronograph/session/session-setup';
+import { createWaitingRuns } from '../../chronograph/session/waiting-runs';
+import type { Core } from '../../core/core';
+import type { LocalData } from '../../document/local-data';
+import type { ChronographSession } from '../../records/chronograph-session';
+import { compareText } from '../../shared/text-order';
+import { isOver } from '../model/analysis/run-evidence';
+import type { DevelopmentRun } from '../model/records/run-types';
+import { isKnownTo } from '../run-editor/chronograph-rounds';
+import { measuredSession } from '../run-editor/measured-sessions';
+import { runNameAmong } from '../workflow/run-names';
+import type { PlanEditors } from './desks/plan-editors';
+import type { Stages } from './desks/stages';
+import { type BenchSnapshot, isOpen, placeAt } from './place';
+import { runRoute } from './route/route';
+import type { Workbench } from './workbench';
+
+interface WaitingFor {
+  run: DevelopmentRun;
+  rifleId: string;
+}
+
+/** The runs that still wait for results, the latest first. */
+const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
+  snapshot.runs
+    .flatMap((run) => {
+      const place = placeAt(runRoute(run), snapshot);
+      const isWaiting = isOpen('run', place) && place.plan.status !== 'abandoned' && !isOver(run, place.step);
+      return isWaiting ? { run, rifleId: place.profile.rifle.id } : [];
+    })
+    .sort((a, b) => compareText(b.run.createdAt, a.run.createdAt));
+
+/** Those that the rounds of a session can belong to: they were made before it, for its rifle, and no run has its rounds yet. */
+function runsFor(
+  session: ChronographSession,
+  waiting: readonly WaitingFor[],
+  snapshot: BenchSnapshot,
+  document: LocalData,
+): DevelopmentRun[] {
+  const fired = rifleIdOf(session, document);
+  const runs = waiting.flatMap(({ run, rifleId }) =>
+    rifleId === fired && run.createdAt < (session.createdAt ?? '') ? run : [],
+  );
+  const measured = runs.length > 0 && measuredSession(session);
+  if (!measured || snapshot.runs.some((run) => isKnownTo({ run, snapshot }, measured))) return [];
+  return runs;
+}
+
+interface Desks {
+  workbench: Workbench;
+  planEditors: Pick<PlanEditors, 'leaveFor'>;
+  stages: Pick<Stages, 'showRounds'>;
+}
+
+/** From a session on the chronograph's page, one press leads to the run that its rounds were loaded for. */
+export function tellRuns(
+  { documents, navigation, subject }: Pick<Core, 'documents' | 'navigation' | 'subject'>,
+  { workbench, planEditors, stages }: Desks,
+): () => void {
+  const told = subject(createWaitingRuns);
+
+  async function open(run: DevelopmentRun, sessionId: string): Promise<void> {
+    await planEditors.leaveFor(runRoute(run));
+    if (workbench.place().run?.id === run.id) stages.showRounds(sessionId);
+  }
+
+  function tell(): void {
+    const { snapshot } = workbench.getState();
+    let waiting: WaitingFor[] | undefined;
+    told.setState({
+      runsFor(session) {
+        // Only whoever looks at a session needs them.
+        waiting ??= waitingIn(snapshot);
+        return runsFor(session, waiting, snapshot, documents.latest()).map((run) => ({
+          id: run.id,
+          name: runNameAmong(run, snapshot),
+          open: () => void navigation.goTo({ tab: 'development' }, () => void open(run, session.id)),
+        }));
+      },
+    });
+  }
+
+  tell();
+  const stop = workbench.subscribe(({ snapshot }, before) => {
+    if (snapshot !== before.snapshot) tell();
+  });
+  return () => {
+    stop();
+    told.setState(told.getInitialState());
+  };
+}
