@@ -48,9 +48,11 @@ function openBench(core: Core, ownerUserId: string) {
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });
   const told = core.subject(createDevelopmentSyncState);
   const unsentChanges = createUnsentChanges(core, workbench, told);
+  const planEditors = createPlanEditors({ ...platform, workbench, documents: core.documents });
   const sync = createSyncDesk({
     ...platform,
     workbench,
+    planEditors,
     restore: ownerRestore,
     connection,
     isOnline,
@@ -62,7 +64,6 @@ function openBench(core: Core, ownerUserId: string) {
     },
   });
   const communityTemplates = createCommunityTemplates({ workbench, sync, connection });
-  const planEditors = createPlanEditors({ ...platform, workbench, documents: core.documents });
   const unsaved = core.subject(createUnsavedForms);
   const runEditors = createRunEditors(workbench, unsaved);
   const stages = createStages({ workbench, planEditors, runEditors, alert: core.alert });

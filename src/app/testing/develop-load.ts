@@ -30,9 +30,8 @@ const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })
   /^5. Analysis/,
   'GENERATE DETERMINISTIC ANALYSIS',
   /^6. Next decision/,
-  'Show CHOOSE ANOTHER POINT',
   '41 gr',
-  'ACCEPT 41 gr INSTEAD',
+  'ACCEPT 41 gr',
   SAVE,
 ];
 

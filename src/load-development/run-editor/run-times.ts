@@ -1,4 +1,5 @@
 import { localDateOnly, twoDigits } from '../../shared/times';
+import type { DevelopmentRun } from '../model/records/run-types';
 
 const DAY_FIRST = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(.*)$/;
 const TYPED = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[\sT,]+(\d{1,2}):(\d{2}))?$/;
@@ -33,4 +34,13 @@ export function shownRunTime(stored: string | null): string {
   const [day = ''] = time.toISOString().split(MIDNIGHT);
   if (STORED.test(day) && day.length === 10) return day;
   return `${localDateOnly(time)} ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
+}
+
+/** When a run was shot, as its owner has entered it; otherwise the days that a chronograph has noted. Empty where nobody knows. */
+export function shownShotTime({ shotAt, results }: Pick<DevelopmentRun, 'shotAt' | 'results'>): string {
+  const days = results
+    .flatMap(({ shots }) => shots.flatMap(({ firedAt }) => firedAt ?? []))
+    .map((time) => localDateOnly(new Date(time)))
+    .sort();
+  return shownRunTime(shotAt) || [...new Set([...days.slice(0, 1), ...days.slice(-1)])].join(' to ');
 }

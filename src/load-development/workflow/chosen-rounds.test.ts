@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
+import { confirmedLoads } from '../model/accepted-load/confirmed-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { assertRevisionExecutable } from '../model/plans/executable';
 import { withRecipeCharge } from '../model/plans/plan-powders';
@@ -7,8 +8,8 @@ import { boxText, roundCharges } from '../model/plans/round-charge';
 import { seatedText } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
-import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
-import { chosenDepth, otherChargeQuestion } from './chosen-rounds';
+import { charge, createReadyPlan, createRun, ladder, quantity } from '../model/testing/plan-fixture';
+import { chosenDepth, otherChargeQuestion, stepAfterChoice } from './chosen-rounds';
 
 const seating = ladder(['56.75', '56.9'], { id: 'seating', variable: 'cbto_mm', kind: 'seating_depth' });
 const [blank] = ladder(['']).testPoints;
@@ -109,3 +110,33 @@ test.each([
     expect(otherChargeQuestion(results, before, content)?.question.title).toBe(asked);
   },
 );
+
+test('after a choice the plan goes on with the next step that wasn’t shot, whose rounds are the load’s only with its charge', () => {
+  const ready = planned(ladder(['41', '42']), confirmation);
+  const { profile, revision } = ready;
+  const [tested, next] = revision.steps as [DevelopmentStep, DevelopmentStep];
+  const analysis = analysisWithCandidate(revision, 'point-2');
+  const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' as const };
+  const decision = createDevelopmentDecision(choice);
+  const results = { analyses: [analysis], revisions: [revision], decisions: [decision], runs: [] };
+  const goesOnWith = (changes: Partial<Parameters<typeof stepAfterChoice>[0]>) =>
+    stepAfterChoice({ ...results, ...changes }, { revision, step: tested }, revision);
+  expect(goesOnWith({ decisions: [] })).toBeUndefined();
+  expect(goesOnWith({})).toBe(next);
+  const run = createRun(ready, { stepId: next.id });
+  expect(goesOnWith({ runs: [run] })).toBe(next);
+  const shot = { ...run, results: run.results.map((result) => ({ ...result, groupSizeMm: 12 })) };
+  expect(goesOnWith({ runs: [shot] })).toBeUndefined();
+
+  const load = resolveAcceptedLoad({ profile, revision, analysis, decision, name: 'Chosen' });
+  const confirmedWith = (grains: string, changes: Partial<DevelopmentStep> = {}) => {
+    const fixedRecipe = withRecipeCharge(revision.fixedRecipe, charge(grains));
+    const step = { ...next, ...changes };
+    return confirmedLoads({ ...revision, fixedRecipe, steps: [tested, step] }, step, {
+      acceptedLoads: [load],
+    });
+  };
+  expect(confirmedWith('42.0')).toEqual([{ testPointId: 'again', load }]);
+  expect(confirmedWith('41.5')).toEqual([]);
+  expect(confirmedWith('42', { kind: 'temperature' })).toEqual([]);
+});

@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
 import { standingSelection } from '../model/analysis/decisions';
+import { holdsResults } from '../model/analysis/run-evidence';
 import { named, recipeCharge } from '../model/plans/plan-powders';
 import { isOnePowder } from '../model/plans/powder';
 import { depthTestBefore } from '../model/plans/round-lengths';
@@ -12,6 +13,7 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { chargePlaceKey } from '../plan-editor/fields';
+import { runsCountedFor, stepCountedFor } from './counting-runs';
 import type { Plans } from './plan-words';
 
 // What the owner has chosen of a plan's results is what its later steps go on with.
@@ -60,6 +62,24 @@ export function chosenCharge(
     return undefined;
   }
   return { charge: last.rounds.powderCharge, createdAt: last.createdAt };
+}
+
+/** The step with which the plan goes on once rounds of this one were chosen: the next that nothing was shot of. */
+export function stepAfterChoice(
+  snapshot: Results & Pick<Plans, 'revisions' | 'powders'> & Pick<LoadDevelopmentSnapshot, 'runs'>,
+  tested: { revision: DevelopmentRevision; step: DevelopmentStep },
+  current: DevelopmentRevision,
+): DevelopmentStep | undefined {
+  const { id: revisionId, planId } = tested.revision;
+  const { id: stepId } = tested.step;
+  const ofStep = snapshot.analyses.filter((each) => each.revisionId === revisionId && each.stepId === stepId);
+  if (choicesIn(ofStep, snapshot).length === 0) return undefined;
+  const own = stepCountedFor({ planId, revisionId, stepId }, current, snapshot);
+  const place = current.steps.findIndex(({ id }) => id === own);
+  const runsOf = runsCountedFor(current, snapshot);
+  return place < 0
+    ? undefined
+    : current.steps.slice(place + 1).find(({ id }) => !runsOf(id).some(holdsResults));
 }
 
 /** Asked once of a recipe that goes on with another charge than the chosen one: two digits are soon swapped. */

@@ -18,13 +18,13 @@ const run = {
   results: planned.results.map((result, i) => (i < 2 ? { ...result, groupSizeMm: 12 } : result)),
 };
 
-/** What the plan tells of the run once its recipe says otherwise. */
-function toldAfter(changed: Partial<FixedRecipe>, powders?: string[][]) {
+/** What the plan tells of the run once its recipe or its ladder says otherwise. */
+function toldAfter(changed: Partial<FixedRecipe>, powders?: string[][], steps = ready.revision.steps) {
   const fixedRecipe = { ...ready.revision.fixedRecipe, ...changed };
   const change = {
     plan: ready.plan,
     current: ready.revision,
-    patch: { fixedRecipe },
+    patch: { fixedRecipe, steps },
     changeReason: 'Changed',
   };
   const { plan, revision } = reviseDevelopmentPlan(change);
@@ -35,13 +35,33 @@ function toldAfter(changed: Partial<FixedRecipe>, powders?: string[][]) {
 
 const OTHER = { powderManufacturer: '', powderName: 'Harrier' };
 
+const finer = ready.revision.steps.map((step) => ({
+  ...step,
+  testPoints: step.testPoints.map((point, i) =>
+    i === 1 ? { ...point, value: 41.4, quantity: charge('41.4') } : point,
+  ),
+}));
+
 const ENDS = 'All of it is kept. It doesn’t count for';
 const COUNTS = 'It counts for revision 4, too, which plans the same test.';
 
 test.each([
   ['another powder', toldAfter(OTHER), `${ENDS} Harrier, the powder of revision 4.`],
-  ['another primer', toldAfter({ primer: 'Magnum' }), `${ENDS} revision 4.`],
-  ['another length', toldAfter({ coal: coal('7.1') }), `${ENDS} revision 4.`],
+  [
+    'another primer',
+    toldAfter({ primer: 'Magnum' }),
+    `${ENDS} revision 4. Changed since: Primer: Magnum in place of Large 210.`,
+  ],
+  [
+    'another length',
+    toldAfter({ coal: coal('7.1') }),
+    `${ENDS} revision 4. Changed since: COAL: 7.1 mm in place of 71 mm.`,
+  ],
+  [
+    'another charge, and a new tin',
+    toldAfter({ powderLot: 'B 7' }, undefined, finer),
+    `${ENDS} revision 4. Changed since: 1. Charge ladder, point 2: 41.4 gr in place of 41.5 gr.`,
+  ],
   ['another name for its powder', toldAfter(OTHER, [['Harrier', 'Kestrel N 150']]), COUNTS],
   [
     'the charge for a later step',
@@ -52,7 +72,10 @@ test.each([
 ])(
   '%s: what was shot is told with its own powder, and what it is worth by now',
   (_, { title, worth }, told) => {
-    expect(title).toBe('SHOT WITH KESTREL N 150 · 2 POINTS');
+    const isCounted = told === COUNTS;
+    expect(title).toBe(
+      `SHOT WITH KESTREL N 150 · 2 POINTS · ${isCounted ? 'COUNTS HERE' : 'DOESN’T COUNT HERE'}`,
+    );
     expect(worth).toBe(told);
   },
 );

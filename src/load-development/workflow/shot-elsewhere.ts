@@ -5,7 +5,7 @@ import { holdsResult, holdsResults } from '../model/analysis/run-evidence';
 import { runWithout, takenBackShots } from '../model/evidence/taken-back';
 import { named, powdersOfStep } from '../model/plans/plan-powders';
 import { isOnePowder, powderText } from '../model/plans/powder';
-import { revisionName } from '../model/plans/revision-words';
+import { changeLines, revisionDifferences, revisionName, sameSteps } from '../model/plans/revision-words';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { stepCountedFor } from './counting-runs';
@@ -15,6 +15,20 @@ export interface PlanWithRuns {
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
   snapshot: Pick<Plans, 'revisions' | 'powders'> & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>;
+}
+
+const FEW_CHANGES = 2;
+
+/** What the revision says otherwise of a test that was shot as an earlier one had planned it; empty where it has no such test. */
+function changedSince(planned: DevelopmentRevision, stepId: string, revision: DevelopmentRevision): string {
+  const step = planned.steps.find(({ id }) => id === stepId);
+  const place = step ? sameSteps(revision.steps, planned.steps).indexOf(step) : -1;
+  if (!step || place < 0) return '';
+  const tested = { ...revision, steps: revision.steps.map((each, i) => (i === place ? step : each)) };
+  // Of the recipe, much has changed that makes no other test.
+  const isOfStep = revisionDifferences(tested, revision).length > 0;
+  const before = isOfStep ? tested : { ...tested, fixedRecipe: planned.fixedRecipe };
+  return changeLines(before, revision, FEW_CHANGES).join(', ');
 }
 
 /** The runs that were shot as other revisions of the plan say, the newest first, and whether they count for this one. */
@@ -27,12 +41,14 @@ export function shotElsewhere({ plan, revision, snapshot }: PlanWithRuns) {
     .sort((a, b) => compareText(b.createdAt, a.createdAt))
     .map((run) => {
       const planned = snapshot.revisions.find((each) => each.id === run.revisionId && isSound(each));
+      const isCounted = stepCountedFor(run, revision, snapshot) !== undefined;
       return {
         run,
         powder: planned ? powdersOfStep(planned, run.stepId) : '',
         plannedIn: planned ? revisionName(planned, revision) : 'another revision',
         pointCount: run.results.filter(holdsResult).length,
-        isCounted: stepCountedFor(run, revision, snapshot) !== undefined,
+        isCounted,
+        changed: planned && !isCounted ? changedSince(planned, run.stepId, revision) : '',
       };
     });
 }
@@ -49,19 +65,23 @@ export function shotElsewhereWords(
     shot.reduce((sum, { pointCount }) => sum + pointCount, 0),
     'point',
   );
+  const isCounted = shot.every((each) => each.isCounted);
+  // Of two ladders that were shot with one powder, only one may count.
   const title =
-    `SHOT ${powders.length > 0 ? `WITH ${listed(powders)}` : 'IN OTHER REVISIONS'} · ${points}`.toUpperCase();
+    `SHOT ${powders.length > 0 ? `WITH ${listed(powders)}` : 'IN OTHER REVISIONS'} · ${points} · ${isCounted ? 'counts here' : 'doesn’t count here'}`.toUpperCase();
   const now = powderText(revision.fixedRecipe);
   const isOther =
     now !== '' &&
     powders.length > 0 &&
     powders.every((powder) => !isOnePowder(named(powder), revision.fixedRecipe, names));
   const here = revisionName(revision);
-  if (shot.every(({ isCounted }) => isCounted)) {
+  if (isCounted) {
     return { title, worth: `It counts for ${here}, too, which plans the same test.` };
   }
-  return {
-    title,
-    worth: `All of it is kept. It doesn’t count for ${isOther ? `${now}, the powder of ${here}` : here}.`,
-  };
+  if (isOther) {
+    return { title, worth: `All of it is kept. It doesn’t count for ${now}, the powder of ${here}.` };
+  }
+  const [changed, ...others] = new Set(shot.map((each) => each.changed));
+  const why = changed && others.length === 0 ? ` Changed since: ${changed}.` : '';
+  return { title, worth: `All of it is kept. It doesn’t count for ${here}.${why}` };
 }

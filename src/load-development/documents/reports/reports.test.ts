@@ -116,7 +116,14 @@ test('before an analysis, the results tell the day, and the velocities of each c
   };
   const misread = exclusionOf(measured, 'shot_velocity', measured.results[0]!.shots[2]!.id);
   const html = resultsOf({ runs: [measured], dispositions: [misread] });
-  expect(html).toContain('</b> · shot · 2026-12-24 · - m');
+  expect(html).toContain('</b> · shot · 2026-12-24 · distance not entered');
+  // Nobody has typed it, and the chronograph knows.
+  const results = measured.results.map((result) => ({
+    ...result,
+    shots: result.shots.map((shot) => ({ ...shot, firedAt: '2026-12-23T10:15:00' })),
+  }));
+  const read = { ...measured, shotAt: null, distanceM: 100, results };
+  expect(resultsOf({ runs: [read] })).toContain('</b> · shot · 2026-12-23 · 100 m');
   expect(html).toMatch(/<b>Point 1 · 41 gr<\/b> · 2700, 2710 fps · N 2 · AVG 2705.* · left out: 1200 fps/);
   expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
 });

@@ -9,7 +9,7 @@ import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../s
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
-import { TAKEN_BACK } from '../../model/evidence/taken-back';
+import { runWithout, TAKEN_BACK, takenBackShots } from '../../model/evidence/taken-back';
 import { labelText, ownWords, variedAt, variedText } from '../../model/plans/point-words';
 import { ladderWarning, roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
@@ -18,7 +18,7 @@ import type {
   DevelopmentNumericSummary,
 } from '../../model/records/outcome-types';
 import { type PointNames, pointNames } from '../../run-editor/points';
-import { shownRunTime } from '../../run-editor/run-times';
+import { shownShotTime } from '../../run-editor/run-times';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
 import { type CaptureRow, captureRows, pointRows, recordedPoints } from './columns';
@@ -54,13 +54,16 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
   const { runs, analyses, revision, roundNotes = {} } = model;
   const stepOf = ({ stepId }: (typeof runs)[number]) => revision.steps.find(({ id }) => id === stepId);
   const rowsOf = pointRows(model);
+  const takenBack = takenBackShots(model.dispositions);
+  const distanceOf = ({ distanceM }: (typeof runs)[number]) =>
+    distanceM === null ? 'distance not entered' : withChosenUnits(`${shown(distanceM)} m`, units);
   const runLines = runs.map((run) => ({
     note: rowsOf(run)
       .filter(({ result }) => roundNotes[run.id]?.[result.testPointId])
       .map(({ name }) => name)
       .join('; '),
     lead: run.label,
-    text: `· ${stateOf(run, stepOf(run))} · ${shownRunTime(run.shotAt) || 'date not entered'} · ${withChosenUnits(`${shown(run.distanceM)} m`, units)}`,
+    text: `· ${stateOf(run, stepOf(run))} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}`,
   }));
   return [
     recipe(model),

@@ -10,6 +10,7 @@ import { notedOfRun, saidOfCharges } from '../../workflow/loaded-boxes';
 import { runsByName } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
+import { ConfirmedVelocities } from '../outcome/ConfirmedVelocities';
 import { RejectedLoads } from '../outcome/RejectedLoads';
 import type { PlaceProps } from '../place-props';
 import { Remarks } from '../Remarks';
@@ -53,6 +54,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
           <>
             {inDoubt.length > 0 && <LdNotice warning>{notedApart(runsByName(inDoubt, snapshot))}</LdNotice>}
             <RejectedLoads place={place} />
+            <ConfirmedVelocities place={place} />
           </>
         }
         noted={analysed.map((run) => notedOfRun(snapshot, run)).reduce(joinedWarnings, {})}

@@ -34,6 +34,7 @@ import { Remarks } from '../Remarks';
 import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
+import { NextStep } from './NextStep';
 import { RejectedLoads } from './RejectedLoads';
 import { RetoldLoads } from './RetoldLoads';
 
@@ -46,6 +47,7 @@ const STALE =
 const NO_ANALYSIS = 'Generate a current deterministic analysis before choosing a candidate.';
 const NO_CANDIDATE =
   'No candidate point exists in this analysis. Revise, repeat, add samples, or complete the plan instead.';
+const NO_PATTERN = 'No point is proposed here. You can still choose any that was shot, or repeat the test.';
 const SELECTION =
   'This records an append-only selection for confirmation. The separate accepted-load form remains responsible for the final owner interpretation and recipe details.';
 const NOTE =
@@ -104,6 +106,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
       <RetoldLoads place={place} />
       <Candidates isOff={isLocked || isStale} place={place} />
       <AcceptedLoadPanel place={place} />
+      <NextStep place={place} />
       {run && <Notes place={place} run={run} />}
     </>
   );
@@ -121,10 +124,13 @@ function Candidates({ place, isOff }: ChoiceProps) {
   const units = useChosenUnits();
   const [selectedId, select] = useState('');
   const selected = analysis?.candidates.find(({ id }) => id === selectedId);
+  const others = analysis ? otherPoints(analysis, place) : [];
   return (
     <LdSection eyebrow="CHOICE 5 · ACCEPT SELECTED POINT" title="Select a point for confirmation">
       {!analysis && <LdEmpty>{NO_ANALYSIS}</LdEmpty>}
-      {analysis?.candidates.length === 0 && <LdEmpty>{NO_CANDIDATE}</LdEmpty>}
+      {analysis?.candidates.length === 0 && (
+        <LdEmpty>{others.length > 0 ? NO_PATTERN : NO_CANDIDATE}</LdEmpty>
+      )}
       {analysis?.candidates.map(({ id, title }) => (
         <LdChip
           disabled={isOff}
@@ -154,35 +160,52 @@ function Candidates({ place, isOff }: ChoiceProps) {
           primary
         />
       )}
-      {analysis && <OtherPoints analysis={analysis} isOff={isOff} place={place} />}
+      {analysis && others.length > 0 && (
+        <OtherPoints isOff={isOff} isOnly={analysis.candidates.length === 0} place={place} points={others} />
+      )}
       <QuietLine onStrong texts={[SELECTION]} />
     </LdSection>
   );
 }
 
 /** The rule of a step only proposes: its owner may prefer any point that was shot. */
-function OtherPoints({ place, analysis, isOff }: ChoiceProps & { analysis: DevelopmentAnalysis }) {
-  const { do: bench } = useWorkbench();
-  const telling = useTelling();
-  const units = useChosenUnits();
-  const [chosenId, choose] = useState('');
+function otherPoints(
+  analysis: DevelopmentAnalysis,
+  { snapshot: { runs, dispositions } }: Places['step'],
+): ToldPoint[] {
   // A candidate of several points is no single load: each of them can be chosen by itself.
   const named = new Set(analysis.candidates.map(pointsOf).flatMap((ids) => (ids.length === 1 ? ids : [])));
-  const { runs, dispositions } = place.snapshot;
-  const points = toldPoints(analysis, runs, dispositions).filter(
+  return toldPoints(analysis, runs, dispositions).filter(
     ({ testPointId, rawVelocity, rawGroupSizeMm, rawImpactYmm, functionAttemptCount }) =>
       !named.has(testPointId) &&
       (rawVelocity.mean !== null || rawGroupSizeMm.n + rawImpactYmm.n + functionAttemptCount > 0),
   );
+}
+
+interface OtherPointsProps extends ChoiceProps {
+  points: readonly ToldPoint[];
+  /** Nothing is proposed beside them. */
+  isOnly: boolean;
+}
+
+function OtherPoints({ place, points, isOnly, isOff }: OtherPointsProps) {
+  const { do: bench } = useWorkbench();
+  const telling = useTelling();
+  const units = useChosenUnits();
+  const [chosenId, choose] = useState('');
   const chosen = points.find(({ testPointId }) => testPointId === chosenId);
-  if (points.length === 0) return null;
   const charges = roundCharges(place.revision, place.step, saidOfCharges(place));
   const labelOf = (pointId: string) => {
     const round = charges.find(({ point }) => point.id === pointId);
     return round ? roundName(round) : '';
   };
   return (
-    <Fold summary="Any point that was shot" title="CHOOSE ANOTHER POINT">
+    <Fold
+      key={`${isOnly}`}
+      startsOpen={isOnly}
+      summary="Any point that was shot"
+      title={isOnly ? 'CHOOSE A POINT' : 'CHOOSE ANOTHER POINT'}
+    >
       <LdChoices
         disabled={isOff}
         labelOf={labelOf}
@@ -196,7 +219,7 @@ function OtherPoints({ place, analysis, isOff }: ChoiceProps & { analysis: Devel
           <Text style={common.text}>{pointFigures(chosen, units)}</Text>
           <LdButton
             disabled={isOff}
-            label={`ACCEPT ${labelOf(chosenId)} INSTEAD`}
+            label={`ACCEPT ${labelOf(chosenId)}${isOnly ? '' : ' INSTEAD'}`}
             onPress={() => void telling(bench.choosePoint(chosenId))}
             primary
           />

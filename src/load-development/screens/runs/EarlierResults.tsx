@@ -15,8 +15,10 @@ interface EarlierResultsProps {
   startsOpen?: boolean;
 }
 
-const aboutRun = ({ powder, plannedIn, pointCount }: ShotElsewhere): string =>
-  [powder, plannedIn, `${counted(pointCount, 'point')} shot`].filter(Boolean).join(' · ');
+const aboutRun = ({ powder, plannedIn, pointCount, changed }: ShotElsewhere): string =>
+  [powder, plannedIn, `${counted(pointCount, 'point')} shot`, changed && `changed since: ${changed}`]
+    .filter(Boolean)
+    .join(' · ');
 
 /** What was shot before the plan was changed: it stays with the revision that planned it, and is looked for here. */
 export function EarlierResults(props: EarlierResultsProps) {

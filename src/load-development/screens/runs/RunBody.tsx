@@ -6,6 +6,7 @@ import { onceDrawn } from '../../../ui/once-drawn';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { overtakenFields, takeSaved } from '../../run-editor/draft';
 import { type Places, revisionAbove } from '../../workbench/place';
@@ -45,7 +46,7 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
       <Overtaken />
       <TargetsMissing place={place} />
       <SectionTabs onChoose={stages.showSection} section={section} />
-      <RunDetails run={place.run} step={step} />
+      <RunDetails run={runWithout(place.run, takenBackShots(place.snapshot.dispositions))} step={step} />
       <View ref={view}>
         {section === 'ammunition' ? (
           <AmmunitionView place={place} />

@@ -3,12 +3,12 @@ import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
-import { stateOf } from '../../model/analysis/run-evidence';
+import { holdsResults, stateOf } from '../../model/analysis/run-evidence';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { type EditorField, ofRun } from '../../run-editor/fields';
 import { RUN_DETAILS } from '../../run-editor/run-fields';
-import { shownRunTime } from '../../run-editor/run-times';
+import { shownShotTime } from '../../run-editor/run-times';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
@@ -36,12 +36,14 @@ const statusOf = (step: DevelopmentStep): EditorField => ({
 export function RunDetails({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
   const units = useChosenUnits();
   const status = useMemo(() => statusOf(step), [step]);
-  const { shotAt, distanceM, repeatNumber } = run;
+  const { distanceM, repeatNumber } = run;
+  // Reports tell both, and nobody looks for their fields in here.
+  const isShot = holdsResults(run);
   const conditions = [
     `RUN ${repeatNumber} · ${step.name.toUpperCase()}`,
     inWords(stateOf(run, step)),
-    shownRunTime(shotAt),
-    distanceM && withChosenUnits(`${distanceM} m`, units),
+    shownShotTime(run) || (isShot && 'date not entered'),
+    distanceM ? withChosenUnits(`${distanceM} m`, units) : isShot && 'distance not entered',
   ];
   return (
     <FormFold

@@ -179,6 +179,7 @@ export function startApp({ world, clock, service, folder, chamberings, drawer }:
   } as never);
   const sync = createSyncDesk({
     ...ports,
+    planEditors: { showChosen: async () => {} },
     restore,
     told,
     appState: { current: () => 'active', add: () => () => {} },

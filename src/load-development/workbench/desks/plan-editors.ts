@@ -243,6 +243,16 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     follow,
     leaveFor,
 
+    /** Goes on in the version of the plan that the owner has just chosen: nothing is planned or printed by the one that was given up. */
+    async showChosen(planId: string): Promise<void> {
+      const place = workbench.place();
+      const { view, stepId, runId } = place.route;
+      const isOfResults = view !== 'plan' && view !== 'offline_targets' && (stepId || runId);
+      if (!isOpen('plan', place) || place.plan.id !== planId || isOfResults) return;
+      const current = currentInstead(place);
+      if (current) await leaveFor(planRoute(current));
+    },
+
     /** Opens a revision of the history, whichever counts. */
     lookAt(revision: DevelopmentRevision): void {
       lookedAtId = isReadOnly(revision) ? revision.id : '';

@@ -4,10 +4,11 @@ import { LOOK_EVERY_MS } from '../../../../account/record-sync/last-heard';
 import { createOtherPhones } from '../../../../core/other-phones';
 import { ownerPhone } from '../../../restore/testing/owner-phone';
 import { openWorkspace, writePlan } from '../../../restore/testing/used-phone';
+import { createLoadDevelopmentConflictResolutionRequest } from '../../../screens/sync/conflict-choice';
 
 type OwnerPhone = Awaited<ReturnType<typeof ownerPhone>>;
 
-test('a question about a plan comes with the other phone’s revision of it', async () => {
+test('a question about a plan comes with the other phone’s revision of it, in which the plan goes on once it is chosen', async () => {
   const first = await ownerPhone();
   await openWorkspace(first);
   await writePlan(first);
@@ -32,6 +33,19 @@ test('a question about a plan comes with the other phone’s revision of it', as
   second.time.pass(LOOK_EVERY_MS);
   await vi.waitUntil(() => second.sync.getState().conflict?.remotePayload.updatedAt === plan?.updatedAt);
   expect(getState().state).toBe('conflict');
+
+  // What was typed into the version that is given up stays in a draft.
+  const { sync, planEditors, workbench } = second;
+  await vi.waitUntil(() => planEditors.getState().editor?.revision.changeReason === 'Smaller steps');
+  const given = workbench.place().revision!;
+  planEditors.getState().editor!.edit((typed) => ({ ...typed, title: 'Finest', canonicalDirty: true }));
+  const conflict = sync.getState().conflict!;
+  await sync.resolve(createLoadDevelopmentConflictResolutionRequest(conflict, 'accept_remote'));
+  await vi.waitUntil(() => planEditors.getState().editor?.revision.changeReason === 'Fewest rounds');
+  expect(planEditors.getState()).toMatchObject({
+    editor: { saved: { title: 'Coarsest' } },
+    otherDrafts: [given.id],
+  });
 });
 
 test('a server that is heard again but lets nobody in isn’t told as offline', async () => {

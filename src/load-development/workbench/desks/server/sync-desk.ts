@@ -20,12 +20,14 @@ import {
 } from '../../../sync/lifecycle';
 import { loadDevelopmentProjectionSyncToken } from '../../../sync/token';
 import type { Workbench } from '../../workbench';
+import type { PlanEditors } from '../plan-editors';
 import type { OwnerRestore } from './owner-restore';
 import { CONFLICT, syncReports } from './sync-reports';
 
 export interface SyncPorts extends Omit<ExchangePorts, 'ownerUserId' | 'repository'> {
   workbench: Workbench;
   restore: Pick<OwnerRestore, 'getState' | 'subscribe' | 'isRestoring'>;
+  planEditors: Pick<PlanEditors, 'showChosen'>;
   appState: AppState;
   clock: Pick<Clock, 'monotonicMs'>;
   connection: Pick<DevelopmentSession, 'getState' | 'subscribe' | 'reconnect'>;
@@ -315,6 +317,7 @@ export function createSyncDesk(ports: SyncPorts) {
       await repository().resolveSyncConflict(request);
       store.setState({ conflict: null });
       await workbench.refresh();
+      if (request.choice === 'accept_remote') void ports.planEditors.showChosen(request.entityId);
       attemptAgain();
     },
 
