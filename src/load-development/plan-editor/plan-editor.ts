@@ -49,7 +49,13 @@ export interface PlanEditorPorts {
   /** Asks the owner before a revision is made. */
   ask(question: Question): Promise<boolean>;
   /** Makes a revision of what was drafted; fails with the reason when it doesn't. */
-  commit(content: RevisionContent, reason: string, draft: PlanEditorDraft): Promise<void>;
+  commit(
+    content: RevisionContent,
+    reason: string,
+    draft: PlanEditorDraft,
+    /** Notes beside whose rounds the owner has just confirmed the charge. */
+    answered: readonly string[],
+  ): Promise<void>;
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
 }
 
@@ -84,6 +90,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   let isAsking = false;
   /** As the plan stood whenever the owner said which powder its bullets get. */
   const agreed: PowderPlan[] = [revision];
+  const answered: string[] = [];
   const drafts = createDraftQueue({
     save: ports.saveDraft,
     told(draft, draftProblem) {
@@ -165,7 +172,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     return ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
   }
 
-  function agree({ steps, confirmed, doubt }: PowderQuestion): boolean {
+  function agree({ steps, confirmed, doubt, notes = [] }: PowderQuestion): boolean {
+    answered.push(...notes);
     if (!doubt) agreed.push({ ...getState().content, steps });
     return edit(confirmed);
   }
@@ -224,7 +232,12 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         const draft = await drafts.flush();
         if (!draft) throw new Error('Save the local plan draft before committing its immutable revision.');
         const { state } = draft;
-        await ports.commit(contentOf(state), state.revisionReason.trim() || 'Updated plan workflow', draft);
+        await ports.commit(
+          contentOf(state),
+          state.revisionReason.trim() || 'Updated plan workflow',
+          draft,
+          answered,
+        );
         return true;
       } catch (error) {
         const isTypedOn = getState().content !== pressed;
