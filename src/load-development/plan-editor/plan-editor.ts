@@ -20,7 +20,7 @@ import { withNamedLots } from './lots';
 import { NotSaved } from './not-saved';
 import { withNamedPowders } from './powder-places';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
-import { chargeQuestion, type PowderQuestion, withStandingAnswers } from './same-charge-question';
+import { chargeQuestion, type PowderQuestion, sameCharge, withStandingAnswers } from './same-charge-question';
 
 /** Whoever compares powders and names none in the recipe would say yes to one charge for all of them. */
 const NAMELESS =
@@ -90,7 +90,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   let isAsking = false;
   /** As the plan stood whenever the owner said which powder its bullets get. */
   const agreed: PowderPlan[] = [revision];
-  const answered: string[] = [];
+  /** Notes, with the charge that they were confirmed for. */
+  const answered: { notes: readonly string[]; charge: string }[] = [];
   const drafts = createDraftQueue({
     save: ports.saveDraft,
     told(draft, draftProblem) {
@@ -173,7 +174,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   }
 
   function agree({ steps, confirmed, doubt, notes = [] }: PowderQuestion): boolean {
-    answered.push(...notes);
+    answered.push({ notes, charge: sameCharge([], getState().content) });
     if (!doubt) agreed.push({ ...getState().content, steps });
     return edit(confirmed);
   }
@@ -232,11 +233,12 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         const draft = await drafts.flush();
         if (!draft) throw new Error('Save the local plan draft before committing its immutable revision.');
         const { state } = draft;
+        const charge = sameCharge([], state);
         await ports.commit(
           contentOf(state),
           state.revisionReason.trim() || 'Updated plan workflow',
           draft,
-          answered,
+          answered.flatMap((each) => (each.charge === charge ? each.notes : [])),
         );
         return true;
       } catch (error) {

@@ -163,13 +163,8 @@ export interface SeenWords {
   publishedCharges: readonly PublishedCharge[];
 }
 
-/** "Gramm", "Charge (mg)" */
 const unitIn = (title: string): string =>
-  /\d/.test(title)
-    ? ''
-    : (title.match(/\p{L}+/gu) ?? [])
-        .map((word) => weightsIn(`1 ${word}`)[0]?.shown.slice(2) ?? '')
-        .reduce((first, unit) => first || unit, '');
+  /\d/.test(title) ? '' : (weightsIn(`1 ${title}`)[0]?.shown.slice(2) ?? '');
 
 /** No case holds so many grains: whoever sets a measure to 2750 reads milligrams. */
 const LEAST_MILLIGRAMS = 1000;
