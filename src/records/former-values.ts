@@ -1,11 +1,10 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
-import { storedText } from '../shared/units';
+import { storedText, weighed } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
-import { weighed } from './charges/known-charge';
 import { powderKinship } from './charges/powder-names';
 import { isNamedMoreFully } from './part-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';

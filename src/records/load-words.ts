@@ -2,9 +2,8 @@ import type { DocumentSettings } from '../document/local-data';
 import { grouped } from '../shared/grouped';
 import { remembered } from '../shared/remembered';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { velocityText } from '../shared/units';
+import { velocityText, weighed } from '../shared/units';
 import { chargeBeside } from './charges/charge-words';
-import { weighed } from './charges/known-charge';
 import type { LoadProfile } from './record-types';
 
 /** The unit stays on the line of its number. */

@@ -238,6 +238,9 @@ export function storedText(value: number, unit: keyof typeof STORED_IN): string 
   return `${display(value, storedIn)} ${unit}`;
 }
 
+/** The one way in which sentences tell a charge: one that was weighed in grams has more digits than anybody can weigh. */
+export const weighed = (grains: number): string => `${roundTo(grains, 2)} gr`;
+
 export type AllUnits = Units<
   'distanceUnit' | 'velocityUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit' | 'angularUnit'
 >;

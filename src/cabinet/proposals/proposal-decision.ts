@@ -8,6 +8,7 @@ import { makeId } from '../../shared/ids';
 import type { ServerRequest } from '../../shared/server-request';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { localDateOnly, nowIso } from '../../shared/times';
+import { weighed } from '../../shared/units';
 import type { ProposalKind, ProposalRecord } from './proposal-types';
 import { numbersIn, PROPOSED_CONDITIONS, PROPOSED_VALUES, setsValues } from './proposal-values';
 
@@ -124,9 +125,9 @@ export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Q
   ].flatMap((doubt) => doubt ?? []);
   return doubts.length > 0
     ? {
-        title: grains ? `Approve ${grains} gr of powder?` : 'Approve this batch?',
+        title: grains ? `Approve ${weighed(grains)} of powder?` : 'Approve this batch?',
         message: doubts.map(({ message }) => message).join('\n\n'),
-        confirm: grains ? `${grains} GR IS RIGHT` : 'IT IS RIGHT',
+        confirm: grains ? `${weighed(grains).toUpperCase()} IS RIGHT` : 'IT IS RIGHT',
         cancel: 'NOT YET',
         isDestructive: true,
       }

@@ -84,7 +84,7 @@ export function questionsBesidePhoto(
   const doubt = writtenDoubt(typed.notes, { load: snapshot.load, title: '' }, publishedCharges);
   return [
     ...(lines.length > 0 ? [otherQuestion(lines, typed.notes.trim() !== '')] : []),
-    ...(doubt ? [keepQuestion(typed.notes, doubt.message)] : []),
+    ...(doubt ? [keepQuestion({ text: typed.notes, doubt: doubt.message })] : []),
   ];
 }
 

@@ -4,11 +4,10 @@ import type { LocalData } from '../../document/local-data';
 import { HOT, isAbove } from '../../records/charges/charge-words';
 import { knownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
-import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
 import { summaryOf } from '../../shared/summary';
 import { dayText } from '../../shared/times';
-import { bcText, storedText } from '../../shared/units';
+import { bcText, storedText, weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
@@ -74,7 +73,7 @@ function chargesDoubt(
   { name, powderChargeGrains }: LoadProfile,
 ): RoundsDoubt | null {
   if (!velocities) return null;
-  const charges = firedGrains.map((grains) => `${roundTo(grains, 2)} gr`);
+  const charges = firedGrains.map(weighed);
   const loaded = numberOrNull(powderChargeGrains);
   if (charges.length > 1) {
     return {
@@ -85,7 +84,7 @@ function chargesDoubt(
   if (loaded && firedGrains.some((grains) => Math.abs(grains - loaded) > SAME_CHARGE_GRAINS)) {
     return {
       title: 'Is this the charge of this load?',
-      message: `In load development, these rounds have ${charges[0]}, and ${name} has ${roundTo(loaded, 2)} gr.`,
+      message: `In load development, these rounds have ${charges[0]}, and ${name} has ${weighed(loaded)}.`,
     };
   }
   const riseFps = charges.length > 0 ? 0 : steadyRiseFps(velocities);
@@ -125,11 +124,11 @@ export function roundsDoubt(
   if (told.length === 0) return null;
   const compared =
     aboveMost.length > 0
-      ? `${roundTo(most!, 2)} gr is the most that is published for ${load.name}`
-      : `${load.name} has ${roundTo(load.powderChargeGrains, 2)} gr`;
+      ? `${weighed(most!)} is the most that is published for ${load.name}`
+      : `${load.name} has ${weighed(load.powderChargeGrains)}`;
   return {
     title: 'Is this the charge of this load?',
-    message: `“${told.map((grains) => `${roundTo(grains, 2)} gr`).join(', ')}” is written in the file, and ${compared}.`,
+    message: `“${told.map(weighed).join(', ')}” is written in the file, and ${compared}.`,
   };
 }
 

@@ -13,6 +13,13 @@ test('what is printed with a plan’s charges is asked about once, whatever it s
   expect(asked?.question.message).toContain('“Alles 1,5 gr höher laden, die Waage geht nach”');
   expect(asked?.mendAt).toBe(`step.${revision.steps[0]!.id}.instructions`);
 
+  const notes = 'a heaped scoop';
+  const [step] = revision.steps;
+  const testPoints = step!.testPoints.map((point) => ({ ...point, notes }));
+  const noted = { ...revision, steps: [{ ...step!, testPoints }] };
+  expect(asPlannedQuestion(revision, noted)).not.toBeNull();
+  expect(asPlannedQuestion(revision, noted, [notes])).toBeNull();
+
   const publishedMaxCharge = null;
   const ofNone = { ...written, safetyEnvelope: { ...written.safetyEnvelope, publishedMaxCharge } };
   const unasked = [asPlannedQuestion(written, written), asPlannedQuestion(revision, ofNone)];

@@ -17,12 +17,16 @@ const notesIn = ({ steps }: PowderPlan): Written[] =>
     ])
     .filter(({ text }) => text !== '');
 
-/** Asked once of all that was written anew: does each round get the charge that the plan gives it? `mendAt`: where that stands. */
+/**
+ * Asked once of all that was written anew, unless that was `answered` with another question: does each round get the charge that the
+ * plan gives it? `mendAt`: where that stands.
+ */
 export function asPlannedQuestion(
   before: PowderPlan,
   content: PowderPlan,
+  answered: readonly string[] = [],
 ): { question: Question; mendAt: string } | null {
-  const known = new Set(notesIn(before).map(({ text }) => text));
+  const known = new Set([...notesIn(before).map(({ text }) => text), ...answered]);
   const written = notesIn(content).filter(({ text }) => !known.has(text));
   const isPublished = publishedIn(content).some(({ limits }) => limits.publishedMaxCharge);
   if (written.length === 0 || !isPublished) return null;

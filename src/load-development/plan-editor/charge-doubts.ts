@@ -1,14 +1,22 @@
 import { farLessDoubt, notesDoubt } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { lowerMaximumIn } from '../../records/charges/lower-maximum';
+import { withoutPages } from '../../records/charges/number-neighbours';
 import { powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM } from '../../shared/units';
+import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { otherPowdersIn, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
-import { powderText } from '../model/plans/powder';
+import {
+  limitsOfPowder,
+  otherPowdersIn,
+  type PowderPlan,
+  type Published,
+  pointPowder,
+  publishedIn,
+} from '../model/plans/plan-powders';
+import { isNamed, powderText } from '../model/plans/powder';
 import { mostPublished, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
@@ -39,12 +47,13 @@ export function printedWordsDoubt(
 export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | undefined {
   const known = mostPublished(plan.steps.flatMap((step) => roundCharges(plan, step)));
   const entered = plan.safetyEnvelope.publishedMaxCharge;
-  const lower = entered && lowerMaximumIn(source, grainsOf(entered));
+  const words = withoutPages(source);
+  const lower = entered && lowerMaximumIn(words, grainsOf(entered));
   return lower
     ? {
         message: `“${lower}” is written here, and ${developmentQuantityLabel(entered)} is entered as the maximum. Is that right?`,
       }
-    : known && notesDoubt(source, { ...known, onlyWithUnit: true });
+    : known && notesDoubt(words, { ...known, onlyWithUnit: true });
 }
 
 /** The same of the plan's title, which heads all that is printed of it: it may name a powder that no round gets. */
@@ -114,9 +123,27 @@ export function abovePublished(
 ): Doubt | undefined {
   return maximum && isAboveMaximum(grains, grainsOf(maximum))
     ? {
-        message: `${grains} gr is above ${developmentQuantityLabel(maximum)}, the most that is published. Is it right?`,
+        message: `${weighed(grains)} is above ${developmentQuantityLabel(maximum)}, the most that is published. Is it right?`,
       }
     : undefined;
+}
+
+/** Why one of two maxima for a powder looks like a slip. The lower one holds, and charges up to the other are refused. */
+export function lowerInPlan(
+  grains: number,
+  { powder, limits: { publishedMaxCharge: own } }: Published,
+  plan: PowderPlan,
+): Doubt | undefined {
+  const others = publishedIn(plan).filter(({ limits }) => limits.publishedMaxCharge !== own);
+  const lower = isNamed(powder) && limitsOfPowder(others, powder).publishedMaxCharge;
+  if (!lower || !isAboveMaximum(grains, grainsOf(lower))) return undefined;
+  const step = plan.steps.find((each) =>
+    each.testPoints.some((point) => pointPowder(each, point).publishedMaxCharge === lower),
+  );
+  const where = step ? `in “${step.name}”` : 'in the limits of this plan';
+  return {
+    message: `${developmentQuantityLabel(lower)} is the maximum for ${powderText(powder)} ${where}, and the lower one holds. Is ${weighed(grains)} right?`,
+  };
 }
 
 /** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4, or 14 for 41. */
@@ -129,9 +156,9 @@ export function besideTested(grains: number, plan: PowderPlan): Doubt | undefine
   const most = Math.max(0, ...tested);
   return tested.length > 0 && grains > most
     ? {
-        message: `${grains} gr is more than any charge that this plan tests; the highest is ${most} gr. Is it right?`,
+        message: `${weighed(grains)} is more than any charge that this plan tests; the highest is ${weighed(most)}. Is it right?`,
       }
-    : farLessDoubt(grains, most, `the ${most} gr that this plan tests`);
+    : farLessDoubt(grains, most, `the ${weighed(most)} that this plan tests`);
 }
 
 /** The least charge of a step, where it is far less than others of its powder. It is asked about once, however long the ladder. */
@@ -149,7 +176,7 @@ export function leastCharge(
   const [least] = weighedRounds(step).sort((a, b) => a.grains - b.grains);
   if (!least) return undefined;
   const most = Math.max(...all.filter(({ powder }) => powder === least.powder).map(({ grains }) => grains));
-  const doubt = farLessDoubt(least.grains, most, `the ${most} gr that this plan tests as well`);
+  const doubt = farLessDoubt(least.grains, most, `the ${weighed(most)} that this plan tests as well`);
   return doubt && { pointId: least.pointId, doubt };
 }
 
@@ -162,7 +189,7 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
   const meant = roundDown(grains * GRAINS_PER_GRAM, 1);
   if (maxima.length > 0 && grains > 0 && meant < 2 * most) {
     return {
-      message: `${grains} gr is hardly any powder beside the published ${most} gr. Grams?`,
+      message: `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`,
       // Nobody is offered more than is published.
       instead: meant > most ? undefined : String(meant),
     };
@@ -170,7 +197,7 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
   // The maximum may have been typed in grams, too.
   return grains > 0 && grains < FEW_GRAINS
     ? {
-        message: `${grains} gr is less than nearly any rifle is loaded with. Grams?`,
+        message: `${weighed(grains)} is less than nearly any rifle is loaded with. Grams?`,
         instead: String(meant),
       }
     : undefined;
@@ -187,6 +214,6 @@ export function farAboveStart(maximum: number, start: number | null, plan: Powde
   if (!start || maximum <= FARTHEST_ABOVE_START * start || inGramsBeside(start, plan)) return undefined;
   const percent = roundTo((maximum / start - 1) * 100, 0);
   return {
-    message: `${maximum} gr is ${percent} % above the published start of ${start} gr, and manuals rarely go more than 15 % above theirs. Is it what your source says?`,
+    message: `${weighed(maximum)} is ${percent} % above the published start of ${weighed(start)}, and manuals rarely go more than 15 % above theirs. Is it what your source says?`,
   };
 }

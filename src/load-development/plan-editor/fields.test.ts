@@ -3,6 +3,7 @@ import { judgeField } from '../../ui/form/fields';
 import type { FixedRecipe } from '../model/records/plan-types';
 import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
 import { editingStateOf } from './editing-state';
+import { CHARGE, SOURCE } from './fields';
 import { chooseChargePlace } from './powder-places';
 import { measuredFields } from './way-through-fields';
 
@@ -69,6 +70,40 @@ test.each([
   );
   const asked = `“${charge}” is written here, and 42.5 gr is the most that is published. Is it right?`;
   expect(found.map(({ message }) => message)).toEqual(charge ? [asked] : []);
+});
+
+test.each([
+  ...['s. 44', 'S. 44', 'p. 44', 'pg 44', 'side 44', 'pp. 43-44'].map((page) => [page, null]),
+  ['p. 12, 44 gr', '44 gr'],
+  ['s. 44 gr', '44 gr'],
+  ['s. 44,5', '44,5'],
+  ['N 150 44', '44'],
+])('of the source “Kestrel Handbook 2024, %s”, its owner is asked about %s', (page, charge) => {
+  const { plan, revision } = createReadyPlan();
+  const asked = SOURCE.doubt?.(`Kestrel Handbook 2024, ${page}`, editingStateOf(plan, revision));
+  expect(asked?.message.match(/“(.+)”/)?.[1] ?? null).toBe(charge);
+});
+
+test('of two maxima for one powder, the higher one is marked, and says where the lower one stands', () => {
+  const { plan, revision } = createReadyPlan([
+    { ...withPowder({ publishedMaxCharge: '41.6', charge: '41.5' }), name: 'Powders' },
+  ]);
+  const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName: 'N 140' };
+  const state = editingStateOf(plan, { ...revision, fixedRecipe });
+  const found = measuredFields(state).flatMap((field) => {
+    const problem = judgeField(field, field.load(state), state, false);
+    return problem ? [[field.key, problem.message]] : [];
+  });
+  const told = '41.6 gr is the maximum for N 140 in “Powders”, and the lower one holds. Is 42.5 gr right?';
+  expect(found).toEqual([['safety.publishedMaxCharge', told]]);
+});
+
+test('a charge that was weighed in grams is told without the digits that nobody can weigh', () => {
+  const { plan, revision } = createReadyPlan([ladder(['39.35251380000065'])]);
+  const asked = CHARGE.doubt?.(2.6, editingStateOf(plan, revision))?.message;
+  const more = CHARGE.doubt?.(40, editingStateOf(plan, revision))?.message;
+  expect([asked, more].join()).not.toMatch(/\d\.\d{3}/);
+  expect(more).toContain('the highest is 39.35 gr');
 });
 
 test.each<[string, { title?: string; powderLot?: string; projectileLot?: string }, string[]]>([

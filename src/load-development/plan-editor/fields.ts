@@ -4,6 +4,7 @@ import { type MeasuredLength, roundLengthDoubt } from '../../records/plausible/p
 import { recipeMm } from '../../records/round-lengths';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import type { Published } from '../model/plans/plan-powders';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import {
   coalDoubt,
@@ -23,6 +24,7 @@ import {
   farAboveStart,
   inGramsBeside,
   leastCharge,
+  lowerInPlan,
   pointNameDoubt,
   printedWordsDoubt,
   sourceDoubt,
@@ -48,7 +50,13 @@ import {
   pointControls,
   pointKey,
 } from './points';
-import { enterPointPowder, type PowderMember, pointPowderText, powderKey } from './powder-places';
+import {
+  enterPointPowder,
+  type PowderMember,
+  pointPowderText,
+  powderKey,
+  publishedAt,
+} from './powder-places';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
 import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
 import { enterRecipeCharge, RECIPE_CHARGE_KEY } from './same-charge-question';
@@ -61,7 +69,10 @@ export interface PlanField extends FormField {
 }
 
 type Look = Partial<
-  Pick<PlanField, 'keyboard' | 'unit' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt'>
+  Pick<
+    PlanField,
+    'keyboard' | 'unit' | 'isStep' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt'
+  >
 >;
 
 const field = (
@@ -229,17 +240,26 @@ export const SOURCE = field(
 );
 
 /** A published maximum, which is judged beside the start that stands there with it. */
-const asMaximum = (maximum: PlanField, start: PlanField): PlanField => ({
+const asMaximum = (
+  maximum: PlanField,
+  start: PlanField,
+  ownOf: (state: PlanEditorState) => Published,
+): PlanField => ({
   ...maximum,
   doubt: (grains: number, state: PlanEditorState) =>
-    maximum.doubt?.(grains, state) ?? farAboveStart(grains, readTypedNumber(start.load(state)), state),
+    maximum.doubt?.(grains, state) ??
+    farAboveStart(grains, readTypedNumber(start.load(state)), state) ??
+    lowerInPlan(grains, ownOf(state), state),
 });
 
 const [PUBLISHED_START, PUBLISHED_MAXIMUM] = PUBLISHED_LIMITS.map(quantityField) as [PlanField, PlanField];
 
 export const LIMIT_FIELDS: readonly PlanField[] = [
   PUBLISHED_START,
-  asMaximum(PUBLISHED_MAXIMUM, PUBLISHED_START),
+  asMaximum(PUBLISHED_MAXIMUM, PUBLISHED_START, ({ fixedRecipe, safetyEnvelope }) => ({
+    powder: fixedRecipe,
+    limits: safetyEnvelope,
+  })),
 ];
 
 const aside = (
@@ -348,7 +368,7 @@ export const progressionFields = ({
         return step ? progressionOf(state, step)[name] : '';
       },
       (text) => enterProgression(stepId, name, text),
-      { keyboard: 'decimal', ...(isCount ? {} : unitOf(step)) },
+      { keyboard: 'decimal', isStep: name === 'increment', ...(isCount ? {} : unitOf(step)) },
     ),
   );
 
@@ -458,6 +478,11 @@ export function powderFields(
             },
           ]),
     ],
-    limits: [start, asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)'), start)],
+    limits: [
+      start,
+      asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)'), start, (state) =>
+        publishedAt(state, stepId, pointId),
+      ),
+    ],
   };
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { memorySecureStore } from '../../testing/test-platform';
+import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
 import { fieldProblem } from '../../ui/form/fields';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
@@ -12,7 +13,7 @@ import { createPlanEditors } from '../workbench/desks/plan-editors';
 import { planRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
-import { CHARGE, chargeOfStep } from './fields';
+import { CHARGE, chargeOfStep, LIMIT_FIELDS, type PlanField, progressionFields } from './fields';
 import {
   type Edit,
   enterAside,
@@ -183,6 +184,30 @@ test('a ladder fills the points, or is let go', () => {
   expect(enter(moved, ['shots', 'shots'], ['3', '5']).unappliedInputKeys).toEqual([]);
 });
 
+test.each([
+  ['2,55 g', '0,06 g', '2,79 g'],
+  ['2.68 g', '0.04 g', '2.84 g'],
+  ['2,79 g', '-0,06 g', '2,55 g'],
+])('a ladder from %s by %s stays within the %s that it leads to', (start, increment, end) => {
+  const texts = createSeenTexts();
+  const inGrains = (field: PlanField, typed: string) => texts.entered(seenAsStored(field), field.key, typed);
+  const [ofStart, , ofIncrement, ofCount] = progressionFields(step) as [PlanField, ...PlanField[]];
+  const typed = [
+    [ofStart, start],
+    [ofIncrement!, increment],
+    [ofCount!, '5'],
+  ] as const;
+  const edits = typed.map(([field, text]) => field.enter(inGrains(field, text)));
+  const charges = firstStep(after(...edits, applyProgression(step.id))).testPoints.map(({ value }) =>
+    Number(value),
+  );
+  const limits = [start, end].map((text) => Number(inGrains(LIMIT_FIELDS[1]!, text)));
+  expect(charges).toHaveLength(5);
+  expect(Math.max(...charges)).toBeLessThanOrEqual(Math.max(...limits));
+  expect(Math.min(...charges)).toBeGreaterThanOrEqual(Math.min(...limits));
+  for (const charge of charges) expect(String(charge)).toMatch(/^\d\d(\.\d\d?)?$/);
+});
+
 /** An owner with a plan on the workbench; each `start` is the app's next life on that phone. */
 async function openPlan() {
   const phone = { ownerUserId: 'account-1', database: emptyDatabase(), secureStore: memorySecureStore() };
@@ -282,6 +307,19 @@ test('another powder takes over the limits of the one before it only when the ow
   await save(null, named('N 140'), enterQuantity(maximum!, '40.1'));
   await save(null, named(''));
   expect(await save('THEY HOLD', named('N 133'))).toContain('were entered for Kestrel N 140.');
+});
+
+test('whoever wants to change words that a save has asked about is led to them', async () => {
+  const { editor } = await openPlan();
+  const open = await editor();
+  const [lowest, maximum] = PUBLISHED_LIMITS;
+  open.edit(enterRecipeText('powderName', 'N 150'));
+  open.edit(enterQuantity(lowest!, '38'));
+  open.edit(enterQuantity(maximum!, '42.5'));
+  open.edit(enterTitle('Ladder to 44 gr'));
+  // Nobody is there to say yes.
+  expect(await open.commit()).toBe(false);
+  expect(open.getState()).toMatchObject({ mendAt: 'title', problem: expect.stringMatching(/^Not saved\./) });
 });
 
 test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {

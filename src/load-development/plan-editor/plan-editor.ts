@@ -20,7 +20,7 @@ import { withNamedLots } from './lots';
 import { NotSaved } from './not-saved';
 import { withNamedPowders } from './powder-places';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
-import { chargeQuestion, type PowderQuestion, withStandingAnswers } from './same-charge-question';
+import { chargeQuestion, type PowderQuestion, sameCharge, withStandingAnswers } from './same-charge-question';
 
 /** Whoever compares powders and names none in the recipe would say yes to one charge for all of them. */
 const NAMELESS =
@@ -49,7 +49,13 @@ export interface PlanEditorPorts {
   /** Asks the owner before a revision is made. */
   ask(question: Question): Promise<boolean>;
   /** Makes a revision of what was drafted; fails with the reason when it doesn't. */
-  commit(content: RevisionContent, reason: string, draft: PlanEditorDraft): Promise<void>;
+  commit(
+    content: RevisionContent,
+    reason: string,
+    draft: PlanEditorDraft,
+    /** Notes beside whose rounds the owner has just confirmed the charge. */
+    answered: readonly string[],
+  ): Promise<void>;
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
 }
 
@@ -84,6 +90,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   let isAsking = false;
   /** As the plan stood whenever the owner said which powder its bullets get. */
   const agreed: PowderPlan[] = [revision];
+  /** Notes, with the charge that they were confirmed for. */
+  const answered: { notes: readonly string[]; charge: string }[] = [];
   const drafts = createDraftQueue({
     save: ports.saveDraft,
     told(draft, draftProblem) {
@@ -165,7 +173,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     return ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
   }
 
-  function agree({ steps, confirmed, doubt }: PowderQuestion): boolean {
+  function agree({ steps, confirmed, doubt, notes = [] }: PowderQuestion): boolean {
+    answered.push({ notes, charge: sameCharge([], getState().content) });
     if (!doubt) agreed.push({ ...getState().content, steps });
     return edit(confirmed);
   }
@@ -224,7 +233,13 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         const draft = await drafts.flush();
         if (!draft) throw new Error('Save the local plan draft before committing its immutable revision.');
         const { state } = draft;
-        await ports.commit(contentOf(state), state.revisionReason.trim() || 'Updated plan workflow', draft);
+        const charge = sameCharge([], state);
+        await ports.commit(
+          contentOf(state),
+          state.revisionReason.trim() || 'Updated plan workflow',
+          draft,
+          answered.flatMap((each) => (each.charge === charge ? each.notes : [])),
+        );
         return true;
       } catch (error) {
         const isTypedOn = getState().content !== pressed;

@@ -1,6 +1,6 @@
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
-import { pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
+import { named, type Published, pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import type { DevelopmentStep, DevelopmentTestPoint, PointPowder } from '../model/records/plan-types';
 import { createCanonicalDevelopmentQuantity } from '../model/values/quantity';
@@ -84,6 +84,16 @@ const findPoint = (state: PlanEditorState, stepId: string, pointId: string) => {
   const point = step?.testPoints.find(({ id }) => id === pointId);
   return step && point ? pointPowder(step, point) : null;
 };
+
+/** What a point says is published for its own powder. */
+export function publishedAt(state: PlanEditorState, stepId: string, pointId: string): Published {
+  const {
+    name = '',
+    publishedStartCharge = null,
+    publishedMaxCharge = null,
+  } = findPoint(state, stepId, pointId) ?? {};
+  return { powder: named(name), limits: { publishedStartCharge, publishedMaxCharge } };
+}
 
 export function pointPowderText(
   state: PlanEditorState,

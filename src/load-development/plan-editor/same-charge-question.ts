@@ -131,6 +131,8 @@ export interface PowderQuestion {
   beside: string;
   /** What in the steps' words speaks against it. */
   doubt?: string;
+  /** The notes that it shows: whoever says yes has answered for the charge beside them. */
+  notes?: readonly string[];
   confirmed: Edit;
 }
 
@@ -171,6 +173,7 @@ export function chargeQuestion(
     steps,
     beside: title,
     doubt,
+    notes: charge ? steps.flatMap(({ testPoints }) => testPoints.map(({ notes }) => notes.trim())) : [],
     confirmed: confirmSameCharge(...steps),
   };
 }

@@ -84,6 +84,10 @@ export function fieldToMend(state: PlanEditorState): string | undefined {
   return requiredFields(state).find((field) => fieldProblem(field, field.load(state), state))?.key;
 }
 
+/** The first field in which one of these texts stands. */
+export const fieldWith = (words: readonly string[], state: PlanEditorState): string | undefined =>
+  measuredFields(state).find((field) => words.includes(field.load(state).trim()))?.key;
+
 /** Where the owner says which powder, and how much of it, is in the rounds that they were asked about. */
 export function openPowderKey(state: PlanEditorState): string | undefined {
   const step = firstOpenStep(state);

@@ -49,11 +49,11 @@ export function useWrittenWords() {
       return !question || isStoodBy(question, ...placed.map(({ note }) => note));
     },
     async mayKeep(...texts: readonly string[]): Promise<boolean> {
-      for (const text of texts) {
+      const doubted = texts.flatMap((text) => {
         const doubt = doubtOn(text);
-        if (doubt && !(await isStoodBy(keepQuestion(text, doubt), text))) return false;
-      }
-      return true;
+        return doubt ? { text, doubt } : [];
+      });
+      return doubted.length === 0 || isStoodBy(keepQuestion(...doubted), ...doubted.map(({ text }) => text));
     },
   };
 }

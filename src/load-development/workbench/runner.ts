@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import { keepQuestion } from '../../records/charges/written-charges';
 import { findIn } from '../kinds/find-records';
 import { kindOf } from '../kinds/kinds';
 import { keyOf } from '../kinds/record-members';
@@ -35,6 +36,8 @@ interface RunnerPorts extends Pick<GuardedWrites, 'runGuardedWrite'> {
   isConfirmed(question: Question): Promise<boolean>;
   /** What the owner stands by, wherever they were asked. */
   stoodBy: Set<string>;
+  /** Hears which words the owner wants to change before they are saved. */
+  change(words: readonly string[]): void;
 }
 
 /** What the words of an outcome stand beside. */
@@ -86,6 +89,7 @@ export function createRunner({
   goTo,
   isConfirmed,
   stoodBy,
+  change,
   runGuardedWrite,
 }: RunnerPorts): Doable {
   async function save({ keep = [], commit }: Outcome): Promise<void> {
@@ -104,20 +108,24 @@ export function createRunner({
   async function run(operation: AnyOperation, given: unknown[]): Promise<boolean> {
     const { label, at, work } = operation;
     let go: LoadDevelopmentRoute | undefined;
-    let asked: ReturnType<typeof wordsToAsk>;
+    let doubted: ReturnType<typeof wordsToAsk> = [];
     const isSaved = await runGuardedWrite(label, async () => {
       // What another phone changed meanwhile counts, not what the screen still shows.
       await refresh();
       const outcome = await work({ ...requirePlace(at, place()), ownerUserId }, ...given);
-      asked = wordsToAsk(place(), outcome, stoodBy);
-      if (asked) throw new WordsToChange();
+      doubted = wordsToAsk(place(), outcome, stoodBy);
+      if (doubted.length > 0) throw new WordsToChange();
       await save(outcome);
       go = outcome.go;
     });
-    if (asked) {
+    if (doubted.length > 0) {
+      const words = doubted.map(({ text }) => text);
       // No save waits for an answer: it is made anew, from what is stored by then.
-      if (!(await isConfirmed(asked.question))) return false;
-      stoodBy.add(asked.text);
+      if (!(await isConfirmed(keepQuestion(...doubted)))) {
+        change(words);
+        return false;
+      }
+      for (const text of words) stoodBy.add(text);
       return run(operation, given);
     }
     if (isSaved && go) goTo(go);

@@ -23,6 +23,8 @@ export interface WorkbenchState extends WriteState, RouteState, Rest {
   /** The records as they were read last. */
   snapshot: BenchSnapshot;
   phase: 'opening' | 'still opening' | 'open' | 'failed';
+  /** What its owner was asked about last, and wants to change before it is saved. */
+  wordsToChange: readonly string[];
   /** Why the records can't be shown. */
   openFailure: string;
 }
@@ -44,6 +46,7 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     ...AT_THE_BEGINNING,
     snapshot: EMPTY_LOAD_DEVELOPMENT_SNAPSHOT,
     phase: 'opening',
+    wordsToChange: [],
     openFailure: '',
   }));
   const { getState, setState } = store;
@@ -108,6 +111,7 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     do: createRunner({
       ...{ ownerUserId, repository, refresh, place, stoodBy, runGuardedWrite },
       goTo: route.goTo,
+      change: (wordsToChange) => setState({ wordsToChange }),
       isConfirmed: async (question) => dialogs !== undefined && isConfirmed(dialogs, question),
     }),
 

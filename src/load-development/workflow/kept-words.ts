@@ -1,7 +1,7 @@
-import type { Question } from '../../core/asking';
 import { notesDoubt } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
-import { keepQuestion } from '../../records/charges/written-charges';
+import { withoutPages } from '../../records/charges/number-neighbours';
+import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { mostPublished, type RoundCharge } from '../model/plans/round-charge';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
@@ -14,6 +14,8 @@ interface Words {
   text: string;
   /** The test point at which they stand; empty where they stand at none. */
   pointId: string;
+  /** They tell where something is published, and so of pages. */
+  isSource?: boolean;
 }
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
@@ -38,7 +40,10 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   if (!isRecord(value) || 'canonicalDecimal' in value) return [];
   const known = membersOf(before);
   const pointId = textOf(value.testPointId) || ('shotsPlanned' in value ? textOf(value.id) : at);
-  return Object.entries(value).flatMap(([member, each]) => wordsIn(each, known[member], pointId));
+  return Object.entries(value).flatMap(([member, each]) => {
+    const words = wordsIn(each, known[member], pointId);
+    return member === 'publishedDataReference' ? words.map((each) => ({ ...each, isSource: true })) : words;
+  });
 }
 
 /**
@@ -67,7 +72,7 @@ export interface KeptRecord {
 type KnownOfRounds = Partial<ReturnType<typeof knownOfRounds>>;
 
 /**
- * The first words that give more powder than is published for these rounds, or another charge than those that they stand at. What stood
+ * All words that give more powder than is published for these rounds, or another charge than those that they stand at. What stood
  * there before, or is copied from what lies open, was read then.
  */
 export function doubtfulWords(
@@ -76,21 +81,26 @@ export function doubtfulWords(
   roundsBeside: () => readonly RoundCharge[],
   known: KnownOfRounds,
   isStoodBy: (text: string) => boolean,
-): { text: string; question: Question } | undefined {
+): DoubtedWords[] {
   const read = new Set<string>();
+  const doubted: DoubtedWords[] = [];
   let rounds: readonly RoundCharge[] | undefined;
   for (const { record, stored } of kept) {
     for (const words of wordsIn(record, stored)) {
-      const { text, pointId } = words;
+      const { text, pointId, isSource } = words;
       if (read.has(`${pointId} ${text}`)) continue;
       read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
-      const message = doubtOf(text, rounds, pointId, known, 'batchCode' in record);
-      const isNew = message && !isStoodBy(text) && ![stored, ...open].some((each) => isSaidIn(each, words));
-      if (isNew) return { text, question: keepQuestion(text, message) };
+      const told = isSource ? withoutPages(text) : text;
+      const doubt = doubtOf(told, rounds, pointId, known, 'batchCode' in record);
+      const isKnown = () =>
+        isStoodBy(text) ||
+        doubted.some((other) => repeats(text)(other.text)) ||
+        [stored, ...open].some((each) => isSaidIn(each, words));
+      if (doubt && !isKnown()) doubted.push({ text, doubt });
     }
   }
-  return undefined;
+  return doubted;
 }
 
 function doubtOf(

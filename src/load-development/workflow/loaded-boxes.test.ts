@@ -8,14 +8,15 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { boxQuestion, mistakableFor, saidOfCharges } from './loaded-boxes';
+import { boxesQuestion, boxQuestion, mistakableFor, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
 const questionOn = (notes: string, at = 0) => {
   const { profile, plan, revision } = createReadyPlan();
   const snapshot = { profiles: [profile], plans: [plan], revisions: [revision] };
   const step = revision.steps[0]!;
-  return boxQuestion({ plan, revision, snapshot, step }, step.testPoints[at]!.id, { rounds: 5, notes });
+  const box = { testPointId: step.testPoints[at]!.id, confirmations: [] };
+  return boxQuestion({ plan, revision, snapshot, step }, box, { rounds: 5, notes });
 };
 
 test.each([
@@ -38,6 +39,34 @@ test('whoever notes something on a box says that all of it has the planned charg
   expect(question?.title).toMatch(/^All with 41 gr of Kestrel/);
 });
 
+test('whoever has answered for a note isn’t asked again of the same rounds, until another maximum is known', async () => {
+  const phone = await phoneWithRun();
+  const { do: does, goTo, place, getState } = await phone.start();
+  const { safetyEnvelope } = place().revision!;
+  await does.createBatches();
+  const boxes = () => getState().snapshot.developmentBatches;
+  const notes = 'a heaped scoop each';
+  const asked = (rounds: number, words = notes) => {
+    const [box] = boxes();
+    return boxQuestion(requirePlace('run', place()), box!, { rounds, notes: words }) !== null;
+  };
+  expect(asked(5)).toBe(true);
+  const all = boxes().map((box) => ({ box, rounds: 5, notes }));
+  const together = boxesQuestion(requirePlace('run', place()), all)!;
+  expect(together.notes).toEqual(boxes().map(() => notes));
+  expect(together.question.message.match(/^.+: Your note says/gm)).toHaveLength(boxes().length);
+
+  await does.confirmBatch(boxes()[0]!.id, 5, notes);
+  expect([asked(5), asked(4), asked(6), asked(5, 'two scoops')]).toEqual([false, false, true, true]);
+  goTo(planRoute(place().revision!));
+  await does.commitRevision(
+    { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('42.2') } },
+    'Lower',
+  );
+  goTo(runRoute(phone.run));
+  expect(asked(5)).toBe(true);
+});
+
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
   const phone = await phoneWithRun();
   const { do: does, goTo, place, getState } = await phone.start();
@@ -58,7 +87,7 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   goTo(runRoute(phone.run));
   const at = requirePlace('run', place());
   const hot = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42')!;
-  const questionFor = (rounds: number) => boxQuestion(at, hot.testPointId, { rounds, notes: '' })?.title;
+  const questionFor = (rounds: number) => boxQuestion(at, hot, { rounds, notes: '' })?.title;
   expect(questionFor(5)).toBe('Were these rounds loaded with 42 gr?');
   expect(questionFor(0)).toBeUndefined();
   await does.confirmBatch(hot.id, 0, 'Taken apart');

@@ -111,12 +111,40 @@ export function namesOfRun(
   return revision && pointNames(revision, plan && saidOfCharges({ plan, revision, snapshot }, run));
 }
 
+type Box = Pick<DevelopmentBatch, 'testPointId' | 'confirmations'>;
+
+/**
+ * Whether the same note was answered for when these rounds were confirmed. Another maximum is another question, and what other plans and
+ * phones say has no time: where that counts, it is asked anew.
+ */
+function isAnswered(
+  place: RevisionAtHand,
+  { confirmations }: Box,
+  { rounds, notes }: LoadedRounds,
+  maximumIn: (place: RevisionAtHand) => DevelopmentQuantity | null | undefined,
+): boolean {
+  const most = maximumIn(place)?.canonicalDecimal;
+  const mostAt = (time: string) => {
+    const revisions = place.snapshot.revisions.filter(({ createdAt }) => createdAt <= time);
+    const snapshot = { ...place.snapshot, revisions, begun: undefined, elsewhere: undefined };
+    return maximumIn({ ...place, snapshot })?.canonicalDecimal;
+  };
+  return confirmations.some(
+    (said) =>
+      said.notes === notes.trim() &&
+      said.actualRoundsLoaded >= (rounds ?? Number.POSITIVE_INFINITY) &&
+      mostAt(said.loadedAt) === most,
+  );
+}
+
 /** Before a box counts as loaded: its rounds may hold more than is published by now, as planned or by what is noted there. */
 export function boxQuestion(
   place: RevisionAtHand & { step: DevelopmentStep | null },
-  testPointId: string,
-  { rounds, notes }: LoadedRounds,
+  box: Box,
+  loaded: LoadedRounds,
 ): Question | null {
+  const { testPointId } = box;
+  const { rounds, notes } = loaded;
   if (rounds === 0) return null;
   const { revision, step } = place;
   const round = step && roundCharges(revision, step).find(({ point }) => point.id === testPointId);
@@ -133,10 +161,14 @@ export function boxQuestion(
       isCancelFirst: true,
     };
   }
-  const maximum = latestLimits(place)(step, round)?.safetyEnvelope.publishedMaxCharge;
+  const maximumIn = (then: RevisionAtHand) =>
+    latestLimits(then)(step, round)?.safetyEnvelope.publishedMaxCharge;
+  const maximum = maximumIn(place);
   const weight = maximum && noteAboveMaximum(notes, round.charge, maximum);
-  if (!weight)
-    return otherChargeQuestion(notes, round) ?? (maximum ? sameChargeQuestion(notes, round) : null);
+  if (!weight) {
+    const question = otherChargeQuestion(notes, round) ?? (maximum ? sameChargeQuestion(notes, round) : null);
+    return question && isAnswered(place, box, loaded, maximumIn) ? null : question;
+  }
   const most = developmentQuantityLabel(maximum);
   return {
     title: `Do these rounds hold more than ${most}?`,
@@ -145,6 +177,36 @@ export function boxQuestion(
     cancel: 'DON’T CONFIRM',
     isDestructive: true,
     isCancelFirst: true,
+  };
+}
+
+/** The same of all boxes that are confirmed at once: each is a line of one question. `notes` are those that it asks about. */
+export function boxesQuestion(
+  place: RevisionAtHand & { step: DevelopmentStep | null },
+  boxes: readonly (LoadedRounds & { box: Box })[],
+): { question: Question; notes: string[] } | null {
+  const rounds = place.step ? roundCharges(place.revision, place.step) : [];
+  const asked = boxes.flatMap(({ box, ...loaded }) => {
+    const question = boxQuestion(place, box, loaded);
+    const round = rounds.find(({ point }) => point.id === box.testPointId);
+    return question && round ? { question, name: boxText(round), notes: loaded.notes } : [];
+  });
+  const [first, ...others] = asked;
+  if (!first) return null;
+  const isDoubtful = asked.some(({ question }) => question.isDestructive);
+  return {
+    notes: asked.map(({ notes }) => notes),
+    question:
+      others.length === 0
+        ? first.question
+        : {
+            title: 'Does each box hold its planned charge?',
+            message: asked.map(({ name, question }) => `${name}: ${question.message}`).join('\n\n'),
+            confirm: 'YES, AS PLANNED',
+            cancel: 'DON’T CONFIRM',
+            isDestructive: isDoubtful,
+            isCancelFirst: isDoubtful,
+          },
   };
 }
 

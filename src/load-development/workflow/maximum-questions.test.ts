@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { broughtByLoads, type PublishedCharge } from '../../records/charges/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
-import { maximumQuestions } from './maximum-questions';
+import { maximumQuestion } from './maximum-questions';
 import { publishedChargesIn } from './published-by-plans';
 
 const ready = createReadyPlan();
@@ -55,9 +55,8 @@ function questions(
     revisions: [before, ...others.map((other) => other.revision)],
   };
   const published = [...publishedChargesIn(snapshot), ...brought];
-  return maximumQuestions({ plan: ready.plan, snapshot }, before, content, published, hasEntered).map(
-    ({ question }) => question,
-  );
+  const asked = maximumQuestion({ plan: ready.plan, snapshot }, before, content, published, hasEntered);
+  return asked ? [asked.question] : [];
 }
 
 const asked = (...entered: Parameters<typeof questions>) =>
@@ -159,6 +158,20 @@ test('whoever compares powders is asked of those that may be one, and once of al
   expect(asked(oneTwice, { before: EMPTY })).toEqual([
     ['Is 44 gr published for Kestral N7 and 45 gr for Kestrel N07?', '40.2 gr'],
   ]);
+});
+
+test('maxima against which different things speak are one question, too', () => {
+  const { fixedRecipe, safetyEnvelope } = EMPTY;
+  const content = { ...comparing(['N 150', '44'], ['N 160', '47']), fixedRecipe, safetyEnvelope };
+  const others = [
+    another({ ...withMaximum('42.5'), title: 'Winter' }),
+    another({ ...withMaximum('45.5', 'N 160'), title: 'Summer' }),
+  ];
+  const told = questions(content, { before: EMPTY, others });
+  expect(told).toHaveLength(1);
+  expect(told[0]?.message).toMatch(
+    /^44 gr for N 150: .+ gives 42\.5 gr .+\n\n47 gr for N 160: .+ gives 45\.5 gr /,
+  );
 });
 
 test('a maximum that stays is compared only with what would hold in its place', () => {

@@ -82,16 +82,16 @@ interface Asked {
 }
 
 /**
- * Asks once of all maxima that the same speaks against. Whoever says yes overrules what other plans give for the same, so no question
- * may pass over that; a maximum that stays is compared with nothing else, and with nothing at all where none was entered.
+ * Asks once of all maxima that something speaks against. Whoever says yes overrules what other plans give for the same, so the question
+ * passes over none of that; a maximum that stays is compared with nothing else, and with nothing at all where none was entered.
  */
-export function maximumQuestions(
+export function maximumQuestion(
   place: PlanAtHand,
   before: PowderPlan,
   content: Content,
   published: readonly PublishedCharge[],
   hasEnteredMaximum: boolean,
-): Asked[] {
+): Asked | null {
   const doubted = maximaToCompare(content).flatMap((entered) => {
     const isKept = maximaToCompare(before).some(
       ({ powder, maximum }) =>
@@ -107,24 +107,31 @@ export function maximumQuestions(
       .sort((one, other) => one.mostGrains - other.mostGrains);
     return lowest ? { entered, said: saidWords(withReason(lowest, entered, place)) } : [];
   });
-  return [...grouped(doubted, ({ said }) => said)].map(([said, each]) => {
-    const maxima = each.map(({ entered }) => entered);
-    return { maxima, question: maximumQuestion(maxima, said) };
-  });
-}
-
-function maximumQuestion(maxima: readonly Maximum[], said: string): Question {
-  const numbers = listed(maxima.map(({ maximum }) => developmentQuantityLabel(maximum)));
-  const each = maxima.map(
-    ({ powder, maximum }, i) =>
-      `${developmentQuantityLabel(maximum)}${i === 0 ? ' published' : ''} for ${powderText(powder)}`,
+  if (doubted.length === 0) return null;
+  const maxima = doubted.map(({ entered }) => entered);
+  const against = grouped(doubted, ({ said }) => said);
+  const lines = [...against].map(([said, each]) =>
+    against.size > 1 ? `${listed(each.map(({ entered }) => maximumText(entered)))}: ${said}` : said,
   );
+  const numbers = listed(maxima.map(({ maximum }) => developmentQuantityLabel(maximum)));
+  const isOne = maxima.length === 1;
+  const compare = `Compare ${numbers} with ${isOne ? 'its' : 'their'} source, digit by digit.`;
   return {
-    title: `Is ${listed(each)}?`,
-    message: `${said} Compare ${numbers} with ${maxima.length > 1 ? 'their' : 'its'} source, digit by digit.`,
-    confirm: maxima.length > 1 ? 'ALL ARE PUBLISHED' : `${numbers.toUpperCase()} IS PUBLISHED`,
-    cancel: 'CHANGE IT',
-    isDestructive: true,
-    isCancelFirst: true,
+    maxima,
+    question: {
+      title:
+        against.size > 1
+          ? 'Are these maxima published?'
+          : `Is ${listed(maxima.map((each, i) => maximumText(each, i === 0 ? ' published' : '')))}?`,
+      message: against.size > 1 ? [...lines, compare].join('\n\n') : `${lines[0]} ${compare}`,
+      confirm: isOne ? `${numbers.toUpperCase()} IS PUBLISHED` : 'ALL ARE PUBLISHED',
+      cancel: 'CHANGE IT',
+      isDestructive: true,
+      isCancelFirst: true,
+    },
   };
 }
+
+/** "41.5 gr for Kestrel N 150" */
+const maximumText = ({ powder, maximum }: Maximum, isPublished = ''): string =>
+  `${developmentQuantityLabel(maximum)}${isPublished} for ${powderText(powder)}`;

@@ -9,6 +9,7 @@ import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
 import { batchName } from '../../reloading/book/card-texts';
 import { knownForRounds } from '../../reloading/editor/value-doubts';
 import { grouped } from '../../shared/grouped';
+import { weighed } from '../../shared/units';
 import { counted } from '../../shared/words';
 import { named } from '../model/plans/plan-powders';
 import type { DevelopmentPlan } from '../model/records/plan-types';
@@ -88,7 +89,7 @@ export function batchesAbove(
       id: row.id,
       name,
       // That number stands on what was printed for their box.
-      line: `${name === batch.displayNumber ? name : `“${name}”, batch ${batch.displayNumber}`}, of the load “${load?.name}”: ${grains} gr, and ${Number(most.toFixed(2))} gr is the most by now`,
+      line: `${name === batch.displayNumber ? name : `“${name}”, batch ${batch.displayNumber}`}, of the load “${load?.name}”: ${weighed(grains)}, and ${weighed(most)} is the most by now`,
     };
   });
 }

@@ -2,7 +2,7 @@ import type { DocumentChange } from '../../document/document-store';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
-import { GRAINS_PER_GRAM } from '../../shared/units';
+import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { tooLittleDoubt } from '../plausible/plausible-load';
 import type { LoadProfile } from '../record-types';
@@ -16,7 +16,6 @@ import {
   type Recipe,
   saidWords,
   WEIGHED,
-  weighed,
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
@@ -88,10 +87,11 @@ export function otherMeaning(charge: string, most: number): string {
   const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
   const isBare = /^\d+[.,]\d+$/.test(charge);
   // Nobody means grams by a number that would be far more powder than a case holds.
-  const above = weightsIn(isBare ? `${charge} g` : charge).find(({ grains }) =>
-    isBare ? isAbove(grains, most) : grains > most,
-  );
-  const isPlain = !above || !number || decimal(number) > most;
+  const weights = weightsIn(isBare ? `${charge} g` : charge);
+  const above = weights.find(({ grains }) => (isBare ? isAbove(grains, most) : grains > most));
+  const isInGrains = isBare || weights.some(({ grains }) => grains === decimal(number));
+  // “2750 mg” says little to whoever weighs in grains.
+  const isPlain = !above || !number || (decimal(number) > most && isInGrains);
   return isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`;
 }
 
@@ -387,10 +387,10 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
   if (grains <= 0 || grains >= usual * (isSwapped ? 0.9 : LESS_POWDER)) return undefined;
   const inGrams = roundDown(grains * GRAINS_PER_GRAM, 1);
   if (inGrams <= usual * MORE_POWDER && inGrams >= usual * LESS_POWDER) {
-    return { message: `${grains} gr is far less than ${told}. Grams?`, instead: String(inGrams) };
+    return { message: `${weighed(grains)} is far less than ${told}. Grams?`, instead: String(inGrams) };
   }
   return {
-    message: `${grains} gr is far less than ${told}. So little can leave the bullet in the barrel, or burst it. Is it right?`,
+    message: `${weighed(grains)} is far less than ${told}. So little can leave the bullet in the barrel, or burst it. Is it right?`,
     instead: isSwapped ? String(swapped) : undefined,
   };
 }
@@ -419,6 +419,6 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
     );
   }
   return {
-    message: `${grains} gr is ${weighed(grains - ofLoad)} more powder than the ${weighed(ofLoad)} of this load. Is it right?`,
+    message: `${weighed(grains)} is ${weighed(grains - ofLoad)} more powder than the ${weighed(ofLoad)} of this load. Is it right?`,
   };
 }

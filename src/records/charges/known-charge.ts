@@ -1,4 +1,5 @@
 import { listOf, membersOf, numberOrNull, textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
 import { bareName, capitalized } from '../../shared/words';
 import {
   bulletWithWeight,
@@ -296,8 +297,6 @@ function chargeOfOther(load: Recipe, stored: Recipe, grains: number): KnownCharg
 export const WEIGHED = 0.005;
 
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains + WEIGHED;
-
-export const weighed = (grains: number): string => `${Number(grains.toFixed(2))} gr`;
 
 /** By which a load remembers that its charge was compared with another powder's maximum. */
 export const comparisonKey = (

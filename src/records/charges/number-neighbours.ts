@@ -1,7 +1,7 @@
 import { LETTER } from '../../shared/words';
 import { NEXT_LETTERS } from './bench-words';
 import { MEASURED_THERE, SET_THERE } from './charge-names';
-import { decimal } from './weights-in-words';
+import { decimal, UNIT } from './weights-in-words';
 
 // What stands beside a number may say that it is of something else than powder. People count, number and address in whole numbers: beside
 // a decimal, only a measure says so. A word that isn't listed here says nothing, and the number is asked about.
@@ -67,6 +67,15 @@ const NUMBERED = [
 ].join('|');
 
 const CASES = '(?:the\\s+)?(?:cases|brass|hülsen|hul[sz]en|doppies|hyls[eo]r|douilles|vainas)';
+
+const PAGE = 'pp?|pgs?|p[aá]g(?:e|ina)?s?|ss?|seiten?|sid(?:an?|or|en?|er)?|bl(?:z|s|adsye?)?';
+const PAGES = new RegExp(
+  `(?<!${LETTER})(?:${PAGE})[.:]?\\s*\\d{1,4}(?:\\s*[-–]\\s*\\d{1,4})?(?![.,]?\\d|[\\s.-]*${UNIT})`,
+  'giu',
+);
+
+/** A source tells its page: "Handbook 2024, s. 44". In notes, "side 44" may be a charge. */
+export const withoutPages = (source: string): string => source.replace(PAGES, ' ');
 
 /** What else is measured or paid: "trimmed to 43.2", "trim cases to 63.5", "R 43.50". */
 const MEASURED = `(?:trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*)(?:\\s+${CASES})?|jump|bump|torque|drehmoment|r|usd|${MEASURED_THERE}`;

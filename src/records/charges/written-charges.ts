@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import { membersOf, textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { isOneBullet } from '../bullet-names';
@@ -11,7 +12,7 @@ import { chargeBeside } from './charge-words';
 import { isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
-import { weightsIn } from './weights-in-words';
+import { decimal, weightsIn } from './weights-in-words';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
@@ -152,7 +153,7 @@ function unlikeItsLoad(words: readonly string[], load: Recipe | undefined): stri
   const beside = { bulletGrains: load?.bulletWeightGrains, onlyWithUnit: true };
   const written = grains && words.map((text) => chargeBeside(text, grains, beside)).find(Boolean);
   return written
-    ? `“${written}” is written here, and its load has ${grains} gr by now. Do not load by that before you have compared both.`
+    ? `“${written}” is written here, and its load has ${weighed(grains)} by now. Do not load by that before you have compared both.`
     : '';
 }
 
@@ -165,6 +166,9 @@ export interface SeenWords {
 const unitIn = (title: string): string =>
   /\d/.test(title) ? '' : (weightsIn(`1 ${title}`)[0]?.shown.slice(2) ?? '');
 
+/** No case holds so many grains: whoever sets a measure to 2750 reads milligrams. */
+const LEAST_MILLIGRAMS = 1000;
+
 /** A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise, be it by the title "Gramm". */
 export function withUnit(value: string, seen: object): string {
   const { unit, title } = membersOf(seen);
@@ -172,7 +176,7 @@ export function withUnit(value: string, seen: object): string {
   const isBare = /^[\d.,]+$/.test(told);
   const meant = numberNamed(textOf(title));
   if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
-  return isBare && meant === 'charge' ? `${told} gr` : told;
+  return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
 }
 
 /** A text in which somebody may write a charge; `wordsOf` says what is read of it together. */
@@ -185,10 +189,16 @@ export const heldToPublished = <Key extends string, Line extends FormField<Key, 
     seen.about && writtenDoubt(wordsOf(text, seen), seen.about, seen.publishedCharges),
 });
 
-/** The form that they were typed into may be far away: they are shown with it. */
-export const keepQuestion = (text: string, doubt: string): Question => ({
+/** Words, and why they look as if they gave another charge. */
+export interface DoubtedWords {
+  text: string;
+  doubt: string;
+}
+
+/** Asked once of all that is kept together. The form that they were typed into may be far away: they are shown with it. */
+export const keepQuestion = (...written: readonly DoubtedWords[]): Question => ({
   title: 'Keep these words?',
-  message: `${text.trim()}\n\n${doubt}`,
+  message: written.map(({ text, doubt }) => `“${text.trim()}”\n${doubt}`).join('\n\n'),
   confirm: 'YES, KEEP THEM',
   cancel: 'CHANGE THEM',
   isDestructive: true,

@@ -7,6 +7,7 @@ import {
   KG_PER_GRAIN,
   METRES_PER_FOOT,
   storedText,
+  weighed,
 } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { isOneBullet } from '../bullet-names';
@@ -78,7 +79,7 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
       : joules < least;
   if (!isSlow) return undefined;
   const isSubsonic = velocityFps < SLOW_FPS;
-  const slowFor = joules === undefined ? 'this calibre' : `${load.chargeGrains} gr of powder`;
+  const slowFor = joules === undefined ? 'this calibre' : `${weighed(load.chargeGrains)} of powder`;
   const beside =
     isSubsonic && joules === undefined ? 'as slow as a subsonic load' : `very slow for ${slowFor}`;
   return isSubsonic
@@ -98,7 +99,7 @@ function overfullDoubt(chargeGrains: number, { cartridge }: LoadValues): Doubt |
   const waterGrains = caseCapacityOf(cartridge);
   return waterGrains && chargeGrains > waterGrains
     ? {
-        message: `${chargeGrains} gr of powder is more than a ${cartridge} holds: its case is full with about ${waterGrains} gr of water. Is it right?`,
+        message: `${weighed(chargeGrains)} of powder is more than a ${cartridge} holds: its case is full with about ${waterGrains} gr of water. Is it right?`,
       }
     : undefined;
 }
@@ -115,7 +116,7 @@ export function tooLittleDoubt(
     joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER;
   if (!isLittle && (joules === undefined || joules <= MOST_JOULES)) return undefined;
   const beside = isLittle ? `behind ${load.weightGrains} gr` : `for ${storedText(load.velocityFps, 'fps')}`;
-  const what = `${chargeGrains} gr of powder is too little ${beside}.`;
+  const what = `${weighed(chargeGrains)} of powder is too little ${beside}.`;
   const inGrams = chargeGrains * GRAINS_PER_GRAM;
   const joulesInGrams = joulesPerGrain({ ...load, chargeGrains: inGrams });
   const isCharge =

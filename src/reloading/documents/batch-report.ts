@@ -3,6 +3,7 @@ import { reportDocument } from '../../paper/report-pages';
 import { writtenAbove } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { paperTime } from '../../shared/times';
+import { weighed } from '../../shared/units';
 import { spaced } from '../../shared/words';
 import { reportedCell } from '../batch/aggregate';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
@@ -134,7 +135,7 @@ export function chargeRemarks(
 }
 
 export const aboveText = (grains: number | null, most: number | undefined): string =>
-  most !== undefined && isAboveMaximum(grains ?? 0, most) ? `ABOVE THE PUBLISHED ${most} gr` : '';
+  most !== undefined && isAboveMaximum(grains ?? 0, most) ? `ABOVE THE PUBLISHED ${weighed(most)}` : '';
 
 function aboveMaximum(
   batch: ReloadRecordBatch,
@@ -144,7 +145,7 @@ function aboveMaximum(
   if (above || most === undefined) return above;
   const known = { ...context, powder, published: { mostGrains: most } };
   const written = writtenAbove([batch.lot, batch.notes], known);
-  return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${most} gr` : '';
+  return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${weighed(most)}` : '';
 }
 
 const identityCard = (report: Report): string => {

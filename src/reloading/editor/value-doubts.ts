@@ -28,7 +28,7 @@ import { longerDoubt, type UsualLengths } from '../../records/round-lengths';
 import { median, roundDown, roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, inGrains } from '../../shared/units';
+import { GRAINS_PER_GRAM, inGrains, weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedDate } from '../../ui/form/typed-date';
@@ -304,7 +304,7 @@ export function chargeDoubt(
 ): Doubt | undefined {
   const besideBatch =
     ofBatch && grains <= ofBatch
-      ? farLessDoubt(grains, ofBatch, `the ${ofBatch} gr of this batch`)
+      ? farLessDoubt(grains, ofBatch, `the ${weighed(ofBatch)} of this batch`)
       : besideLoadDoubt(grains, known);
   return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
@@ -393,7 +393,9 @@ function chargedDoubt(
     missing > 0
       ? [`${missing} gr lighter`, 'Is there powder in it?']
       : [`${-missing} gr heavier`, 'Was it charged twice?'];
-  return { message: `${value} gr is ${weight} than the other rounds, which hold ${charge} gr. ${question}` };
+  return {
+    message: `${value} gr is ${weight} than the other rounds, which hold ${weighed(charge)}. ${question}`,
+  };
 }
 
 /** Of two values nobody knows which one slipped. */

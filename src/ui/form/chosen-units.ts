@@ -47,11 +47,11 @@ export const withTypedUnit = <Field extends FormField>(field: Field, unit: strin
 
 /** What there is to say of a text that may name its unit. */
 const noteIn =
-  (unitName: string, { takesUnits, isList }: FormField, note: FormField['note']): FormField['note'] =>
+  (unitName: string, { takesUnits, isList, isStep }: FormField, note: FormField['note']): FormField['note'] =>
   (typed) =>
     takesUnits
       ? note?.(typed)
-      : ((isList ? undefined : unitNote(typed, unitName)) ?? note?.(inUnit(typed, unitName)));
+      : ((isList ? undefined : unitNote(typed, unitName, isStep)) ?? note?.(inUnit(typed, unitName, isStep)));
 
 /** What a typed length is in inches, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
 function inchesText(typed: string, unitName: string): string | undefined {
@@ -152,7 +152,7 @@ export function createSeenTexts(read = readTypedNumber) {
     entered(seen: Seen, key: string, text: string, before = ''): string {
       const sides = seen.field?.sides;
       const meant = sides ? withNamedSide(text, sides) : text;
-      const number = seen.field?.takesUnits ? meant : inUnit(meant, seen.unitName);
+      const number = seen.field?.takesUnits ? meant : inUnit(meant, seen.unitName, seen.field?.isStep);
       const isBefore = number === shownText(seen, before, read);
       const changed = () =>
         seen.field?.isList

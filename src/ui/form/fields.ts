@@ -59,6 +59,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   takesUnits?: boolean;
   /** Any text when absent. */
   keyboard?: 'decimal' | 'digits';
+  /** Its number is added up, so it may not grow by rounding when it was typed in another unit. */
+  isStep?: boolean;
   /** The keyboard writes capitals, as most people do by hand. */
   inCapitals?: boolean;
   multiline?: boolean;

@@ -1,4 +1,4 @@
-import { roundTo } from '../../shared/numbers';
+import { roundDown, roundTo } from '../../shared/numbers';
 import {
   GRAINS_PER_GRAM,
   HPA_PER_INHG,
@@ -91,8 +91,16 @@ function split(typed: string) {
   return { number, isIn: (unit: string) => isWritten(unit, written) };
 }
 
+/** What is added up never grows: its sum would pass what the same was converted to at once. */
+const roundStep = (value: number, decimals: number): number =>
+  Math.sign(value) * roundDown(Math.abs(value), decimals);
+
 /** A number that was typed with another unit of the same measure; without a value where a comma may mean thousands. */
-function inOther(typed: string, unit: string): { number: string; name: string; value?: string } | undefined {
+function inOther(
+  typed: string,
+  unit: string,
+  isStep = false,
+): { number: string; name: string; value?: string } | undefined {
   const { number, isIn } = split(typed);
   const measure = MEASURES.find((sizes) => unit in sizes);
   const name = number && !isIn(unit) && measure && Object.keys(measure).find(isIn);
@@ -103,20 +111,20 @@ function inOther(typed: string, unit: string): { number: string; name: string; v
   const here = ((value - (ZERO[name] ?? 0)) * measure[name]!) / measure[unit]! + (ZERO[unit] ?? 0);
   // "+2 in" also says on which side.
   const side = number.startsWith('+') ? '+' : '';
-  return { number, name, value: side + roundTo(here, DECIMALS[unit] ?? 2) };
+  return { number, name, value: side + (isStep ? roundStep : roundTo)(here, DECIMALS[unit] ?? 2) };
 }
 
 /** "2650" of "2650 fps" in a field that shows this unit, and of "807.72 m/s"; any other text stays as it was typed. */
-export function inUnit(typed: string, unit = ''): string {
+export function inUnit(typed: string, unit = '', isStep?: boolean): string {
   if (!unit) return typed;
   const { number, isIn } = split(typed);
-  return number && isIn(unit) ? number : (inOther(typed, unit)?.value ?? inDecimals(typed));
+  return number && isIn(unit) ? number : (inOther(typed, unit, isStep)?.value ?? inDecimals(typed));
 }
 
 /** Whoever typed another unit or a fraction sees what they have entered. */
-export function unitNote(typed: string, unit = ''): string | undefined {
+export function unitNote(typed: string, unit = '', isStep?: boolean): string | undefined {
   const value =
-    inOther(typed, unit)?.value ?? (inDecimals(typed) === typed ? undefined : inUnit(typed, unit));
+    inOther(typed, unit, isStep)?.value ?? (inDecimals(typed) === typed ? undefined : inUnit(typed, unit));
   return value && `Counts as ${value} ${unit}.`;
 }
 

@@ -1,6 +1,6 @@
 import { writtenAbove } from '../../../records/charges/charge-doubts';
-import { weighed } from '../../../records/charges/known-charge';
 import { textOf } from '../../../shared/stored-values';
+import { weighed } from '../../../shared/units';
 import type { DevelopmentStep } from '../records/plan-types';
 import { mostPublished, type RoundCharge } from './round-charge';
 

@@ -5,10 +5,9 @@ import { activeLoad } from '../../../records/active-pair';
 import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
-import { roundTo } from '../../../shared/numbers';
 import { listOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
-import { withChosenUnits } from '../../../shared/units';
+import { weighed, withChosenUnits } from '../../../shared/units';
 import { counted } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -107,7 +106,7 @@ function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; meas
   const missing = LOAD_FACTS.filter(({ isRecorded }) => !isRecorded(load)).map(({ fact }) => fact);
   const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
   const changed = changedSinceAccepted(load);
-  const now = `In your cabinet it has ${roundTo(load.powderChargeGrains, 3)} gr ${load.powder} by now. ${changed}`;
+  const now = `In your cabinet it has ${weighed(load.powderChargeGrains)} ${load.powder} by now. ${changed}`;
   const [firstMissing] = missing;
   return (
     <>

@@ -13,7 +13,7 @@ import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { assertRunStillPublished, limitsNotice, noticeOfPoints } from '../../workflow/limits';
-import { boxQuestion, type LoadedRounds, mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
+import { boxesQuestion, boxQuestion, mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
@@ -57,24 +57,22 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   };
   const isToldAtBox = batches.some((batch) => batch.id === openId && overruledAt(batch) === overruled);
 
-  const questionOf = ({ testPointId }: DevelopmentBatch, loaded: LoadedRounds) =>
-    boxQuestion(place, testPointId, loaded);
-
   /** What was typed into a box counts there, and the plan everywhere else. */
   async function confirmAll() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
     const loaded = batches
       .filter(({ actualRoundsLoaded }) => actualRoundsLoaded === null)
-      .map(({ id, intendedRounds }) => {
+      .map((box) => {
+        const { id, intendedRounds } = box;
         const typed = counts[id]?.trim() ?? '';
         const rounds = typed === '' ? intendedRounds : readRounds(typed);
-        return { batchId: id, rounds, notes: notes[id] ?? '' };
+        return { box, rounds, notes: notes[id] ?? '' };
       });
-    for (const { batchId, ...box } of loaded) {
-      const question = questionOf(batches.find(({ id }) => id === batchId)!, box);
-      if (question && !(await isStoodBy(question, box.notes))) return;
-    }
-    const read = loaded.flatMap(({ rounds, ...box }) => (rounds === null ? [] : { ...box, rounds }));
+    const asked = boxesQuestion(place, loaded);
+    if (asked && !(await isStoodBy(asked.question, ...asked.notes))) return;
+    const read = loaded.flatMap(({ box, rounds, notes }) =>
+      rounds === null ? [] : { batchId: box.id, rounds, notes },
+    );
     if (await telling(bench.confirmBatches(read))) setChosen(undefined);
   }
 
@@ -128,7 +126,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           isOpen={batch.id === openId}
           key={batch.id}
           onConfirmed={goOn}
-          questionOf={(loaded) => questionOf(batch, loaded)}
+          questionOf={(loaded) => boxQuestion(place, batch, loaded)}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}
           overruled={overruledAt(batch)}

@@ -20,17 +20,17 @@ import { NotSaved } from '../../plan-editor/not-saved';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import { hasEnteredMaximum } from '../../plan-editor/powder-places';
 import { typedAgain } from '../../plan-editor/typed-again';
-import { maximumKey } from '../../plan-editor/way-through-fields';
+import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
-import { maximumQuestions } from '../../workflow/maximum-questions';
+import { maximumQuestion } from '../../workflow/maximum-questions';
 import { revisionsOf } from '../../workflow/plan-words';
 import { overruledBy } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
 import { wholeReason } from '../writes/guarded-writes';
-import { requireDone } from '../writes/require-done';
+import { requireDone, WordsToChange } from '../writes/require-done';
 import { withLoadDevelopmentTimeout } from '../writes/time-limit';
 
 export interface OpenEditor {
@@ -101,7 +101,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           }
         },
         ask: (question) => isConfirmed(dialogs, question),
-        async commit(content, reason, draft) {
+        async commit(content, reason, draft, answered) {
           const enteredFor = draft.state.rawInputByKey[MAXIMUM_ENTERED_FOR];
           const { powders: byNow, revisions } = workbench.getState().snapshot;
           // Its name may have been taken out since.
@@ -119,32 +119,29 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
             );
           }
           const { snapshot } = workbench.getState();
-          const asked = maximumQuestions(
+          const asked = maximumQuestion(
             { plan, snapshot },
             revision,
             content,
             documents.latest().publishedCharges,
             hasEnteredMaximum(draft.state),
           );
-          for (const { question: ofMaximum, maxima } of asked) {
-            if (!(await isConfirmed(dialogs, ofMaximum))) {
-              throw new NotSaved(
-                'Not saved. Compare the published maximum with its source.',
-                maximumKey(content, maxima[0]!.maximum),
-              );
-            }
+          if (asked && !(await isConfirmed(dialogs, asked.question))) {
+            throw new NotSaved(
+              'Not saved. Compare the published maximum with its source.',
+              maximumKey(content, asked.maxima[0]!.maximum),
+            );
           }
           const otherCharge = otherChargeQuestion(snapshot, revision, content);
           if (otherCharge && !(await isConfirmed(dialogs, otherCharge.question))) {
             throw new NotSaved('Not saved. Change the charge of these rounds.', otherCharge.mendAt);
           }
-          const asPlanned = asPlannedQuestion(revision, content);
+          const asPlanned = asPlannedQuestion(revision, content, answered);
           if (asPlanned && !(await isConfirmed(dialogs, asPlanned.question))) {
             throw new NotSaved('Not saved. Change what is written beside the charges.', asPlanned.mendAt);
           }
           try {
-            const maxima = asked.flatMap((each) => each.maxima);
-            const overrules = overruledBy({ plan, snapshot }, maxima);
+            const overrules = overruledBy({ plan, snapshot }, asked?.maxima ?? []);
             await requireDone(
               workbench,
               workbench.do.commitRevision({ ...content, overrules }, reason, draft),
@@ -152,7 +149,8 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           } catch (error) {
             // The editor says it beside its button, until the next key.
             workbench.setState({ problem: '' });
-            throw error;
+            if (!(error instanceof WordsToChange)) throw error;
+            throw new NotSaved(error.message, fieldWith(error.words, draft.state) ?? '');
           }
           const { revisionId = '' } = workbench.getState().route;
           store.setState({ receipt: { revisionId, savedAt: nowIso() } });

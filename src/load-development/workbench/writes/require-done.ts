@@ -3,12 +3,16 @@ import type { Workbench } from '../workbench';
 /** The owner was asked about their words, and changes them: nothing was saved, and nothing is in doubt. */
 export class WordsToChange extends Error {
   override readonly message = 'Not saved. Change the words that tell of another charge first.';
+
+  constructor(readonly words: readonly string[] = []) {
+    super();
+  }
 }
 
 /** The workbench says itself why something wasn't saved; for who waits for it, that is a failure with that reason. */
 export async function requireDone(workbench: Workbench, isDone: Promise<boolean>): Promise<void> {
   if (await isDone) return;
-  const { problem, readback } = workbench.getState();
-  if (problem === new WordsToChange().message) throw new WordsToChange();
+  const { problem, readback, wordsToChange } = workbench.getState();
+  if (problem === new WordsToChange().message) throw new WordsToChange(wordsToChange);
   throw new Error(problem || readback?.message);
 }

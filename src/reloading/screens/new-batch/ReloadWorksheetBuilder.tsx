@@ -76,11 +76,13 @@ export function ReloadWorksheetBuilder({
   const { dialogs } = useCore().platform;
   const [stoodBy] = useState(() => new Set<string>());
   const act = (action: Act) => async () => {
-    for (const text of [name, ...fields.map(({ label, unit }) => `${label} ${unit ?? ''}`)]) {
+    const words = [name, ...fields.map(({ label, unit }) => `${label} ${unit ?? ''}`)];
+    const doubted = words.flatMap((text) => {
       const doubt = stoodBy.has(text) ? undefined : doubtOn(text);
-      if (doubt && !(await isConfirmed(dialogs, keepQuestion(text, doubt)))) return;
-      stoodBy.add(text);
-    }
+      return doubt ? { text, doubt } : [];
+    });
+    if (doubted.length > 0 && !(await isConfirmed(dialogs, keepQuestion(...doubted)))) return;
+    for (const { text } of doubted) stoodBy.add(text);
     action({ template: reloadTemplateFromBuilderSelection(selection), copies: readCopies(copies) });
   };
   const cannotAct = disabled || fields.length === 0;
