@@ -101,9 +101,11 @@ test('the server’s record is taken as it is, unless it lacks something that no
 
 test('a rifle that another phone has put in Trash is in use no longer', () => {
   const rifle = record('r', 1, { name: 'One' });
-  const own = documentOf({ rifles: [rifle], activeRifleId: 'r', lineage: { upload: '', marks: '' } });
-  const trashed = documentOf({ rifles: [{ ...rifle, trashedAt: at(2) }], activeRifleId: '' });
-  expect(applyRestoredCabinetState(own, documentOf({ rifles: [rifle] }), context).activeRifleId).toBe('r');
+  const lineage = { upload: 'first', marks: 'first' };
+  const own = documentOf({ rifles: [rifle], activeRifleId: 'r', lineage });
+  const there = documentOf({ rifles: [rifle], lineage });
+  const trashed = documentOf({ rifles: [{ ...rifle, trashedAt: at(2) }], activeRifleId: '', lineage });
+  expect(applyRestoredCabinetState(own, there, context).activeRifleId).toBe('r');
   expect(applyRestoredCabinetState(own, trashed, context).activeRifleId).toBe('');
 });
 

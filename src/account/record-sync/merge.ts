@@ -2,7 +2,13 @@ import {
   mergePersonalItemDeletionTombstones,
   type PersonalItemDeletionTombstone,
 } from '../../document/items/tombstones';
-import { compareLineages, goesOnFrom, hasMetServer, lineageAfterMeeting } from '../../document/join/lineage';
+import {
+  compareLineages,
+  goesOnFrom,
+  hasMetServer,
+  hasServerRecord,
+  lineageAfterMeeting,
+} from '../../document/join/lineage';
 import { newestTimestamp } from '../../document/join/record-copies';
 import type { ChangedBy } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
@@ -92,8 +98,7 @@ function joinedPart(name: PartName, local: LocalData, server: LocalData, changed
   const part = partOf(name);
   if (own === others) return own;
   if (part.belongsTo === 'phone') {
-    const isNewPhone = !hasMetServer(local) && !local.pendingSync;
-    return isNewPhone ? others : own;
+    return hasServerRecord(local) || local.pendingSync ? own : others;
   }
   const united = part.join({ local: own, remote: others, changedBy, isNewPhone: !hasMetServer(local) });
   return holdsTheSame(united, others) ? others : united;

@@ -252,6 +252,16 @@ test('units and reloading forms stay with their phone; another preference outlas
   expect(network.requests.slice(before).filter(({ method }) => method === 'PUT')).toEqual([]);
 });
 
+test('a phone keeps its units when the other one of a new account is the first to write something', async () => {
+  const { world, buy } = household();
+  const [a, b] = [buy('a'), buy('b')];
+  await world.pass(MINUTE);
+  a.edit(withSettings({ distanceUnit: 'yd' }));
+  await world.pass(MINUTE);
+  await b.sync();
+  expect(b.document().settings.distanceUnit).toBe('m');
+});
+
 test.each([
   ['by themselves', false],
   ['with SYNC NOW', true],

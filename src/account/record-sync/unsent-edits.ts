@@ -6,7 +6,7 @@ import {
   personalItemLabel,
 } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
-import { goesOnFrom, hasMetServer } from '../../document/join/lineage';
+import { goesOnFrom, hasServerRecord } from '../../document/join/lineage';
 import { type UnsentEdit, withOverruled } from '../../document/join/overruled-edits';
 import { saysTheSame } from '../../document/join/record-copies';
 import type { LocalData } from '../../document/local-data';
@@ -17,7 +17,7 @@ import { membersOf, type Stored } from '../../shared/stored-values';
 
 /** To a new phone or server everything is new, and nobody has changed it. */
 export const goesOnHere = (server: LocalData, local: LocalData): boolean =>
-  hasMetServer(local) && goesOnFrom(server, local);
+  hasServerRecord(local) && goesOnFrom(server, local);
 
 function whatWasDone(item: PersonalRecord, known: PersonalRecord | undefined): UnsentEdit['did'] | null {
   if (!known) return 'added';

@@ -4,6 +4,7 @@ import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
 import { DisclosureSection } from '../../ui/DisclosureSection';
+import { QuietLine } from '../../ui/QuietLine';
 import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
@@ -17,6 +18,9 @@ export const RANGE_DAY_POLICY = [
   'Choose each distance, evidence role and target purpose before firing. The optional 300 / 400 / 500 m preset is only a shortcut; it is never forced. A calibration plan needs at least two FIT distances and one separate sealed BLIND HOLDOUT.',
   'Fail-closed policy: this app never reuses an intact blind result as fitter training. A failed blind candidate must be rejected and validated with a new Range Day/blind set.',
 ];
+
+const ROLES =
+  'Mark two or more distances CALIBRATION FIT, and another one BLIND HOLDOUT. From the first ones the app learns how your bullet drops, and checks that at the last. RECORD ONLY just keeps what you dialled and where it hit: your DOPE.';
 
 interface RangeDayPlanProps {
   document: LocalData;
@@ -50,11 +54,8 @@ export const RangeDayPlan = memo(function RangeDayPlan({
       summary="Plan the distances that you will shoot"
       title="Lock roles before firing"
     >
-      {RANGE_DAY_POLICY.map((text) => (
-        <Text key={text} style={textStyles.smallMuted}>
-          {text}
-        </Text>
-      ))}
+      <Text style={textStyles.cardBody}>{ROLES}</Text>
+      <QuietLine texts={RANGE_DAY_POLICY} />
       {zero !== '' && (
         <Text style={recordStyles.warning}>
           {zero} Find out before you start: the calibration would take a miss there for another G7.

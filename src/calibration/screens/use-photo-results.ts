@@ -1,14 +1,16 @@
 import { useMemo, useRef } from 'react';
-import { useCore } from '../../core/core-context';
+import { useCore, useSubject } from '../../core/core-context';
 import type { PhotoResults } from '../../targets/photos/finish-review';
 import { findShot } from '../ledger/ledger-lookup';
 import { questionsBesidePhoto } from '../shots/beside-photo';
+import { createResultRequests } from '../shots/result-requests';
 import { withMeasuredResult } from '../shots/save-result';
 import type { ResultForm } from './use-result-form';
 
 /** A photo gives the result of its shot; the notes that were typed for that stand with it. */
 export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents } = useCore();
+  const { enterResult } = useSubject(createResultRequests);
   const latest = useRef(form);
   latest.current = form;
   // Every key typed into a result would draw the photo again.
@@ -25,8 +27,9 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const typed = latest.current.typedFor(shotEventId);
         return shot && typed ? questionsBesidePhoto(typed, shot, group, document) : [];
       },
+      enter: enterResult,
       onTaken: (shotEventId) => latest.current.wentAlong(shotEventId),
     }),
-    [documents],
+    [documents, enterResult],
   );
 }

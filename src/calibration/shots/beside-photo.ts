@@ -5,16 +5,14 @@ import { roundTo } from '../../shared/numbers';
 import { inWords } from '../../shared/words';
 import type { TargetPhotoGroup } from '../../targets/photos/evidence/group';
 import { type Sides, sidedTextOf, toldWithSide } from '../../ui/form/sides';
-import { readTypedNumber } from '../../ui/form/typed-number';
-import { inUnit } from '../../ui/form/typed-unit';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import {
   FIRST_ENTRIES,
   HORIZONTAL_SIDES,
   isBegun,
-  MM_PER_CM,
   type ResultEntries,
   SAME_PLACE_MM,
+  typedLength,
   VERTICAL_SIDES,
 } from './result-entries';
 
@@ -63,10 +61,9 @@ function differences(typed: ResultEntries, group: TargetPhotoGroup): string[] {
     // Nobody has typed the zero that stands there from the beginning.
     if (isImpact && isMeasured && typed[key] === FIRST_ENTRIES[key]) return [];
     const unit = isImpact ? typed.impactUnit : 'mm';
-    const text = isImpact && isCentred ? '0' : inUnit(typed[key], unit);
-    const mm = (readTypedNumber(text) ?? Number.NaN) * (unit === 'cm' ? MM_PER_CM : 1);
+    const { text, mm } = typedLength(isImpact && isCentred ? '0' : typed[key], unit);
     const photoMm = onPhoto(group) ?? null;
-    if (photoMm !== null && Math.abs(mm - photoMm) <= SAME_PLACE_MM) return [];
+    if (mm !== null && photoMm !== null && Math.abs(mm - photoMm) <= SAME_PLACE_MM) return [];
     const photo = photoMm === null ? 'unknown' : told(sidedTextOf(roundTo(photoMm, 1)), 'mm', sides);
     return [`${name}: ${told(text, unit, sides)}, on the photo ${photo}`];
   });

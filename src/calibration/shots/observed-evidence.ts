@@ -94,6 +94,10 @@ function measuredImpact(
   };
 }
 
+/** How far an impact is, measured in either unit. */
+export const impactInMm = (size: number, unit: ImpactOffset<unknown>['unit']): number =>
+  unit === 'cm' ? size * 10 : size;
+
 function offsetMm<Direction>(
   axis: string,
   offset: ImpactOffset<Direction> | null,
@@ -104,7 +108,7 @@ function offsetMm<Direction>(
   if (magnitude < 0) {
     throw new Error(`${axis} impact magnitude cannot be negative; use the direction field.`);
   }
-  const sizeMm = offset.unit === 'cm' ? magnitude * 10 : magnitude;
+  const sizeMm = impactInMm(magnitude, offset.unit);
   return offset.direction === positive ? sizeMm : 0 - sizeMm;
 }
 

@@ -21,7 +21,7 @@ import { inUnit } from '../../ui/form/typed-unit';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
 import type { ObservationInput, ObservedGroupInput } from './observation';
-import type { ObservedEvidence } from './observed-evidence';
+import { impactInMm, type ObservedEvidence } from './observed-evidence';
 import { farHitDoubt, offPaperDoubt, type SeenShot } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
@@ -119,8 +119,6 @@ function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
   ] as const satisfies readonly FormLine[];
 }
 
-export const MM_PER_CM = 10;
-
 /** Whoever has chosen yards thinks of a target in inches. */
 export function inchesDoubt(cm: number): Doubt | undefined {
   if (cm === 0) return undefined;
@@ -150,11 +148,20 @@ export interface SeenResult extends ResultEntries, SeenWords, SeenShot {
   distanceM?: number;
 }
 
-/** The impact as it would have been typed in its own unit. */
-const impactText = ({ impactUnit, ...seen }: ResultEntries, key: 'impactVertical' | 'impactHorizontal') =>
-  inUnit(seen[key], impactUnit);
+interface TypedLength {
+  /** As it would have been typed in the unit of its field. */
+  text: string;
+  mm: number | null;
+}
 
-const asMillimetres = (cm: number) => String(roundTo(cm * MM_PER_CM, 2));
+/** What was measured on a target, as it is compared with the rest. */
+export function typedLength(typed: string, unit: ResultEntries['impactUnit']): TypedLength {
+  const text = inUnit(typed, unit);
+  const size = readTypedNumber(text);
+  return { text, mm: size && impactInMm(size, unit) };
+}
+
+const asMillimetres = (cm: number) => String(roundTo(impactInMm(cm, 'cm'), 2));
 
 /** The impact above is in centimetres, and the group's centre is the same place: one number in both is the same measurement. */
 const centre = <Key extends keyof ResultEntries>(
@@ -169,8 +176,8 @@ const centre = <Key extends keyof ResultEntries>(
       doubt(mm: number | null, seen: SeenResult): Doubt | undefined {
         const { inspectionState, method, impactUnit } = seen;
         const isInCm = inspectionState === 'observed' && method === 'measured' && impactUnit !== 'mm';
-        if (!mm || !isInCm || readTypedNumber(sidedText(impactText(seen, impactKey)).size) !== mm)
-          return undefined;
+        const { mm: impactMm } = typedLength(seen[impactKey], seen.impactUnit);
+        if (!mm || !isInCm || !impactMm || Math.abs(impactMm) !== impactInMm(mm, 'cm')) return undefined;
         return { message: `${mm} mm? The impact above is ${mm} cm.`, instead: asMillimetres(mm) };
       },
     },
@@ -179,7 +186,8 @@ const centre = <Key extends keyof ResultEntries>(
   return {
     ...field,
     doubt: (mm: number | null, seen: SeenResult) =>
-      field.doubt?.(mm, seen) ?? elsewhereDoubt(mm, seen, impactText(seen, impactKey), sides),
+      field.doubt?.(mm, seen) ??
+      elsewhereDoubt(mm, seen, typedLength(seen[impactKey], seen.impactUnit), sides),
   };
 };
 
@@ -189,16 +197,14 @@ export const SAME_PLACE_MM = 10;
 function elsewhereDoubt(
   mm: number | null,
   { inspectionState, method, impactUnit }: SeenResult,
-  typed: string,
+  impact: TypedLength,
   sides: Sides,
 ): Doubt | undefined {
-  const impact = readTypedNumber(typed);
-  if (mm === null || impact === null || inspectionState !== 'observed' || method !== 'measured')
+  if (mm === null || impact.mm === null || inspectionState !== 'observed' || method !== 'measured')
     return undefined;
-  const impactMm = impactUnit === 'mm' ? impact : impact * MM_PER_CM;
-  if (Math.abs(impactMm - mm) <= SAME_PLACE_MM) return undefined;
+  if (Math.abs(impact.mm - mm) <= SAME_PLACE_MM) return undefined;
   return {
-    message: `The impact above is ${toldWithSide(typed, sides).replace(' ', ` ${impactUnit} `)}, and the group’s centre is the same place. Is this right?`,
+    message: `The impact above is ${toldWithSide(impact.text, sides).replace(' ', ` ${impactUnit} `)}, and the group’s centre is the same place. Is this right?`,
   };
 }
 

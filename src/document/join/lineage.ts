@@ -14,7 +14,7 @@ import type { ChangedBy } from './sides';
  * goes on from the other: whatever the clocks say, and whichever phone or server was set up again from an older copy.
  */
 export interface Lineage {
-  /** Names the upload that made the server's record as this copy last met it; null before they have met. */
+  /** Names the upload that made the server's record as this copy last met it: empty while nobody had written any, null before they have met. */
   upload: string | null;
   /** Marks every upload, and every copy of a record or setting, that this document has taken in or sent. */
   marks: string;
@@ -152,6 +152,9 @@ function lineageOfServer(server: LocalData, own: Lineage): Lineage {
 
 export const hasMetServer = ({ lineage = NOTHING }: LocalData): boolean => lineage.upload !== null;
 
+/** Whether it has taken in anything there: an account may begin on several phones at once. */
+export const hasServerRecord = ({ lineage }: LocalData): boolean => Boolean(lineage?.upload);
+
 /** Whether the server's record still holds all that this copy of the document had in common with it. */
 export const goesOnFrom = (server: LocalData, { lineage }: LocalData): boolean =>
   !lineage?.upload || (server.lineage?.marks ?? '').includes(lineage.upload);
@@ -184,7 +187,7 @@ export const hasUnsentSettings = ({ lineage = NOTHING, settings }: LocalData): b
 export function lineageAfterMeeting(local: LocalData, server: LocalData): Lineage {
   const own = local.lineage ?? NOTHING;
   const others = lineageOfServer(server, own);
-  const lineage = { ...extended(united(own, others), server, local), upload: others.upload };
+  const lineage = { ...extended(united(own, others), server, local), upload: others.upload ?? '' };
   return [own, others].find((known) => isSameContent(known, lineage)) ?? lineage;
 }
 

@@ -4,6 +4,10 @@ import { isOfRun } from '../model/records/run-scope';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import { type Instant, isoTime } from '../model/values/creation';
 
+/** Said where targets are printed, and where their photos are kept: nothing measures those. */
+export const HOW_GROUPS_GET_IN =
+  'After the shots, measure each group on the paper, and enter it at its test point under RESULTS. Photos are kept to look at: nothing is measured on them.';
+
 /** A run that a photo can be for. */
 export interface PhotoOption {
   run: DevelopmentRun;

@@ -1,5 +1,6 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
+import { PLAUSIBLE } from '../plausible/plausible';
 import {
   bareNumbersIn,
   isInGrams,
@@ -25,15 +26,12 @@ export const isAbove = (grains: number, most: number, upTo = 2): boolean =>
 /** Much more stands beside charges of plans that compare bullets: 55 gr beside a maximum of 28 gr. */
 export const HOT = 1.25;
 
-/** The lightest bullet there is. */
-const LEAST_BULLET_GRAINS = 17;
-
 /**
  * Beside a reduced charge twice as much may fit into the case. A weight that no bullet for this rifle has is powder, however much it
  * is.
  */
 const isTooLightForBullet = ({ grains, isOther }: WrittenCharge, bulletGrains: number): boolean =>
-  !isOther && grains < (bulletGrains / 2 || LEAST_BULLET_GRAINS);
+  !isOther && grains < (bulletGrains / 2 || PLAUSIBLE.bulletWeightGrains.from);
 
 /** No bullet weighs twice as much as another one for the same rifle: "435 gr" lacks its point. */
 const withPoint =

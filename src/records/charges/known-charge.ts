@@ -11,6 +11,7 @@ import {
 } from '../bullet-names';
 import { mayBeSameCartridge } from '../case-capacities';
 import { isAmong } from '../part-names';
+import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
 import { testedMm, type UsualLengths } from '../round-lengths';
 import { isSameCartridge } from '../same-cartridge';
@@ -138,11 +139,9 @@ export function otherPartNamesOf(
   return [...new Set(ofPart.flat())].filter((name) => name !== own);
 }
 
-/** The lightest bullet of any rifle has 15 grains: 10.9 are grams, and tell nothing of how much powder it takes. */
-const LEAST_BULLET_GRAINS = 15;
-
+/** No bullet weighs 10.9 grains: those are grams, and tell nothing of how much powder it takes. */
 const withToldWeight = (recipe: Recipe): Recipe =>
-  recipe.bulletWeightGrains > 0 && recipe.bulletWeightGrains < LEAST_BULLET_GRAINS
+  recipe.bulletWeightGrains > 0 && recipe.bulletWeightGrains < PLAUSIBLE.bulletWeightGrains.from
     ? { ...recipe, bulletWeightGrains: 0 }
     : recipe;
 

@@ -19,6 +19,8 @@ export interface PhotoResults {
   take: TakeResult;
   /** Asked first, where something was typed for the shot that the photo doesn't show. */
   questions?: (shotEventId: string, group: TargetPhotoGroup) => readonly Question[];
+  /** Leads to where the result of a shot is typed. */
+  enter?: (shotEventId: string) => void;
   /** The result is stored. */
   onTaken?: (shotEventId: string) => void;
 }

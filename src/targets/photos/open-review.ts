@@ -49,6 +49,12 @@ export function earlierMarks(
   return marks;
 }
 
+/** A shot has one result: what is entered later corrects it. */
+export const hasResult = (
+  { dopeObservations }: LocalData['calibration'],
+  { id }: Pick<PhotographedShot, 'id'>,
+): boolean => dopeObservations.some(({ shotEventId }) => shotEventId === id);
+
 /** The distance and the turret that the shot was fired with. */
 export function conditionsOf({ target, snapshot, actualInitialDial }: PhotographedShot): ShotConditions {
   const { clickUnit, clickValue } = snapshot.rifle;

@@ -70,7 +70,7 @@ export const noShotText = ({ shotTargetId }: PendingPhotoCapture, { targetId }: 
 /** Asked when the code on a photo can't be read, or is of a sheet that the account doesn't know. */
 export const unprovenSheetQuestion = (code: string, { targetId }: TargetLink): Question => ({
   title: 'Is it this sheet?',
-  message: `${TARGET_REFERENCE.test(code) ? `The code on the photo isn’t that of ${targetId}.` : 'No code could be read on the photo.'} Does the paper really show the ID ${targetId}?`,
+  message: `${code ? `The code on the photo isn’t that of ${targetId}.` : 'No code could be read on the photo.'} Does the paper really show the ID ${targetId}?`,
   confirm: 'YES, IT DOES',
 });
 

@@ -10,7 +10,7 @@ import type { PendingPhotoCapture } from './capture';
 import type { EvidenceConfidence, EvidenceUse } from './evidence/evidence';
 import { type TakeResult, withReviewFinished } from './finish-review';
 import type { PixelPoint } from './homography';
-import { earlierMarks, openDraft, openReview } from './open-review';
+import { earlierMarks, hasResult, openDraft, openReview } from './open-review';
 import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
 import { isInUse } from './photo-tie';
 import { type ResolvedSheet, withNewReview, withResolvedPhoto } from './resolve-photo';
@@ -27,8 +27,9 @@ const DELETE_REVIEW: Question = {
   isDestructive: true,
 };
 
-const FINISHED: Readonly<Record<EvidenceUse, string>> = {
+const FINISHED: Readonly<Record<EvidenceUse | 'without_result', string>> = {
   record_only: 'Immutable photo evidence saved as RECORD ONLY.',
+  without_result: 'Immutable photo evidence saved as RECORD ONLY. Its shot still has no result.',
   calibration_candidate: 'Photo evidence and confirmed DOPE saved as a CALIBRATION CANDIDATE.',
 };
 
@@ -175,7 +176,9 @@ export function createTargetPhotos(core: Core) {
         (document) => withReviewFinished(document, open, finish),
         documents.commit,
       );
-      if (isFinished) desk.setState({ reviewId: '', tool: 'none', status: FINISHED[evidenceUse] });
+      const isOpen = evidenceUse === 'record_only' && !hasResult(documents.latest().calibration, open.shot);
+      const status = FINISHED[isOpen ? 'without_result' : evidenceUse];
+      if (isFinished) desk.setState({ reviewId: '', tool: 'none', status });
       return isFinished;
     },
 

@@ -5,6 +5,7 @@ import { dialogsInChosenUnits } from '../../core/chosen-units';
 import type { Core } from '../../core/core';
 import { perform } from '../../core/long-action';
 import { createUnsavedForms, type UnsavedForms } from '../../core/unsaved-forms';
+import { printedElsewhere } from '../../paper/qr/printed-codes';
 import type { PhotoSource } from '../../platform/photos';
 import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
@@ -173,7 +174,8 @@ export function createWaitingPhoto(
       return tie({ target: lookup.target, targetResolution: qrResolutionFromLookup(lookup, at), at });
     }
     const reason = lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status];
-    refuse('QR not resolved', isSheetOfOthers(code, known) ? SHEET_OF_OTHERS : reason);
+    const elsewhere = printedElsewhere(code, 'QNT1')?.message;
+    refuse('QR not resolved', elsewhere ?? (isSheetOfOthers(code, known) ? SHEET_OF_OTHERS : reason));
     return false;
   }
 

@@ -10,7 +10,7 @@ import {
   validateResultsTargetPhotoBinding,
   validateResultsTargetPhotoQr,
 } from '../../capture/linked-targets';
-import { savedTargetPhotos } from '../../capture/manual-photo';
+import { HOW_GROUPS_GET_IN, savedTargetPhotos } from '../../capture/manual-photo';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { Fold } from '../Fold';
@@ -66,6 +66,7 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
 
   return (
     <>
+      <Text style={common.text}>{HOW_GROUPS_GET_IN}</Text>
       <QuietLine onStrong texts={EXPLANATION} />
       <View ref={form} style={{ gap: 12 }}>
         <LdButton disabled={isLocked} label="SCAN TARGET QR" onPress={() => setScanning(true)} />

@@ -3,7 +3,11 @@ import { Text } from 'react-native';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { findManualTargetPhotoResult, savedTargetPhotos } from '../../capture/manual-photo';
+import {
+  findManualTargetPhotoResult,
+  HOW_GROUPS_GET_IN,
+  savedTargetPhotos,
+} from '../../capture/manual-photo';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
@@ -47,6 +51,7 @@ function NewPhoto({ run }: Pick<Places['run'], 'run'>) {
 
   return (
     <>
+      <Text style={common.text}>{HOW_GROUPS_GET_IN}</Text>
       <QuietLine onStrong texts={EXPLANATION} />
       <LdChoices
         caption="SELECT EXACT RUN"

@@ -7,6 +7,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { HOW_GROUPS_GET_IN } from '../../capture/manual-photo';
 import { choosePreset, chosenTargets, INITIAL_TARGET_CHOICES } from '../../documents/targets/choices';
 import type { OfflineSetEntry } from '../../documents/targets/offline-set';
 import type { TargetPrints } from '../../workbench/desks/targets/target-prints';
@@ -113,6 +114,7 @@ export function OfflinePlanTargetCentre({ place }: PlaceProps<'step'>) {
       </LdSection>
       <LdSection eyebrow="3 / PRINT, EXPORT, SHARE" title="Retained fixed-scale PDF">
         <LdNotice warning>{ACTUAL_SIZE}</LdNotice>
+        <Text style={common.text}>{HOW_GROUPS_GET_IN}</Text>
         <DocumentOutputs
           buttons={buttonsOf(targetPrints)}
           disabled={disabled}

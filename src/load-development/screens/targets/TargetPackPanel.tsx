@@ -8,6 +8,7 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { HOW_GROUPS_GET_IN } from '../../capture/manual-photo';
 import {
   changeLook,
   choosePreset,
@@ -117,6 +118,7 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
         />
       ))}
       {last && <Text style={common.accent}>{`LAST PRINTED ${localTimeText(last.createdAt)}`}</Text>}
+      <Text style={common.text}>{HOW_GROUPS_GET_IN}</Text>
       <QuietLine
         onStrong
         texts={[

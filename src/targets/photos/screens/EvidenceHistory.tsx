@@ -6,6 +6,8 @@ import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { hasBecomeResult } from '../evidence/dope-observation';
+import type { PhotoResults } from '../finish-review';
+import { hasResult } from '../open-review';
 import type { PhotographedShot } from '../photographed-shot';
 import { measuredTexts, roleNote, shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
@@ -16,12 +18,14 @@ const SHOWN = 5;
 const NOT_THE_RESULT =
   'This measurement doesn’t count: another result of the shot reached the server first. IMMUTABLE DOPE HISTORY shows both.';
 
-const RECORD_ONLY =
-  'Kept as a record, as you chose: it isn’t the result of its shot. To make it that, review the original again, take over the marks and press FINALIZE CALIBRATION CANDIDATE.';
+const RECORD_ONLY = 'Kept as a record, as you chose: its shot still has no result.';
 
 interface EvidenceHistoryProps {
   workspace: TargetPhotoWorkspace;
+  results: PhotoResults;
   onReopened: () => void;
+  /** The photo is under review again, with all that was marked on it: only its result has to be saved. */
+  onResultDue: () => void;
 }
 
 type Evidence = TargetPhotoWorkspace['evidenceRecords'][number];
@@ -32,24 +36,26 @@ export const evidenceTitle = ({ targetId, evidenceUse }: Evidence): string =>
 /** The newest evidence, and the way to another look at its photo. */
 export function EvidenceHistory({
   workspace: { evidenceRecords, originals },
+  results,
   onReopened,
+  onResultDue,
 }: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
   const settings = useDocument((document) => document.settings);
-  const { shotEvents, dopeObservations } = useDocument(({ calibration }) => calibration);
+  const calibration = useDocument((document) => document.calibration);
   const targetOf = ({ photoId }: Evidence) => originals.find(({ id }) => id === photoId)?.target;
-  const noteOf = (evidence: Evidence, shot: PhotographedShot) => {
-    if (evidence.evidenceUse === 'calibration_candidate') {
-      return hasBecomeResult(evidence, dopeObservations)
-        ? roleNote(shot, targetOf(evidence))
-        : NOT_THE_RESULT;
-    }
-    const mayBecomeResult = !dopeObservations.some(({ shotEventId }) => shotEventId === shot.id);
-    return mayBecomeResult && evidence.eligibility.calibrationEligible ? RECORD_ONLY : undefined;
-  };
+  const noteOf = (evidence: Evidence, shot: PhotographedShot) =>
+    hasBecomeResult(evidence, calibration.dopeObservations)
+      ? roleNote(shot, targetOf(evidence))
+      : NOT_THE_RESULT;
   function reviewAgain(photoId: string) {
     photos.reviewAgain(photoId);
     onReopened();
+  }
+  function takeUp(photoId: string) {
+    photos.reviewAgain(photoId);
+    photos.takeOverMarks();
+    onResultDue();
   }
   if (evidenceRecords.length === 0) return null;
   return (
@@ -61,8 +67,10 @@ export function EvidenceHistory({
         .slice(-SHOWN)
         .reverse()
         .map((evidence) => {
-          const shot = shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
-          const note = shot && noteOf(evidence, shot);
+          const shot = calibration.shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
+          const isRecord = evidence.evidenceUse === 'record_only';
+          const note = shot && !isRecord && noteOf(evidence, shot);
+          const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
           const target = targetOf(evidence);
           const { group, annotations: marks } = evidence;
           const texts = group && measuredTexts({ target, marks, group, shot }, settings);
@@ -80,6 +88,13 @@ export function EvidenceHistory({
               ))}
               {texts?.warning && <Text style={textStyles.smallMuted}>{texts.warning}</Text>}
               {note && <Text style={textStyles.smallMuted}>{note}</Text>}
+              {openShot && <Text style={textStyles.cardBody}>{RECORD_ONLY}</Text>}
+              {openShot && evidence.eligibility.calibrationEligible && (
+                <Button label="GIVE THE SHOT THIS RESULT" onPress={() => takeUp(evidence.photoId)} />
+              )}
+              {openShot && !evidence.eligibility.calibrationEligible && results.enter && (
+                <Button label="ENTER RESULT" onPress={() => results.enter?.(openShot.id)} />
+              )}
               <Button
                 label="REVIEW ORIGINAL AGAIN"
                 onPress={() => reviewAgain(evidence.photoId)}

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { type Ref, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isConfirmed } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
@@ -24,19 +24,22 @@ const CONFIDENCES = [
 
 export interface ResultStepProps {
   open: OpenReview;
+  place: Ref<View>;
   results: PhotoResults;
   onFinished: () => void;
 }
 
-const RECORD_ONLY_LEAVES =
-  'FINALIZE RECORD ONLY keeps the photo as a record, and leaves the shot’s result open.';
+const RECORD_ONLY_LEAVES = 'FINALIZE RECORD ONLY only keeps the photo: the shot still has no result then.';
 const SAVES_RESULT = `FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. ${RECORD_ONLY_LEAVES}`;
 /** Where no calibration is fitted to the shot, the button's name sounds like the wrong one. */
 const SAVES_RESULT_TOO = `To save this group as the result of the shot, press FINALIZE CALIBRATION CANDIDATE all the same. ${RECORD_ONLY_LEAVES}`;
 
+const NOT_YET_A_RESULT = `This group can’t be saved as the result of the shot yet. ${RECORD_ONLY_LEAVES}`;
+
 /** `hasResult`: what the photo shows can't become the result of its shot any more. */
 export function ResultStep({
   open,
+  place,
   results,
   onFinished,
   hasResult,
@@ -83,7 +86,7 @@ export function ResultStep({
     />
   );
   return (
-    <Step title="4 · REVIEW DETERMINISTIC RESULT">
+    <Step place={place} title="4 · REVIEW DETERMINISTIC RESULT">
       {'failure' in result ? (
         <Text style={recordStyles.warning}>{result.failure}</Text>
       ) : (
@@ -104,7 +107,11 @@ export function ResultStep({
         options={CONFIDENCES}
         value={confidence}
       />
-      {savesResult && <Text style={textStyles.cardBody}>{note ? SAVES_RESULT_TOO : SAVES_RESULT}</Text>}
+      {!hasResult && (
+        <Text style={textStyles.cardBody}>
+          {isEligible ? (note ? SAVES_RESULT_TOO : SAVES_RESULT) : NOT_YET_A_RESULT}
+        </Text>
+      )}
       <View style={buttonStyles.buttonRow}>
         {savesResult ? [saveResult, keepRecord] : [keepRecord, saveResult]}
       </View>

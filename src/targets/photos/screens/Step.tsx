@@ -1,10 +1,12 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '../../../ui/styles/text';
 import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors } from '../../../ui/theme';
 
 interface StepProps {
+  /** For whoever leads there. */
+  place?: Ref<View>;
   title: string;
   text?: string;
   /** What counts by now. */
@@ -13,8 +15,8 @@ interface StepProps {
 }
 
 /** One thing to confirm on the way from a photo to evidence. */
-export const Step = ({ title, text, confirmed, children }: StepProps) => (
-  <View style={styles.step}>
+export const Step = ({ place, title, text, confirmed, children }: StepProps) => (
+  <View ref={place} style={styles.step}>
     <Text accessibilityRole="header" style={styles.title}>
       {title}
     </Text>

@@ -9,6 +9,7 @@ import { renderIn } from '../../../testing/render-in';
 import { signedInApp } from '../../../testing/signed-in-app';
 import type { FiducialCorner } from '../../calibration/geometry';
 import type { PrintableTargetMode } from '../../calibration/printable-target';
+import { createTargets } from '../../targets';
 import type { ReviewStep } from '../review/reduce';
 import { createTargetPhotos } from '../target-photos';
 import {
@@ -80,7 +81,7 @@ test('without its photo a review goes on with what was measured on the paper', a
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 
   await press('FINALIZE RECORD ONLY');
-  screen.getByText('Immutable photo evidence saved as RECORD ONLY.');
+  screen.getByText('Immutable photo evidence saved as RECORD ONLY. Its shot still has no result.');
   screen.getByText(`${photo.target.targetId} · RECORD ONLY`);
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 });
@@ -98,8 +99,7 @@ test('a hole that was marked twice is asked about, and corrected later without m
   await act(async () => answer('YES, COUNT BOTH'));
   screen.getByText(/^Kept as a record, as you chose/);
 
-  await press('REVIEW ORIGINAL AGAIN');
-  await press('TAKE OVER THE EARLIER MARKS');
+  await press('GIVE THE SHOT THIS RESULT');
   await act(async () =>
     core.subject(createTargetPhotos).review({ type: 'remove_shot_marker', id: 'hole-2' }),
   );
@@ -225,6 +225,29 @@ test('a tracking sheet tells how far the turret moves, and corrects no zero', as
   screen.getByText(/^From 3 across to 4: 102\.0 mm/);
   screen.getByText(/No correction follows/);
   expect(screen.queryByText(/^Correction/)).toBeNull();
+});
+
+test('the photo of a load development target says that it isn’t measured, and leads to where its group is entered', async () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(300);
+  const { core, platform } = signedInApp({ calibration: shooter.ledger });
+  core.subject(createTargets).inUse.setState({ targetId: shot.targetId });
+  const uri = 'file:///cache/target.jpg';
+  await platform.files.writeBytes(uri, new Uint8Array([255, 216, 255]));
+  platform.photos.pick = async () => ({
+    uri,
+    width: 2100,
+    height: 2970,
+    fileName: '',
+    mediaType: 'image/jpeg',
+  });
+  platform.codeScanner.readCodes = async () => ['LD1|0A1B2C3|4D5'];
+  renderIn(core, <Page selectedShot={shot} />);
+  await press('CHOOSE PHOTO');
+  await screen.findByText(/^This target was printed by load development/);
+  expect(screen.queryByText(/RESOLVE QR finds its sheet/)).toBeNull();
+  await press('GO THERE');
+  expect(core.navigation.getState().tab).toBe('development');
 });
 
 test('a shot that was fired at none of our sheets asks for no photo', () => {

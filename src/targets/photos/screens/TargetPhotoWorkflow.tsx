@@ -1,7 +1,7 @@
 import { type Ref, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useDocument, useSubject } from '../../../core/core-context';
+import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
 import { distanceFirst } from '../../../shared/units';
@@ -10,12 +10,13 @@ import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
 import { DisclosureSection } from '../../../ui/DisclosureSection';
 import { useFormPage } from '../../../ui/form/FormPage';
+import { onceDrawn } from '../../../ui/once-drawn';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { createTargets } from '../../targets';
 import { signDoubt } from '../corner-signs';
 import { type PhotoResults, WAY_TO_CORRECT } from '../finish-review';
-import { earlierMarks, openDraft, openReview } from '../open-review';
+import { earlierMarks, hasResult, openDraft, openReview } from '../open-review';
 import { NO_SHEET } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
 import { shotLine } from '../review-texts';
@@ -52,6 +53,9 @@ export function TargetPhotoWorkflow({ document, selectedShot, results }: TargetP
   const status = useRef<View>(null);
   // What was pressed is gone then. What came of it stands here, with the next step beneath.
   const showOutcome = () => status.current && page?.scrollTo(status.current);
+  const resultStep = useRef<View>(null);
+  const showResult = () =>
+    onceDrawn(() => resultStep.current && page?.showWhole(resultStep.current, resultStep.current));
   return (
     <DisclosureSection
       expanded={isOpen}
@@ -67,20 +71,29 @@ export function TargetPhotoWorkflow({ document, selectedShot, results }: TargetP
       <Capture selectedShot={selectedShot} statusRef={status} />
       {pending && <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} />}
       {workspace.drafts.length > 1 && <OpenReviews openId={draft!.id} workspace={workspace} />}
-      {open && <Review onFinished={showOutcome} open={open} results={results} />}
+      {open && <Review onFinished={showOutcome} open={open} place={resultStep} results={results} />}
       {draft && (
         <Button label="DELETE THIS REVIEW" onPress={() => photos.deleteReview(showOutcome)} variant="ghost" />
       )}
-      <EvidenceHistory onReopened={showOutcome} workspace={workspace} />
+      <EvidenceHistory
+        onReopened={showOutcome}
+        onResultDue={showResult}
+        results={results}
+        workspace={workspace}
+      />
     </DisclosureSection>
   );
 }
+
+const FOR_WHICH_SHEETS =
+  'Only calibration sheets are measured from their photo. The groups on targets of load development are measured on the paper, and entered in LOAD DEVELOPMENT under RESULTS.';
 
 interface CaptureProps extends Pick<TargetPhotoWorkflowProps, 'selectedShot'> {
   statusRef: Ref<View>;
 }
 
 function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
+  const { navigation } = useCore();
   const photos = useSubject(createTargetPhotos);
   const settings = useDocument((document) => document.settings);
   const { isBusy, status } = useStore(photos);
@@ -95,6 +108,16 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
           ? `${hasSheet ? 'LINK TO' : 'FIRED WITHOUT A SHEET'}: ${shotLine(shot, settings)}`
           : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
       </Text>
+      {!shot && (
+        <>
+          <Text style={textStyles.smallMuted}>{FOR_WHICH_SHEETS}</Text>
+          <Button
+            label="OPEN LOAD DEVELOPMENT"
+            onPress={() => navigation.goTo({ tab: 'development' })}
+            variant="ghost"
+          />
+        </>
+      )}
       {hasSheet ? (
         <View style={buttonStyles.buttonRow}>
           <Button
@@ -145,9 +168,7 @@ function Review(props: ResultStepProps) {
     ({ targetPhotoWorkspace }) => earlierMarks(targetPhotoWorkspace, draft) !== null,
   );
   const settings = useDocument((document) => document.settings);
-  const hasResult = useDocument(({ calibration: { dopeObservations } }) =>
-    dopeObservations.some(({ shotEventId }) => shotEventId === shot.id),
-  );
+  const isResultIn = useDocument(({ calibration }) => hasResult(calibration, shot));
   const code = useSheetCode(original);
   const signs = signDoubt(original.target, draft.fiducials, code);
   return (
@@ -163,7 +184,7 @@ function Review(props: ResultStepProps) {
       {hasEarlierMarks && (
         <Button label="TAKE OVER THE EARLIER MARKS" onPress={photos.takeOverMarks} variant="secondary" />
       )}
-      {hasResult && (
+      {isResultIn && (
         <Text style={recordStyles.warning}>
           This shot has its result already, so this review can only be saved as RECORD ONLY. {WAY_TO_CORRECT}
         </Text>
@@ -172,7 +193,7 @@ function Review(props: ResultStepProps) {
       <MarksStep draft={draft} original={original} signs={signs} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
       <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
-      <ResultStep {...props} hasResult={hasResult} signs={signs} />
+      <ResultStep {...props} hasResult={isResultIn} signs={signs} />
     </>
   );
 }

@@ -1,3 +1,4 @@
+import { printedElsewhere } from '../../../../paper/qr/printed-codes';
 import { listOf, membersOf } from '../../../../shared/stored-values';
 import { type LinkedTargetBinding, linkedTargetBindingsForRun } from '../../../capture/linked-targets';
 import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
@@ -47,18 +48,6 @@ function planOf(
   return isOwn && revision && step && revision.branchId === run.branchId ? planRoute(revision) : null;
 }
 
-/** What else the app prints codes on, and where that belongs. */
-const ELSEWHERE: readonly [code: RegExp, message: string][] = [
-  [
-    /^QNT1\|/i,
-    'This is a calibration sheet. Photograph it in MY WORKSPACE, under DOPE: there the photo goes to the shot that was fired at it.',
-  ],
-  [
-    /^QNR1\|/i,
-    'This is a reloading worksheet. Photograph it in MY WORKSPACE, under Reloading: there its values go into a batch.',
-  ],
-];
-
 const bears = ({ manifest }: DevelopmentArtifact, code: string): boolean =>
   listOf(manifest.printInstances).some((instance) => membersOf(instance).qrPayload === code);
 
@@ -70,8 +59,8 @@ export function resolveLinkedTargetQrNavigation(
 ): LinkedTargetQrResolution {
   const code = payload.trim();
   if (!code) return { status: 'invalid', message: 'Scan a non-empty linked target QR.' };
-  const elsewhere = ELSEWHERE.find(([pattern]) => pattern.test(code));
-  if (elsewhere) return { status: 'invalid', message: elsewhere[1] };
+  const elsewhere = printedElsewhere(code, 'LD1');
+  if (elsewhere) return { status: 'invalid', message: elsewhere.message };
   // A pack's digest takes the phone long, and years of shooting leave thousands: only those with the code are checked.
   const printed = snapshot.artifacts.filter((file) => bears(file, code));
   const found = snapshot.runs
