@@ -9,7 +9,7 @@ import { losesThousands, readTypedNumber } from '../ui/form/typed-number';
 import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, SCOPE_CLICK, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
-import { isSlip } from './charges/powder-names';
+import { isMisspelt } from './charges/powder-names';
 import { formerRecord } from './former-records';
 import { haveSameNumbers, isAmong, namesOf } from './part-names';
 import { clickWithUnit } from './plausible/plausible-click';
@@ -86,7 +86,7 @@ const isMistyped = (part: ComponentRecord, name: string): boolean =>
   !part.catalogReference &&
   !isAmong(namesOf(part), name) &&
   haveSameNumbers(part.name, name) &&
-  isSlip(bareName(part.name), bareName(name));
+  isMisspelt(part.name, name);
 
 /** Finds the user's part of this kind and name and brings it up to date, or makes it. */
 export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): EnsuredComponent {

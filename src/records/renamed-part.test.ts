@@ -238,6 +238,11 @@ test.each([
   ['primer', 'Magpie SR 450', 'Magpie SR', 'The same primer?'],
   ['projectile', 'Harrier', 'Harrier 140', undefined],
   ['projectile', 'Harrier 140', 'Harrier 140 lot 2', 'The same lot?'],
+  ['powder', 'Fielding 4 lot 87', 'Fielding 4 (lot #87)', undefined],
+  ['powder', 'Fielding 4 lot 87', 'Kestrel N7 lot 3', 'The same powder?'],
+  ['primer', 'Magpie SR', 'Magpie LR', 'The same primer?'],
+  ['primer', 'Magpie LR', 'Magpie LR Magnum', 'The same primer?'],
+  ['projectile', 'Harrier XL-M', 'Harrier XL-X', 'The same bullet?'],
 ])('what was loaded with a %s “%s” is not called “%s” unasked', (kind, name, now, title) => {
   const values = [{ fieldKey: 'projectile_weight_gr', value: 140 }] as never;
   const member = kind === 'projectile' ? 'bullet' : kind;
