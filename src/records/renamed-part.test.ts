@@ -253,3 +253,20 @@ test.each([
   });
   expect(renamedPart(document, 'part', now)?.title).toBe(title);
 });
+
+test('what was loaded from a can stays with that after its load got the next one', () => {
+  const box = { id: 'box', loadId: 'winter', powder: 'Fielding 4 lot 87', updatedAt: TIME };
+  const next = { powder: 'Fielding 4 lot 88', ...attached('powder', 'next') };
+  const document = recordOf({
+    components: [partOf('can', 'powder', box.powder), partOf('next', 'powder', next.powder)],
+    loads: [loadOf('winter', next)],
+    reloadBatches: [box] as never,
+  });
+  expect(renamedPart(document, 'can', 'Fielding 4 lot 89')?.title).toBe('The same lot?');
+  const { loads, reloadBatches } = renamed(document, 'can', 'Fielding N4 lot 87');
+  expect([loads[0]?.powder, reloadBatches[0]]).toMatchObject([next.powder, { powder: 'Fielding N4 lot 87' }]);
+
+  // Another maker's can of the same name.
+  const namesake = { ...document, loads: [loadOf('winter', { ...next, powder: box.powder })] };
+  expect(renamedPart(namesake, 'can', 'Fielding 4 lot 89')).toBeUndefined();
+});

@@ -51,18 +51,24 @@ export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
   };
 }
 
-/** Whether a batch was loaded with this part. It outlives its load; one of a load that is made of another part by now keeps its words. */
+/**
+ * Whether a batch was loaded with this part. It outlives its load, or what that was made of: the next can doesn't change what is in boxes.
+ * One whose load is made with a namesake was loaded with that.
+ */
 function isLoadedWith(
   part: ComponentRecord,
   loads: readonly LoadProfile[],
 ): (batch: LocalData['reloadBatches'][number]) => boolean {
-  const made = new Set(loads.filter(isMadeWith(part)).map(({ id }) => id));
-  const known = new Set(loads.map(({ id }) => id));
-  return (batch) => {
-    const { [memberOf(part) ?? '']: said, loadId } = membersOf(batch);
-    const isMeant = made.has(textOf(loadId)) || !known.has(textOf(loadId));
-    return isMeant && textOf(said) !== '' && isAmong(namesOf(part), textOf(said));
+  const member = memberOf(part) ?? '';
+  const isOfPart = isMadeWith(part);
+  const isCalledSo = (made: unknown) => {
+    const said = textOf(membersOf(made)[member]);
+    return said !== '' && isAmong(namesOf(part), said);
   };
+  const ofNamesakes = new Set(
+    loads.filter((load) => isCalledSo(load) && !isOfPart(load)).map(({ id }) => id),
+  );
+  return (batch) => isCalledSo(batch) && !ofNamesakes.has(textOf(membersOf(batch).loadId));
 }
 
 /** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
