@@ -6,6 +6,7 @@ import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { bareName } from '../shared/words';
 import { losesThousands, readTypedNumber } from '../ui/form/typed-number';
+import type { Bullet } from './bullet-names';
 import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, SCOPE_CLICK, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
@@ -63,6 +64,22 @@ interface EnsuredComponent {
 export function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
   const value = values.find((each) => measureOf(each) === 'projectile_weight_gr')?.value;
   return factNumber(value) || undefined;
+}
+
+/** What the owner's own record of a bullet says under this key; undefined where there is none. */
+export function knownOfPart(
+  components: readonly ComponentRecord[],
+  { bullet, bulletWeightGrains }: Bullet,
+  key: 'bc_g7' | 'projectile_length_in',
+): number | undefined {
+  const part = components.find(
+    ({ archivedAt, categoryCode, name, values }) =>
+      !archivedAt &&
+      partKind(categoryCode) === 'projectile' &&
+      isAmong([name], bullet) &&
+      bulletWeight(values) === bulletWeightGrains,
+  );
+  return factNumber(part?.values.find(({ fieldKey }) => fieldKey === key)?.value) || undefined;
 }
 
 /** Two phones on which the same part is first named make one part of it. One that was renamed or deleted stays what it was. */
