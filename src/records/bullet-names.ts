@@ -1,6 +1,6 @@
 import { textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
-import { isSlip, isTelling, phrasesIn } from './charges/powder-names';
+import { isMisspelt, isTelling, phrasesIn } from './charges/powder-names';
 
 export interface Bullet {
   bullet: string;
@@ -64,7 +64,7 @@ const isNamedMoreFully = (...names: [string[], string[]]): boolean => {
 export const isOtherBullet = (one: Bullet, other: Bullet): boolean =>
   [one, other].every(({ bullet }) => textOf(bullet).trim() !== '') &&
   !isOneBullet(one, other) &&
-  !isSlip(bareName(one.bullet), bareName(other.bullet)) &&
+  !isMisspelt(one.bullet, other.bullet) &&
   !isNamedMoreFully(wordsOf(one), wordsOf(other));
 
 /** Whether words tell of this bullet: by its whole name, also without the weight in it where that has several words. */

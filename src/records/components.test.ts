@@ -46,6 +46,11 @@ test('a part that only one load names gets its name without the slip, and stays 
   expect(corrected('Karoo Match', 'c1')).toEqual(['Karoo Match']);
   expect(corrected('Karoo Match')).toEqual(['Karo Match', 'Karoo Match']);
   expect(corrected('Kestrel', 'c1')).toEqual(['Karo Match', 'Kestrel']);
+  // One letter makes another part, where it stands in a short word.
+  known.name = 'Magpie SR';
+  expect(corrected('Magpie LR', 'c1')).toEqual(['Magpie SR', 'Magpie LR']);
+  known.name = 'VMax 140';
+  expect(corrected('AMax 140', 'c1')).toEqual(['VMax 140', 'AMax 140']);
 });
 
 test('what its owner wrote of a part stays when the catalogue tells of it anew', () => {

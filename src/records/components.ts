@@ -6,10 +6,11 @@ import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { bareName } from '../shared/words';
 import { losesThousands, readTypedNumber } from '../ui/form/typed-number';
+import type { Bullet } from './bullet-names';
 import { partKind } from './catalog/categories';
 import { factNumber, formatCatalogValue, SCOPE_CLICK, specificationName } from './catalog/facts';
 import { inchesOf } from './catalog/g7-options';
-import { isSlip } from './charges/powder-names';
+import { isMisspelt } from './charges/powder-names';
 import { formerRecord } from './former-records';
 import { haveSameNumbers, isAmong, namesOf } from './part-names';
 import { clickWithUnit } from './plausible/plausible-click';
@@ -65,6 +66,22 @@ export function bulletWeight(values: readonly ComponentValue[] = []): number | u
   return factNumber(value) || undefined;
 }
 
+/** What the owner's own record of a bullet says under this key; undefined where there is none. */
+export function knownOfPart(
+  components: readonly ComponentRecord[],
+  { bullet, bulletWeightGrains }: Bullet,
+  key: 'bc_g7' | 'projectile_length_in',
+): number | undefined {
+  const part = components.find(
+    ({ archivedAt, categoryCode, name, values }) =>
+      !archivedAt &&
+      partKind(categoryCode) === 'projectile' &&
+      isAmong([name], bullet) &&
+      bulletWeight(values) === bulletWeightGrains,
+  );
+  return factNumber(part?.values.find(({ fieldKey }) => fieldKey === key)?.value) || undefined;
+}
+
 /** Two phones on which the same part is first named make one part of it. One that was renamed or deleted stays what it was. */
 function idOfNew(
   { components, formerRecords }: KnownParts,
@@ -86,7 +103,7 @@ const isMistyped = (part: ComponentRecord, name: string): boolean =>
   !part.catalogReference &&
   !isAmong(namesOf(part), name) &&
   haveSameNumbers(part.name, name) &&
-  isSlip(bareName(part.name), bareName(name));
+  isMisspelt(part.name, name);
 
 /** Finds the user's part of this kind and name and brings it up to date, or makes it. */
 export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): EnsuredComponent {

@@ -48,6 +48,10 @@ test('the length of a former bullet is asked about as its G7 is, and its diamete
   expect(told({ bullet: 'Veld 140', cartridge: 'Veld Match' })[1]).toBe(
     `0.264 in was the diameter ${ofFormer}`,
   );
+  // Nobody has entered another bullet, or another bore.
+  expect(told({ bullet: 'Feilding Match' })).toEqual([undefined, undefined]);
+  const wildcat = { ...sized, cartridge: 'Veld Match' };
+  expect(formerDiameterDoubt(0.264, { ...wildcat, bullet: 'Veld 140' }, wildcat)).toBeUndefined();
 });
 
 test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
@@ -64,6 +68,13 @@ test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
   const load = { ...stored, ...changed };
   const said = formerVelocityDoubt(load.muzzleVelocityFps, load, stored)?.message;
   told ? expect(said).toMatch(told) : expect(said).toBeUndefined();
+});
+
+test('bullets of one line have a velocity each, though a single letter tells them apart', () => {
+  const before = { ...stored, bullet: 'Fielding GT-M' };
+  expect(formerVelocityDoubt(2710, { ...before, bullet: 'Fielding GT-X' }, before)?.message).toMatch(
+    /behind 140 gr Fielding GT-M\./,
+  );
 });
 
 test('a velocity of which neither powder nor charge is known was that of its bullet', () => {

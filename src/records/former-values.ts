@@ -5,7 +5,7 @@ import type { Doubt } from '../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
-import { powderKinship } from './charges/powder-names';
+import { isMisspelt, powderKinship } from './charges/powder-names';
 import { isNamedMoreFully } from './part-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -27,7 +27,7 @@ const formerBulletDoubt =
     value > 0 &&
     value === stored[member] &&
     stored.bullet.trim() &&
-    (isOtherWeight(load, stored) || !isOneBullet(load, stored))
+    (isOtherWeight(load, stored) || !(isOneBullet(load, stored) || isMisspelt(load.bullet, stored.bullet)))
       ? { message: `${told(value)} of ${weighedBullet(stored)}. Is it right for this bullet?` }
       : undefined;
 
@@ -43,13 +43,15 @@ const otherDiameterDoubt = formerBulletDoubt(
   (inches) => `${inches} in was the diameter`,
 );
 
-/** Most cartridges tell by their name which diameter all of their bullets have. */
+/** All bullets of one cartridge have the same, and most tell by their name which one. */
 export const formerDiameterDoubt = (
   inches: number,
   load: Bullet & Pick<LoadProfile, 'cartridge'>,
   stored: LoadProfile | undefined,
 ): Doubt | undefined =>
-  bulletsOfCartridge(load.cartridge).length > 0 ? undefined : otherDiameterDoubt(inches, load, stored);
+  bulletsOfCartridge(load.cartridge).length > 0 || isSameCartridge(load.cartridge, stored?.cartridge)
+    ? undefined
+    : otherDiameterDoubt(inches, load, stored);
 
 /** The same of a published one: that belongs to a single bullet, whatever the next one weighs. */
 export const formerReferenceDoubt = (
@@ -60,7 +62,8 @@ export const formerReferenceDoubt = (
   stored?.bullet.trim() &&
   publishedBcG7 > 0 &&
   publishedBcG7 === stored.publishedBcG7 &&
-  bareName(load.bullet) !== bareName(stored.bullet)
+  bareName(load.bullet) !== bareName(stored.bullet) &&
+  !isMisspelt(load.bullet, stored.bullet)
     ? {
         message: `${publishedBcG7} was the published G7 of ${stored.bullet}. Is it published for this bullet, too?`,
       }

@@ -238,6 +238,11 @@ test.each([
   ['primer', 'Magpie SR 450', 'Magpie SR', 'The same primer?'],
   ['projectile', 'Harrier', 'Harrier 140', undefined],
   ['projectile', 'Harrier 140', 'Harrier 140 lot 2', 'The same lot?'],
+  ['powder', 'Fielding 4 lot 87', 'Fielding 4 (lot #87)', undefined],
+  ['powder', 'Fielding 4 lot 87', 'Kestrel N7 lot 3', 'The same powder?'],
+  ['primer', 'Magpie SR', 'Magpie LR', 'The same primer?'],
+  ['primer', 'Magpie LR', 'Magpie LR Magnum', 'The same primer?'],
+  ['projectile', 'Harrier XL-M', 'Harrier XL-X', 'The same bullet?'],
 ])('what was loaded with a %s “%s” is not called “%s” unasked', (kind, name, now, title) => {
   const values = [{ fieldKey: 'projectile_weight_gr', value: 140 }] as never;
   const member = kind === 'projectile' ? 'bullet' : kind;
@@ -247,4 +252,21 @@ test.each([
     reloadBatches: [{ id: 'box', loadId: 'gone', [member]: name, updatedAt: TIME }] as never,
   });
   expect(renamedPart(document, 'part', now)?.title).toBe(title);
+});
+
+test('what was loaded from a can stays with that after its load got the next one', () => {
+  const box = { id: 'box', loadId: 'winter', powder: 'Fielding 4 lot 87', updatedAt: TIME };
+  const next = { powder: 'Fielding 4 lot 88', ...attached('powder', 'next') };
+  const document = recordOf({
+    components: [partOf('can', 'powder', box.powder), partOf('next', 'powder', next.powder)],
+    loads: [loadOf('winter', next)],
+    reloadBatches: [box] as never,
+  });
+  expect(renamedPart(document, 'can', 'Fielding 4 lot 89')?.title).toBe('The same lot?');
+  const { loads, reloadBatches } = renamed(document, 'can', 'Fielding N4 lot 87');
+  expect([loads[0]?.powder, reloadBatches[0]]).toMatchObject([next.powder, { powder: 'Fielding N4 lot 87' }]);
+
+  // Another maker's can of the same name.
+  const namesake = { ...document, loads: [loadOf('winter', { ...next, powder: box.powder })] };
+  expect(renamedPart(namesake, 'can', 'Fielding 4 lot 89')).toBeUndefined();
 });

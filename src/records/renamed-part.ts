@@ -3,11 +3,11 @@ import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
 import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
-import { bareName, counted, listed } from '../shared/words';
+import { counted, listed } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
-import { isSlip, lotIn, mayBeSamePowder } from './charges/powder-names';
+import { isMisspelt, lotIn, mayBeSamePowder } from './charges/powder-names';
 import { toldByPlans } from './charges/published-charges';
 import {
   attachComponents,
@@ -51,18 +51,24 @@ export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
   };
 }
 
-/** Whether a batch was loaded with this part. It outlives its load; one of a load that is made of another part by now keeps its words. */
+/**
+ * Whether a batch was loaded with this part. It outlives its load, or what that was made of: the next can doesn't change what is in boxes.
+ * One whose load is made with a namesake was loaded with that.
+ */
 function isLoadedWith(
   part: ComponentRecord,
   loads: readonly LoadProfile[],
 ): (batch: LocalData['reloadBatches'][number]) => boolean {
-  const made = new Set(loads.filter(isMadeWith(part)).map(({ id }) => id));
-  const known = new Set(loads.map(({ id }) => id));
-  return (batch) => {
-    const { [memberOf(part) ?? '']: said, loadId } = membersOf(batch);
-    const isMeant = made.has(textOf(loadId)) || !known.has(textOf(loadId));
-    return isMeant && textOf(said) !== '' && isAmong(namesOf(part), textOf(said));
+  const member = memberOf(part) ?? '';
+  const isOfPart = isMadeWith(part);
+  const isCalledSo = (made: unknown) => {
+    const said = textOf(membersOf(made)[member]);
+    return said !== '' && isAmong(namesOf(part), said);
   };
+  const ofNamesakes = new Set(
+    loads.filter((load) => isCalledSo(load) && !isOfPart(load)).map(({ id }) => id),
+  );
+  return (batch) => isCalledSo(batch) && !ofNamesakes.has(textOf(membersOf(batch).loadId));
 }
 
 /** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
@@ -112,15 +118,20 @@ export function withNamesHeard(document: LocalData): LocalData {
   return preferStored(document, { ...document, rifles, loads });
 }
 
+/** A maker stands in front. Words behind may tell of another part: "Magpie LR" and "Magpie LR Magnum". */
+function isNamedOn(...names: [string, string]): boolean {
+  const [short, long] = names.map((name) => name.trim().toLowerCase()).sort((a, b) => a.length - b.length);
+  return long!.startsWith(`${short} `);
+}
+
 /** Whether another name for a part surely means the same: a former one, a slip that was mended, or its name in full. */
 function isSurelySame(part: ComponentRecord, now: string): boolean {
   if (isAmong(namesOf(part), now)) return true;
-  if (memberOf(part) === 'scope')
-    return isNamedMoreFully(part.name, now) || isSlip(bareName(part.name), bareName(now));
+  if (memberOf(part) === 'scope') return isNamedMoreFully(part.name, now) || isMisspelt(part.name, now);
   const bulletWeightGrains = bulletWeight(part.values) ?? 0;
   if (!haveSameNumbers(part.name, now, bulletWeightGrains)) return false;
-  if (isSlip(bareName(part.name), bareName(now))) return true;
-  if (memberOf(part) !== 'bullet') return mayBeSamePowder(part.name, now);
+  if (isMisspelt(part.name, now)) return true;
+  if (memberOf(part) !== 'bullet') return mayBeSamePowder(part.name, now) && !isNamedOn(part.name, now);
   return isOneBullet({ bullet: part.name, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
 }
 
@@ -225,7 +236,8 @@ export function renamedPart(
       ? 'it is called so there, too, and the zero stays'
       : 'all that you made with it goes by that, and by what is published for it';
   // The next can of a powder is the same powder, and nobody has loaded what they have of it.
-  const asked = lotIn(part.name) === lotIn(now) ? member : 'lot';
+  const isNextCan = lotIn(part.name) !== lotIn(now) && mayBeSamePowder(part.name, now);
+  const asked = isNextCan ? 'lot' : member;
   return {
     title: `The same ${asked}?`,
     message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}. If it is another ${asked}, “${part.name}” stays as it is.`,

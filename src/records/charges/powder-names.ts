@@ -53,6 +53,20 @@ function withoutSameStart(one: string, other: string): [string, string] {
 
 const wordsIn = (name: string): string[] => name.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
 
+/**
+ * Whether one name surely is the other, without a slip: only a longer word has those. "Magpie SR" and "Magpie LR", or "AMax" and "VMax",
+ * are two parts.
+ */
+export function isMisspelt(one: string, other: string): boolean {
+  const [words, others] = [wordsIn(one), wordsIn(other)];
+  const changed = words.flatMap((word, at) => (word === others[at] ? [] : [[word, others[at] ?? '']]));
+  return (
+    words.length === others.length &&
+    (changed.length === 0 || isSlip(words.join(''), others.join(''))) &&
+    changed.every(([word = '', now = '']) => word[0] === now[0] && Math.min(word.length, now.length) > 3)
+  );
+}
+
 /** A maker or a series may be written by its initials: "KT N150" is Kestrel N 150, "BL-16" is Bushveld 16. */
 function isAbbreviated(one: string, other: string): boolean {
   // Notes are long, and few of their words have this number.
@@ -83,8 +97,8 @@ const isOverlapping = (one: string, other: string): boolean =>
 
 const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L})(.*)$/iu;
 
-/** "87" of "Fielding 4 lot 87". */
-export const lotIn = (name: string): string => bareName(name.match(LOT)?.[1] ?? '');
+/** "87" of "Fielding 4 (lot 87)". */
+export const lotIn = (name: string): string => wordsIn(name.match(LOT)?.[1] ?? '').join('');
 
 /** "Kestrel N07, lot 4" is Kestrel N7. */
 const plainName = (name: unknown): string =>

@@ -129,6 +129,19 @@ test('a load that was begun like another one asks about all that is left of that
     ),
   );
   expect(asked.map(({ key }) => key)).toEqual(['length', 'bc']);
+
+  // The new one has a record of its own.
+  const known = { bullet: 'Fielding', weight: '142', length: '1.35', bc: '0.305' };
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  documents.update(loadSaving.change({ ...form, ...known }, 'l2', () => true));
+  const { components } = documents.latest();
+  const besideRecord = loadSaving.judgedBeside?.({ form: next, recordId: '' }, { ...document, components });
+  const offered = ['length', 'bc'].map((key) => {
+    const field = fieldsIn(LOAD_LINES).find((each) => each.key === key)!;
+    const asked = judgeField(field, typedIn(next, key), besideRecord, false);
+    return asked ? asked.instead : 'not asked';
+  });
+  expect(offered).toEqual(['not asked', '0.305']);
 });
 
 test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {

@@ -64,7 +64,9 @@ export function LoadRecords(screen: RecordScreenProps) {
   const recordForm = useRecordForm(loadSaving, screen, {
     emptyForm(_, rifleId) {
       const latest = screen.documents.latest();
-      return emptyLoadForm(latest.rifles.find(({ id }) => id === rifleId) ?? activeRifle(latest));
+      // What was begun for a rifle that is gone still waits under that one.
+      const gone = rifleId && { id: rifleId, caliber: '' };
+      return emptyLoadForm(latest.rifles.find(({ id }) => id === rifleId) ?? (gone || activeRifle(latest)));
     },
   });
   const { draft, change, choose } = recordForm;

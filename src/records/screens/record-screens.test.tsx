@@ -5,6 +5,7 @@ import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memoryForms } from '../../testing/memory-forms';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
+import { withFormer } from '../former-records';
 import type { ComponentRecord, EquipmentRecord, LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { catalogOf, openRecords, press, type } from '../testing/open-records';
@@ -1213,6 +1214,29 @@ test('each rifle has its own unfinished load, also one that an older release kep
   expect(screen.getByText(/^Retained draft: Tikka\./)).toBeTruthy();
   press('GO ON FOR TIKKA');
   expect(field('Load name').value).toBe('For Tikka');
+});
+
+test('a load that was begun for a rifle which is deleted for good meanwhile can go to another one', () => {
+  const rifles = [tikka, { ...tikka, id: 'r2', name: 'Howa' }];
+  const unsavedForms = memoryForms();
+  const { ask, update, latest } = openRecords(LoadRecords, { rifles, activeRifleId: 'r1' }, { unsavedForms });
+  type('Load name', 'Half typed');
+  act(() => update((document) => ({ ...document, activeRifleId: 'r2' })));
+  press('NEW LOAD FOR HOWA');
+  act(() =>
+    update((document) => ({
+      ...withFormer(document, { kind: 'rifle', id: 'r1' }, 'now'),
+      rifles: rifles.slice(1),
+    })),
+  );
+  ask({ kind: 'load' });
+  screen.getByText(/^You began “Half typed” for Tikka · 6.5 Creedmoor \(deleted\)\./);
+  press('GO ON WITH HALF TYPED');
+  press('USE THESE ENTRIES FOR HOWA');
+  press('ADD LOAD');
+  expect(latest().loads).toMatchObject([{ name: 'Half typed', rifleId: 'r2' }]);
+  ask({ kind: 'load' });
+  expect(screen.queryByText(/^You began /)).toBeNull();
 });
 
 const howa = { ...tikka, id: 'r2', name: 'Howa', caliber: '.308 Winchester' };
