@@ -314,9 +314,11 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   renderIn(core, <ChronographImport shown />);
   const ways = () => screen.queryAllByRole('button', { name: /^SHARE THE ROUNDS OUT IN / });
   expect(ways()).toHaveLength(runs.length);
-  await act(async () => void fireEvent.click(ways().at(-1)!));
+  await act(
+    async () => void fireEvent.click(ways().find(({ textContent }) => textContent!.endsWith('RUN 1'))!),
+  );
+  await screen.findByRole('button', { name: 'Hide ladder.csv' });
   expect([core.navigation.getState().tab, workbench.place().run?.id]).toEqual(['development', runs[0].id]);
-  screen.getByRole('button', { name: 'Hide ladder.csv' });
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SMALLEST FIRST' })));
   await act(
     async () => void fireEvent.click(screen.getByRole('button', { name: 'ADD 3 ROUNDS TO THIS RUN' })),
