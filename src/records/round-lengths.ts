@@ -42,10 +42,15 @@ function seatedMm(recipe: Lengths, set: RoundLength, length: unknown): Record<Ro
 /** 20 thousandths: competition shooters press their bullets so far into the rifling on purpose. Farther in, the pressure rises dangerously. */
 const DEEPEST_JAM_MM = 0.51;
 
-/** How much longer rounds are than they may be unasked, in millimetres; 0 where they aren't, or nobody knows. */
+/** Few chambers let a bullet fly farther before the rifling. More is mostly a whole round's length, or thousandths taken for mm. */
+const FARTHEST_JUMP_MM = 10;
+
+/** How much longer or shorter rounds are than they may be unasked, in millimetres; 0 where they aren't, or nobody knows. */
 export interface Excess {
   beyondMagazine: number;
   intoRifling: number;
+  /** Not what is too much of it, but all of the jump. */
+  farJump: number;
 }
 
 /** Of the recipe's own round, or of one whose bullet was seated to another length. */
@@ -56,6 +61,7 @@ export function excessOf(recipe: Lengths, set?: RoundLength, length?: unknown): 
   return {
     beyondMagazine: above(coal - mmOf(recipe.magazineMaxCoal), 0),
     intoRifling: above(-jump, DEEPEST_JAM_MM),
+    farJump: above(jump, FARTHEST_JUMP_MM),
   };
 }
 
@@ -73,6 +79,8 @@ export function excessDoubt(excess: Excess): Doubt | undefined {
   const told = [
     rifling && `These bullets are pressed ${rifling}, which raises the pressure dangerously. Is it right?`,
     magazine && `These rounds are ${magazine}. Are they loaded singly?`,
+    excess.farJump &&
+      `These bullets would jump ${excess.farJump} mm to the rifling, and most jump less than 3. Is the length that of the round, or in thousandths of an inch?`,
   ].filter(Boolean);
   return told.length > 0 ? { message: told.join(' ') } : undefined;
 }

@@ -168,6 +168,25 @@ test.each<[string, Partial<FixedRecipe>, string[], string[]]>([
   expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
 });
 
+test.each<[typed: string, unit: string, asked?: string]>([
+  ['71.1', 'mm', 'would jump 71.1 mm to the rifling'],
+  ['20', 'mm', 'would jump 20 mm to the rifling'],
+  ['0.5', 'mm'],
+  ['20', 'thou'],
+])('a step is asked about a jump only where no bullet has it: %s %s', (typed, unit, expected) => {
+  const step = ladder(['0.1', typed], { variable: 'jump_thousandths_in' });
+  const testPoints = step.testPoints.map((point) => ({
+    ...point,
+    quantity: quantity(point.quantity!.enteredText, unit, 'jump_thousandths_in'),
+  }));
+  const { plan, revision } = createReadyPlan([{ ...step, testPoints }]);
+  const state = editingStateOf(plan, revision);
+  const asked = measuredFields(state).flatMap(
+    (field) => judgeField(field, field.load(state), state, false) ?? [],
+  );
+  expect(asked.map(({ message }) => message)).toEqual(expected ? [expect.stringContaining(expected)] : []);
+});
+
 test.each([
   ['20', []],
   ['40', ['A CBTO of 55.60 mm is 20 thou from the lands at 56.11 mm. Is the jump 40 thou?']],

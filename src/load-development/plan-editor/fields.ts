@@ -11,7 +11,7 @@ import {
   type DepthMeasure,
   depthDoubt,
   jumpDoubt,
-  longestRound,
+  oddestRound,
   riflingDoubt,
 } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
@@ -139,11 +139,11 @@ const printedBeside = (stepOrPointId?: string) => ({
   doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),
 });
 
-/** Why the rounds of a point look too long. */
+/** Why the rounds of a point look too long or too short. */
 function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): Doubt | undefined {
   const step = findStep(state, stepId);
-  const longest = step && longestRound(state, step);
-  return longest?.pointId === pointId ? longest.doubt : undefined;
+  const oddest = step && oddestRound(state, step);
+  return oddest?.pointId === pointId ? oddest.doubt : undefined;
 }
 
 /** Why the charge of a point, be it its value or beside that, is far less than others. */

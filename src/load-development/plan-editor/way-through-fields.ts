@@ -3,7 +3,7 @@ import type { Obstacle } from '../model/plans/executable';
 import { type PowderPlan, pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
 import { isByTheApp } from '../model/plans/point-words';
 import { isNamed } from '../model/plans/powder';
-import { depthMeasure, longestRound } from '../model/plans/round-lengths';
+import { depthMeasure, oddestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
@@ -41,7 +41,7 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
     const { name, customVariable, instructions } = stepFields(step.id);
-    const odd = [longestRound(state, step), leastCharge(state, step)].map((each) => each?.pointId);
+    const odd = [oddestRound(state, step), leastCharge(state, step)].map((each) => each?.pointId);
     // A hundred points have hardly a word of their own.
     const written = step.testPoints.flatMap((point, i) => {
       const { value, label, notes } = pointFields(step, point.id, i + 1);

@@ -135,23 +135,24 @@ export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: Dev
 
 /** Of the recipe's COAL, where the magazine takes no such rounds. */
 export const coalDoubt = (_mm: unknown, { fixedRecipe }: Plan): Doubt | undefined =>
-  excessDoubt({ ...excessOf(fixedRecipe), intoRifling: 0 });
+  excessDoubt({ ...excessOf(fixedRecipe), intoRifling: 0, farJump: 0 });
 
-/** Of its CBTO, or of its jump where that alone tells it: bullets that are pressed far into the rifling. */
+/** Of its CBTO, or of its jump where that alone tells it: bullets that are pressed far into the rifling, or far from it. */
 export const riflingDoubt = (_mm: unknown, { fixedRecipe }: Plan): Doubt | undefined =>
   excessDoubt({ ...excessOf(fixedRecipe), beyondMagazine: 0 });
 
-/** The same of a step that varies the depth. It is asked about once, where its rounds are longest, and not what the recipe was asked. */
-export function longestRound({ fixedRecipe }: Plan, { variable, testPoints }: DevelopmentStep) {
+/** The same of a step that varies the depth. It is asked about once, where its rounds are oddest, and not what the recipe was asked. */
+export function oddestRound({ fixedRecipe }: Plan, { variable, testPoints }: DevelopmentStep) {
   const set = SET_BY[variable];
   const known = excessOf(fixedRecipe);
   const rounds = testPoints.flatMap((point) => {
-    const { beyondMagazine, intoRifling } = excessOf(fixedRecipe, set, point.quantity);
+    const { beyondMagazine, intoRifling, farJump } = excessOf(fixedRecipe, set, point.quantity);
     const doubt = excessDoubt({
       beyondMagazine: known.beyondMagazine ? 0 : beyondMagazine,
       intoRifling: intoRifling > known.intoRifling ? intoRifling : 0,
+      farJump: known.farJump ? 0 : farJump,
     });
-    return set && doubt ? { pointId: point.id, doubt, excess: beyondMagazine + intoRifling } : [];
+    return set && doubt ? { pointId: point.id, doubt, excess: beyondMagazine + intoRifling + farJump } : [];
   });
   return rounds.sort((one, other) => other.excess - one.excess)[0];
 }
