@@ -17,6 +17,15 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
 
 /** Of a group, less is as likely the shooter's. */
 export const LEAST_MISS_MOA = 0.5;
+/** That is so of three shots. The centre of more is known better. */
+const FEW_SHOTS = 3;
+
+/** What is known of a group besides its place. */
+export interface SeenGroup {
+  shotCount?: number | null;
+  /** Its shooter says that there was no wind. */
+  wasCalm?: boolean;
+}
 
 /** Near enough to miss alike. */
 export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
@@ -37,7 +46,7 @@ export interface ShotAtZero extends DialledShot<SolvedShot> {
 export function missingAtZero(
   shot: ShotAtZero,
   centredRad: Readonly<Record<'elevation' | 'wind', number>>,
-  wasCalm = false,
+  { shotCount, wasCalm = false }: SeenGroup = {},
 ): MissingClicks | null {
   const { calculation, unmeasured } = shot.snapshot;
   const { distanceM, windageRadSigned, windClicks, windDirection, inputs } = calculation;
@@ -47,7 +56,8 @@ export function missingAtZero(
   const windRad = isCalm ? 0 : windageRadSigned;
   const beyond = (leastRad: number, missingRad: number) =>
     Math.abs(missingRad) <= leastRad ? 0 : Math.round(missingRad / clickRadians(inputs));
-  const leastRad = LEAST_MISS_MOA * RADIANS_PER_MOA;
+  const leastMoa = LEAST_MISS_MOA * Math.sqrt(FEW_SHOTS / Math.max(FEW_SHOTS, shotCount ?? 0));
+  const leastRad = leastMoa * RADIANS_PER_MOA;
   const elevationRad = centredRad.elevation - elevationInWindOf(shot);
   const elevation = beyond(leastRad, elevationRad);
   const [onSlope, inLevelWind] = elevationsRad(calculation);

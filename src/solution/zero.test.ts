@@ -60,11 +60,12 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
       shooter.rifle = { ...shooter.rifle, ...change };
     },
     /** Gives what is said once the result is saved. */
-    shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0') {
+    shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0', group = {}) {
       shooter.load = load;
       const { notice } = shooter.enterResult(shooter.fire(distanceM), {
         impactVertical: sidedTextOf(impactVertical),
         impactHorizontal: sidedTextOf(impactHorizontal),
+        ...group,
       });
       return notice!.message;
     },
@@ -127,6 +128,18 @@ test.each([
     const clicksOf = (text: string) =>
       text.match(/\d+\s(UP|DOWN|LEFT|RIGHT)/g)!.map((each) => each.replace(/\s/, ' '));
     expect(added.flatMap(clicksOf)).toEqual(clicksOf(dial!));
+  },
+);
+
+test.each([
+  ['3', 'hits'],
+  ['5', 'misses'],
+])(
+  'half an inch low at 100 m, a group of %s %s: more shots tell better where their centre is',
+  (shotCount, state) => {
+    const { shoot, state: stateNow } = withTwoLoads();
+    shoot(MATCH, 100, '-1.27', '0', { shotCount });
+    expect(stateNow()).toBe(state);
   },
 );
 

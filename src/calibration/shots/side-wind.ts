@@ -8,11 +8,12 @@ import { type ResultEntries, readResultEntries } from './result-entries';
 export function windQuestion(shot: UsedSolutionShotEvent, entries: ResultEntries): Question | null {
   if (!shot.snapshot.unmeasured) return null;
   try {
-    const { observedCorrection } = readEvidence(shot, readResultEntries(entries, shot).evidence);
+    const { evidence, group } = readResultEntries(entries, shot);
+    const { observedCorrection } = readEvidence(shot, evidence);
     if (!observedCorrection) return null;
     const { elevation, wind } = observedCorrection;
     const centredRad = { elevation: elevation.radians, wind: wind.radians };
-    const isOpen = missingAtZero(shot, centredRad)?.isWindOpen;
+    const isOpen = missingAtZero(shot, centredRad, group)?.isWindOpen;
     return isOpen ? SIDE_WIND_QUESTION : null;
   } catch {
     // The save says what can't be read.

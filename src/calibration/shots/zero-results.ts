@@ -39,7 +39,10 @@ const resultsAtZero = remembered((ledger: CalibrationLedger) =>
       if (!observation?.observedCorrection) return [];
       const { elevation, wind } = observation.observedCorrection;
       const centredRad = { elevation: elevation.radians, wind: wind.radians };
-      const missingClicks = missingAtZero(shot, centredRad, observation.wasCalm);
+      const missingClicks = missingAtZero(shot, centredRad, {
+        shotCount: observation.group.shotCount,
+        wasCalm: observation.wasCalm,
+      });
       return missingClicks ? [{ shot, observation, missingClicks }] : [];
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),

@@ -44,8 +44,8 @@ export const questionsBeforeSave = (open: Marked, signs: SignDoubt | null): Ques
 export function windQuestion(open: OpenReview): Question | null {
   const { shot, original } = open;
   const result = reviewResult(open);
-  const centre = 'failure' in result ? null : result.group?.centre;
-  const isOpen = !!centre && !!missingOnPhoto(shot, centre.correctionClicks)?.isWindOpen;
+  const group = 'failure' in result ? null : result.group;
+  const isOpen = !!group && !!missingOnPhoto(shot, group)?.isWindOpen;
   return isOpen && !isTrackingSheet(original.target) ? SIDE_WIND_QUESTION : null;
 }
 

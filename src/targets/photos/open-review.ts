@@ -1,7 +1,7 @@
 import { type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
-import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
+import { effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import {
   buildTargetPhotoReviewViewModel,
   type ShotConditions,
@@ -65,15 +65,17 @@ export function conditionsOf({ target, snapshot, actualInitialDial }: Photograph
 /** What the load needs at the zero, by the clicks that a group on its photo needs beyond those that it was fired with. */
 export function missingOnPhoto(
   shot: PhotographedShot,
-  { vertical, horizontal }: Pick<CorrectionClicks, 'vertical' | 'horizontal'>,
+  { centre, shotCount }: Pick<TargetPhotoGroup, 'centre' | 'shotCount'>,
 ): MissingClicks | null {
+  if (!centre) return null;
+  const { vertical, horizontal } = centre.correctionClicks;
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const clickRad = effectiveClickRadians(conditionsOf(shot).clickSettings);
   const centredRad = {
     elevation: (elevationClicks + vertical) * clickRad,
     wind: (windClicks + horizontal) * clickRad,
   };
-  return missingAtZero(shot, centredRad);
+  return missingAtZero(shot, centredRad, { shotCount });
 }
 
 /** The group that the marks on the photo make by themselves. */

@@ -9,7 +9,7 @@ import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
 import type { SignDoubt } from './corner-signs';
-import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
+import { effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
@@ -80,17 +80,18 @@ function beyondText(shot: PhotographedShot | undefined): string {
   return isTurned ? `, from the ${dialText(elevationClicks, windClicks)} it was fired with` : '';
 }
 
-function zeroingLines(shot: PhotographedShot | undefined, correction: CorrectionClicks): string[] {
-  const missing = shot && missingOnPhoto(shot, correction);
+function zeroingLines(shot: PhotographedShot | undefined, group: TargetPhotoGroup): string[] {
+  const missing = shot && missingOnPhoto(shot, group);
   const text = missing && howToZero(missing);
   return text ? [text] : [];
 }
 
 function groupTexts(
-  { source, shotCount, centre, size }: TargetPhotoGroup,
+  group: TargetPhotoGroup,
   settings: DocumentSettings,
   shot: PhotographedShot | undefined,
 ): GroupTexts {
+  const { source, shotCount, centre, size } = group;
   const lines: string[] = [];
   if (centre) {
     const { verticalHighMm, horizontalRightMm, verticalAngle, horizontalAngle, correctionClicks } = centre;
@@ -98,7 +99,7 @@ function groupTexts(
       `Centre: ${directed(verticalHighMm, 2, 'mm', 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, 'mm', 'RIGHT', 'LEFT')}`,
       `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, 'MOA', 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, 'MOA', 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
       `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}${beyondText(shot)}`,
-      ...zeroingLines(shot, correctionClicks),
+      ...zeroingLines(shot, group),
     );
   }
   if (size) {
