@@ -691,6 +691,24 @@ test('a G1 value gives a first estimate of the G7, but no published one', () => 
   expect(latest().loads).toMatchObject([{ bcG7: 0.298, publishedBcG7: 0 }]);
 });
 
+test.each([
+  ['800', 'Metres per second?', true],
+  ['1082 fps', 'Is it right?', false],
+  ['330 m/s', 'Is it right?', false],
+])('nobody who has typed “%s” is offered another unit than that', async (typed, question, isOffered) => {
+  const small = { ...tikka, caliber: '.22 Krag' };
+  openRecords(LoadRecords, {
+    rifles: [small],
+    loads: [{ ...match, cartridge: small.caliber }],
+    activeRifleId: 'r1',
+  });
+  press('EDIT');
+  type('Muzzle velocity', typed);
+  fireEvent.blur(field('Muzzle velocity'));
+  expect((await screen.findByText(/(slow|slower) [^.]*\. /)).textContent).toContain(question);
+  expect(screen.queryAllByRole('button', { name: /^CHANGE TO / })).toHaveLength(isOffered ? 1 : 0);
+});
+
 test('whoever is led to a doubtful value is asked about it there, and once', async () => {
   const load = { ...match, bulletWeightGrains: 140, bcG7: 0.585 };
   const { ask, latest } = openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });

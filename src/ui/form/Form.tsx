@@ -17,7 +17,7 @@ import {
 import { createFormGuide, type FormGuide } from './form-guide';
 import { SaveBar, type SaveBarProps } from './SaveBar';
 import { sidedText, withNamedSide } from './sides';
-import { inUnit, namesUnit, namingUnit, unitNote } from './typed-unit';
+import { inUnit, namesUnit, namingUnit, unitNote, withoutUnitAsked } from './typed-unit';
 
 interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
@@ -158,10 +158,12 @@ function inUnits(
       const seen = see(field);
       const typed = textOf(field);
       const withoutSide = field.sides ? withNamedSide(typed, field.sides) : typed;
-      if (problem.isOfUnit && namesUnit(withoutSide, seen.unitName)) return undefined;
+      const isUnitNamed = namesUnit(withoutSide, seen.unitName);
+      if (problem.isOfUnit && isUnitNamed) return undefined;
       // Whoever has named another unit isn't asked for one.
       const isSound = (other: string) => !unitNote(typed, seen.unitName) && !access.judge?.(field, other);
-      const told = { ...problem, message: namingUnit(problem.message, typed, seen.unitName) };
+      const asked = isUnitNamed ? withoutUnitAsked(problem) : problem;
+      const told = { ...asked, message: namingUnit(asked.message, typed, seen.unitName) };
       return seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound);
     },
   };

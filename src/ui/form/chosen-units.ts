@@ -4,7 +4,7 @@ import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits }
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
 import { piecesOf, readingNote, readTypedNumber } from './typed-number';
-import { inUnit, unitCalled, unitNote } from './typed-unit';
+import { askingInstead, inUnit, unitCalled, unitNote } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -165,7 +165,6 @@ export function createSeenTexts(read = readTypedNumber) {
   };
 }
 
-const LAST_QUESTION = /[^.?]*\?$/;
 const LIMIT = /(-?[\d.]*\d)\.$/;
 
 /**
@@ -191,7 +190,7 @@ export function seenProblem(
   const isOwn = isSound(typed);
   return {
     ...problem,
-    message: message.replace(LAST_QUESTION, isOwn ? ` Is it in ${field.unit}?` : ' Is it right?'),
+    message: askingInstead(message, isOwn ? `Is it in ${field.unit}?` : 'Is it right?'),
     instead: isOwn ? shownText(seen, typed) : undefined,
   };
 }

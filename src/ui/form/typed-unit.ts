@@ -19,7 +19,7 @@ const WRITTEN: Readonly<Record<string, readonly string[]>> = {
   cm: ['centimetre', 'centimetres', 'centimeter', 'centimeters'],
   mm: ['millimetre', 'millimetres', 'millimeter', 'millimeters'],
   in: ['"', '”', '″', "''", '’’', 'inch', 'inches'],
-  thou: [],
+  thou: ['thousandthsofaninch'],
   fps: ['ft/s', 'ft/sec', 'feetpersecond'],
   'm/s': ['mps', 'm/sec', 'metrespersecond', 'meterspersecond'],
   'km/h': ['kmh', 'kph'],
@@ -31,7 +31,7 @@ const WRITTEN: Readonly<Record<string, readonly string[]>> = {
   '°C': ['°', 'c', 'celsius'],
   '°F': ['°', 'f', 'fahrenheit'],
   hPa: ['mbar'],
-  inHg: [],
+  inHg: ['inchesofmercury'],
   MOA: [],
   MIL: ['mils', 'mrad'],
   '%': [],
@@ -132,6 +132,20 @@ export function unitNote(typed: string, unit = '', isStep?: boolean): string | u
 export function namesUnit(typed: string, unit = ''): boolean {
   const { number, isIn } = split(typed);
   return number !== '' && (isIn(unit) || inOther(typed, unit) !== undefined);
+}
+
+const LAST_QUESTION = /[^.?]*\?$/;
+
+/** The question that a doubt ends with, in other words. */
+export const askingInstead = (message: string, question: string): string =>
+  message.replace(LAST_QUESTION, ` ${question}`);
+
+/** "Metres per second?" is no question for somebody who has typed a unit, and what that would be no way out. */
+export function withoutUnitAsked<Told extends { message: string; instead?: string }>(told: Told): Told {
+  const [question = ''] = LAST_QUESTION.exec(told.message) ?? [];
+  return unitCalled(question.replace(/[\s?]/g, ''))
+    ? { ...told, message: askingInstead(told.message, 'Is it right?'), instead: undefined }
+    : told;
 }
 
 /** What is told of a text that is no number; of "200 yd" in a field for fps, that it must be one in fps. */
