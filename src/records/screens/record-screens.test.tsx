@@ -706,7 +706,9 @@ test.each([
   type('Muzzle velocity', typed);
   fireEvent.blur(field('Muzzle velocity'));
   expect((await screen.findByText(/(slow|slower) [^.]*\. /)).textContent).toContain(question);
-  expect(screen.queryAllByRole('button', { name: /^CHANGE TO / })).toHaveLength(isOffered ? 1 : 0);
+  expect(screen.queryAllByRole('button', { name: /^Change Muzzle velocity to / })).toHaveLength(
+    isOffered ? 1 : 0,
+  );
 });
 
 test('whoever is led to a doubtful value is asked about it there, and once', async () => {
