@@ -158,11 +158,12 @@ function inUnits(
       const seen = see(field);
       const typed = textOf(field);
       const withoutSide = field.sides ? withNamedSide(typed, field.sides) : typed;
-      if (problem.isOfUnit && namesUnit(withoutSide, seen.unitName)) return undefined;
+      const isNamed = namesUnit(withoutSide, seen.unitName);
+      if (problem.isOfUnit && isNamed) return undefined;
       // Whoever has named another unit isn't asked for one.
       const isSound = (other: string) => !unitNote(typed, seen.unitName) && !access.judge?.(field, other);
       const told = { ...problem, message: namingUnit(problem.message, typed, seen.unitName) };
-      return seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound);
+      return seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound, isNamed);
     },
   };
 }

@@ -1,6 +1,13 @@
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
-import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits } from '../../shared/units';
+import {
+  type AllUnits,
+  type ChosenUnit,
+  chosenUnit,
+  decimalsIn,
+  inChosenUnits,
+  withChosenUnits,
+} from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
 import { piecesOf, readingNote, readTypedNumber } from './typed-number';
@@ -169,6 +176,17 @@ const LAST_QUESTION = /[^.?]*\?$/;
 const LIMIT = /(-?[\d.]*\d)\.$/;
 
 /**
+ * Where something hit is typed in centimetres, or in inches behind the number: what is said of it tells both. Nobody who has named
+ * the unit is asked for another one.
+ */
+function impactProblem(problem: FieldProblem, units: AllUnits, namesUnit: boolean): FieldProblem {
+  if (problem.isOfUnit) return problem;
+  const message = withChosenUnits(problem.message, units);
+  if (!problem.mayStand || !namesUnit) return { ...problem, message };
+  return { ...problem, message: message.replace(LAST_QUESTION, ' Is it right?'), instead: undefined };
+}
+
+/**
  * What there is to say of a text that was typed in a unit of the user's own. They can hardly have meant another one than
  * the field's: that is asked where `isSound` says so of their number.
  */
@@ -178,9 +196,11 @@ export function seenProblem(
   typed: string,
   units: AllUnits | undefined,
   isSound: (text: string) => boolean,
+  namesUnit: boolean,
 ): FieldProblem {
   const { unit, field } = seen;
-  if (!unit || !units) return problem;
+  if (!units) return problem;
+  if (!unit) return seen.unitName === 'cm' ? impactProblem(problem, units, namesUnit) : problem;
   if (!problem.mayStand) {
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
     return { ...problem, message: problem.message.replace(LIMIT, inUnit) };
