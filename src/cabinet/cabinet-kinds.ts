@@ -10,8 +10,7 @@ import { sessionFigures, sessionTime } from '../records/session-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords } from '../reloading/batch/batch-words';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
-import { listOf, membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
-import { distanceText } from '../shared/units';
+import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {
@@ -121,9 +120,6 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
     facts: (record, data) => [
-      data.settings.distanceUnit !== 'm' &&
-        record.distanceM &&
-        distanceText(numberOr(record.distanceM, 0), data.settings),
       // Of one distance there are many, and a closed card has two lines.
       ...recordFacts(record, data),
       record.observedAt,

@@ -20,6 +20,7 @@ import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values'
 import {
   angleText,
   distanceText,
+  inChosenUnits,
   measuredVelocityText,
   pressureText,
   temperatureText,
@@ -39,6 +40,8 @@ const unit =
   (name: string): Say =>
   (value) =>
     `${plain(value)}\u00a0${name}`;
+/** Where a group was, as the record of it tells. */
+const impact: Say = (cm, settings) => inChosenUnits(`${plain(cm)} cm`, settings);
 const quoted: Say = (value) => `“${value}”`;
 const readings: Say = (value, settings) =>
   listOf(value)
@@ -100,8 +103,8 @@ const WORDS: Readonly<Record<string, readonly [name: string, say?: Say]>> = {
   humidityPct: ['Humidity', unit('%')],
   windSpeedKmh: ['Wind speed', windText],
   windFromClock: ['Wind from clock'],
-  impactVerticalCm: ['Vertical impact', unit('cm')],
-  impactHorizontalCm: ['Horizontal impact', unit('cm')],
+  impactVerticalCm: ['Vertical impact', impact],
+  impactHorizontalCm: ['Horizontal impact', impact],
   confirmed: ['Confirmed', (isConfirmed) => (isConfirmed ? 'yes' : 'no')],
 };
 

@@ -95,6 +95,15 @@ test.each([
   expect(withChosenUnits(stored, CHANGED, ['Long (600 m+)', '600'])).toBe(told);
 });
 
+test.each([
+  ['hit 13.7 cm HIGH / 3.2 cm LEFT', 'hit 5.4\u00a0in (13.7 cm) HIGH / 1.25\u00a0in (3.2 cm) LEFT'],
+  ['Impact vertical: -25.4 cm', 'Impact vertical: -10\u00a0in (-25.4 cm)'],
+  ['Rifle / 6.5 cm 140 gr hit 6.5 cm low', 'Rifle / 6.5 cm 140 gr hit 2.6\u00a0in (6.5 cm) low'],
+])('tells in inches where something hit to whoever shoots at yards: %s', (stored, told) => {
+  expect(withChosenUnits(stored, CHANGED)).toBe(told);
+  expect(withChosenUnits(stored, { ...CHANGED, distanceUnit: 'm' })).toBe(stored);
+});
+
 test('a large figure is in the chosen unit, with the stored one as its note', () => {
   expect(chosenFigure('2700 fps', CHANGED)).toEqual({ value: '823\u00a0m/s', note: '2700 fps' });
   expect(chosenFigure('24 °C', CHANGED)).toEqual({ value: '24 °C' });

@@ -254,6 +254,25 @@ const otherSlope: Other = (slopes, { velocityUnit, temperatureUnit }, between = 
   return `${shown.join(between)}\u00a0${unitName(velocityUnit)} per\u00a0${unitName(temperatureUnit)}`;
 };
 
+/** Centimetres are told in tenths, which must not make 1.3 of an inch and a quarter. */
+function inInches(cm: number): number {
+  const inches = (cm * 10) / MM_PER_INCH;
+  const rounded = [10, 4].map((parts) => Math.round(inches * parts) / parts);
+  return rounded.find((each) => Math.abs(inches - each) * MM_PER_INCH <= 0.5) ?? rounded[0]!;
+}
+
+/** Whoever shoots at yards thinks of a target in inches. */
+const otherImpact: Other = (impactsCm, { distanceUnit }, between = ', ') =>
+  distanceUnit === 'yd' ? `${impactsCm.map(inInches).join(between)}\u00a0in` : '';
+
+/** The same of what was measured on a target in millimetres. All other lengths keep them. */
+export const onTargetFirst = (
+  told: string,
+  mm: number | null,
+  { distanceUnit }: Units<'distanceUnit'>,
+): string =>
+  leading(distanceUnit === 'yd' && mm !== null ? `${roundTo(mm / MM_PER_INCH, 2)}\u00a0in` : '', told);
+
 const OTHERS: Readonly<Record<string, Other>> = {
   m: otherOf(distance),
   fps: otherOf(measuredVelocity),
@@ -262,7 +281,11 @@ const OTHERS: Readonly<Record<string, Other>> = {
   '°C': otherOf(temperature),
   hPa: otherOf(pressure),
   'km/h': otherOf(wind),
+  cm: otherImpact,
 };
+
+/** A load or rifle may be called "6.5 cm": only beside its side is that where something hit. */
+const CARTRIDGE = /6(?:\.5)?\scm(?!\s(?:high|low|right|left|HIGH|LOW|RIGHT|LEFT)\b)/.source;
 
 /**
  * "400 m", "0.53 → 0.01 MOA"; not "0.25 MOA/CLICK", nor what stands in brackets or has its other unit there, nor the end of an
@@ -271,7 +294,7 @@ const OTHERS: Readonly<Record<string, Other>> = {
 const TOLD_VALUE = (() => {
   const number = String.raw`-?\d+(?:\.\d+)?`;
   const units = Object.keys(OTHERS).join('|');
-  return `(?<![\\w.-])(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`;
+  return `(?<![\\w.-])(?!${CARTRIDGE})(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`;
 })();
 
 /** "Wind speed (km/h) must be between 0 and 250" */

@@ -63,7 +63,7 @@ test('a plan that leads to its blind row too early is warned of, with an order t
   const [first, second, blind] = preset as [RangeDayDraftRow, RangeDayDraftRow, RangeDayDraftRow];
   const warningOf = (...rows: RangeDayDraftRow[]) => lockedRowWarning(validateRangeDayDraft(rows));
   expect(warningOf(first, blind, second)).toMatch(
-    /^Row 2 \(500 m\) is a BLIND HOLDOUT.* This order works: 300 m, 400 m and 500 m\.$/,
+    /^Row 2, at 500 m, is a BLIND HOLDOUT.* This order works: 300 m, 400 m and 500 m\.$/,
   );
   expect(warningOf(first, second, blind, typed('600'))).toBeNull();
 });

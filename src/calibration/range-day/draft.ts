@@ -120,7 +120,7 @@ export function lockedRowWarning(validation: RangeDayDraftValidation): string | 
   const inOrder = orderToShoot(rows);
   if (!inOrder) return null;
   const firstBlind = rows.findIndex(isBlind);
-  return `Row ${firstBlind + 1} (${rows[firstBlind]!.distanceM} m) is a BLIND HOLDOUT. It stays locked until the FIT rows are shot and the candidate is frozen, so it belongs after them. This order works: ${distancesOf(inOrder)}.`;
+  return `Row ${firstBlind + 1}, at ${rows[firstBlind]!.distanceM} m, is a BLIND HOLDOUT. It stays locked until the FIT rows are shot and the candidate is frozen, so it belongs after them. This order works: ${distancesOf(inOrder)}.`;
 }
 
 /** Asked before rows are frozen in an order in which they can't be shot. */

@@ -356,6 +356,19 @@ test('whoever measures distances in yards is asked whether an impact was in inch
   expect(core.documents.latest().calibration.dopeObservations.at(-1)).toMatchObject({ notes: 'Prone' });
 });
 
+test('whoever types inches is asked in inches, and not whether they are millimetres', () => {
+  const { core, elsewhere } = openPage();
+  act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
+  elsewhere(({ fire }) => fire(100));
+  const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  type('Impact vertical', '+13.7');
+  save();
+  screen.getByText(/^5\.4\sin \(13\.7 cm\) is \d+ clicks off at this distance\. Millimetres\?$/);
+  type('Impact vertical', '5.4 in high');
+  save();
+  screen.getByText(/^5\.4\sin \(13\.72 cm\) is \d+ clicks off at this distance\. Is it right\?$/);
+});
+
 test('centimetres in the millimetre fields of the group are asked about', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire }) => fire(300));

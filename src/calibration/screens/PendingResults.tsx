@@ -114,6 +114,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   };
   const form = useForm({
     name: 'shot-result',
+    units: settings,
     lines: blocks.flatMap(({ lines }) => lines),
     texts: entries,
     known: result.saved,

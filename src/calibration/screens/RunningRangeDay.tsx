@@ -123,10 +123,12 @@ function PlannedRow(props: PlannedRowProps) {
   const title = withChosenUnits(titleInMetres, settings);
   const distance = distanceFirst(`${row.distanceM} m`, row.distanceM, settings);
   // Beside the others, a slip shows while it can be corrected.
-  const hit = useDocument(({ calibration }) => {
+  const hit = useDocument(({ calibration, settings }) => {
     const result =
       shotEventId && observationId && effectiveResult(calibration, { shotEventId, observationId });
-    return result && isInspected(result.observation) ? hitText(result, true) : null;
+    return result && isInspected(result.observation)
+      ? withChosenUnits(hitText(result, true), settings)
+      : null;
   });
   const [opened, setOpened] = useState<boolean | null>(null);
   const isOpen = opened ?? isPrintingDue;

@@ -134,7 +134,7 @@ export function recordFacts(
     inChosenUnits(windOfShot({ ...record, ...slope }), document.settings) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)
       ? []
-      : impactText(vertical, horizontal),
+      : inChosenUnits(impactText(vertical, horizontal), document.settings),
     !exception && Number.isFinite(up + right) ? `centred by ${dialText(up, right)}${formerZero}` : [],
   ].flat();
 }
@@ -161,7 +161,10 @@ export function dopeRecordCard(
   const shown = (value: unknown) => textOf(rounded(value, 2)) || '—';
   const impact = isDialled(document.calibration, record)
     ? 'dialled to centre'
-    : `impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`;
+    : withChosenUnits(
+        `impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
+        settings,
+      );
   const slope = slopeOf(document.calibration, record.id);
   const wind = withChosenUnits(windOfShot({ ...record, ...slope }), settings);
   return {

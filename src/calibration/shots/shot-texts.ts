@@ -7,7 +7,7 @@ import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText, nowMs } from '../../shared/times';
-import { angleFirst, distanceFirst, withChosenUnits } from '../../shared/units';
+import { angleFirst, distanceFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { inWords, listed, spaced } from '../../shared/words';
 import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
@@ -266,11 +266,20 @@ export function dopeHistory(
     .sort((a, b) => (a.observation.observedAt < b.observation.observedAt ? 1 : -1));
 }
 
+const millimetres = (length: number | null, settings: DocumentSettings): string =>
+  length === null ? '—' : onTargetFirst(`${length.toFixed(1)} mm`, length, settings);
+
+const centreText = (
+  { verticalMm, horizontalMm }: Record<'verticalMm' | 'horizontalMm', number>,
+  settings: DocumentSettings,
+): string => `V ${millimetres(verticalMm, settings)} · H ${millimetres(horizontalMm, settings)}`;
+
 /** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
-function otherResultText({ group: { shotCount, centre } }: DopeObservation): string {
-  const place = centre
-    ? `, V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm`
-    : '';
+function otherResultText(
+  { group: { shotCount, centre } }: DopeObservation,
+  settings: DocumentSettings,
+): string {
+  const place = centre ? `, ${centreText(centre, settings)}` : '';
   return `Two phones finished this result. The other one says ${shotCount ?? 'no'} shots${place}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
 }
 
@@ -285,7 +294,6 @@ export function resultCard(
   const { elevation, wind } = observedCorrection ?? {};
   // A turret that moves less than it says needs more clicks for the same angle.
   const dialled = ({ clicks }: AxisCorrection) => clicks * clickRadians(shot.actualInitialDial);
-  const millimetres = (length: number | null) => (length === null ? '—' : `${length.toFixed(1)} mm`);
   const corrected =
     elevation &&
     wind &&
@@ -295,9 +303,9 @@ export function resultCard(
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount ?? 'no'} shots`,
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     windThen && withChosenUnits(`Shot in ${windThen}`, settings),
-    centre &&
-      `Group centre: V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm (${spaced(centre.source)})`,
-    size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,
+    centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
+    size &&
+      `Group size: ES ${millimetres(size.extremeSpreadMm, settings)} · MR ${millimetres(size.meanRadiusMm, settings)}`,
     notes,
     isCorrected && 'Corrected: the later result of this shot counts.',
     isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
@@ -306,7 +314,7 @@ export function resultCard(
     id,
     title: `${distanceOf(shot, settings)} · ${inWords(rawEvidence.method)}`,
     lines: lines.filter((line): line is string => !!line),
-    warning: other ? otherResultText(other) : undefined,
+    warning: other ? otherResultText(other, settings) : undefined,
     quiet: [
       localTimeText(madeAt({ id, at: observation.observedAt })),
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,

@@ -25,11 +25,15 @@ export function comparedDistancesM(
   );
 }
 
-/** A round's velocity at a distance: measured there, or between two measured points; never beyond them. */
+/**
+ * A round's velocity at a distance: measured there, or between two measured points; never beyond them, where only the device's own
+ * Report may tell one.
+ */
 export function velocityAt(
   distanceM: number,
   v0Fps: number | null,
   trace: readonly LabradarTracePoint[],
+  reportedFps: number | null = null,
 ): LabradarDistanceVelocity {
   const unavailable: LabradarDistanceVelocity = {
     distanceM,
@@ -53,7 +57,11 @@ export function velocityAt(
       upper = { distanceM: atM, velocityFps };
     }
   }
-  if (!lower || !upper) return unavailable;
+  if (!lower || !upper) {
+    return reportedFps === null
+      ? unavailable
+      : { ...unavailable, velocityFps: reportedFps, provenance: 'report_distance' };
+  }
   const part = (distanceM - lower.distanceM) / (upper.distanceM - lower.distanceM);
   return {
     distanceM,

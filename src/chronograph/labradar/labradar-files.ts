@@ -6,6 +6,8 @@ import type { LabradarTracePoint } from './labradar-types';
 export interface ReportRow {
   shotId: string;
   v0Fps: number | null;
+  /** At the Report's `distancesM`, in their order. */
+  downrangeFps: (number | null)[];
   date: string;
   time: string;
 }
@@ -47,21 +49,24 @@ function readReport(table: ExportTable): ReportFile {
   const dateOf = columnReader(header, /^date/i);
   const timeOf = columnReader(header, /^time/i);
   const unit = velocityUnit(table, V0);
+  const fpsOf = (cell = '') => {
+    const velocity = readNumber(cell);
+    return velocity !== null && velocity > 0 ? toFps(velocity, unit) : null;
+  };
+  const distances = reportedDistances(table);
   return {
     role: 'report',
     seriesId: factOf(table, SERIES_ID),
-    distancesM: reportedDistancesM(table),
+    distancesM: distances.map(({ distanceM }) => distanceM),
     rows: rows
       .filter((row) => /\d/.test(shotIdOf(row)))
-      .map((row) => {
-        const v0 = readNumber(v0Of(row));
-        return {
-          shotId: shotIdOf(row),
-          v0Fps: v0 !== null && v0 > 0 ? toFps(v0, unit) : null,
-          date: dateOf(row),
-          time: timeOf(row),
-        };
-      }),
+      .map((row) => ({
+        shotId: shotIdOf(row),
+        v0Fps: fpsOf(v0Of(row)),
+        downrangeFps: distances.map(({ column }) => fpsOf(row[column])),
+        date: dateOf(row),
+        time: timeOf(row),
+      })),
   };
 }
 
@@ -105,10 +110,10 @@ const distanceUnitLine = (table: ExportTable): string => factOf(table, /^units? 
 const inMetres = (distance: number, unitM: number): number => roundTo(distance * unitM, 6);
 
 /** "V10" is the velocity at 10 of the unit that the file measures distances in. */
-function reportedDistancesM(table: ExportTable): number[] {
+function reportedDistances(table: ExportTable): { distanceM: number; column: number }[] {
   const unitM = metresPerUnit(distanceUnitLine(table));
-  return table.header.flatMap((cell) => {
+  return table.header.flatMap((cell, column) => {
     const distance = Number(/^v(\d+(?:\.\d+)?)\b/i.exec(cell)?.[1]);
-    return distance > 0 ? inMetres(distance, unitM) : [];
+    return distance > 0 ? { distanceM: inMetres(distance, unitM), column } : [];
   });
 }

@@ -7,7 +7,9 @@ export interface LabradarTracePoint {
   signalToNoiseRatio: number | null;
 }
 
-export type VelocityProvenance = 'report_v0' | 'trace_exact' | 'trace_interpolated' | 'unavailable';
+/** `report_distance`: no Track reaches there, and the device's own Report tells a velocity. */
+export type VelocityProvenance =
+  'report_v0' | 'report_distance' | 'trace_exact' | 'trace_interpolated' | 'unavailable';
 
 export interface LabradarDistanceVelocity {
   distanceM: number;

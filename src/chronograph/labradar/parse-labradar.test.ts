@@ -15,10 +15,10 @@ test('joins every Track to its round and reads the velocity at each distance', (
     track,
     reportFile(
       [
-        [2712, 2700, 2680, 2600],
-        [null, null, null, null],
+        [2712, 2700, 2680, 2600, null],
+        [null, null, null, null, null],
       ],
-      { columns: 'V0 V10 V20 V50' },
+      { columns: 'V0 V10 V20 V50 V60' },
     ),
   ]);
   expect(imported).toMatchObject({
@@ -27,7 +27,7 @@ test('joins every Track to its round and reads the velocity at each distance', (
     trackFileCount: 1,
     joinedTrackCount: 1,
     unmatchedTrackCount: 0,
-    distanceColumnsM: [0, 10, 20, 50],
+    distanceColumnsM: [0, 10, 20, 50, 60],
     statistics: { minimumV0Fps: 2712, maximumV0Fps: 2712 },
     warnings: ['Round 0001:0002 has no muzzle velocity.'],
   });
@@ -36,7 +36,8 @@ test('joins every Track to its round and reads the velocity at each distance', (
     at(0, 2712, 'report_v0'),
     { ...at(10, 2700 - 20 / 6, 'trace_interpolated'), lowerTraceDistanceM: 8, upperTraceDistanceM: 20 },
     at(20, 2680, 'trace_exact'),
-    at(50, null, 'unavailable'),
+    at(50, 2600, 'report_distance'),
+    at(60, null, 'unavailable'),
   ]);
   expect(silent).toMatchObject({ v0Fps: null, trackFileName: null, trace: [] });
   expect(silent!.distanceVelocities).toContainEqual(at(0, null, 'unavailable'));
@@ -45,8 +46,9 @@ test('joins every Track to its round and reads the velocity at each distance', (
     [0, 1],
     [10, 1],
     [20, 1],
+    [50, 1],
   ]);
-  expect(imported.velocityGraph.roundSeries[0]!.points).toHaveLength(3);
+  expect(imported.velocityGraph.roundSeries[0]!.points).toHaveLength(4);
 });
 
 const at = (distanceM: number, velocityFps: number | null, provenance: string) => ({
@@ -69,6 +71,7 @@ test('reads units where the file names them', () => {
   ]);
   expect(shots[0]!.v0Fps).toBeCloseTo(800.5 / 0.3048, 9);
   expect(distanceColumnsM).toEqual([0, 45.72]);
+  expect(shots[0]!.distanceVelocities![1]).toEqual(at(45.72, 790 / 0.3048, 'report_distance'));
 });
 
 test('finds the distance of a Report in a Track that names its yards above the table', () => {

@@ -62,9 +62,14 @@ export function parseLabradarEntries(files: readonly InputFile[]): CompleteLabra
     reports.flatMap(({ content }) => content.distancesM),
     shots.map(({ trace }) => trace),
   );
-  const measured = shots.map((shot) => ({
+  const reported = reports.flatMap(({ content: { distancesM, rows } }) =>
+    rows.map(({ downrangeFps }) => new Map(distancesM.map((distanceM, i) => [distanceM, downrangeFps[i]]))),
+  );
+  const measured = shots.map((shot, round) => ({
     ...shot,
-    distanceVelocities: distanceColumnsM.map((distanceM) => velocityAt(distanceM, shot.v0Fps, shot.trace)),
+    distanceVelocities: distanceColumnsM.map((distanceM) =>
+      velocityAt(distanceM, shot.v0Fps, shot.trace, reported[round]?.get(distanceM)),
+    ),
   }));
   const statistics = distanceStatistics(distanceColumnsM, measured);
   const v0 = summaryOf(shots.flatMap(({ v0Fps }) => v0Fps ?? []));
@@ -174,7 +179,7 @@ function manifestOf(model: object, sourceFiles: readonly LabradarSourceFile[]): 
   const digests = sourceFiles.map(({ sha256 }) => sha256).sort();
   return {
     parserId: 'labradar-legacy-csv',
-    semanticVersion: '1.0.0',
+    semanticVersion: '1.1.0',
     sourceSetSha256: sha256Text(digests.join('\n')),
     parsedModelSha256: recordFingerprint(model),
     sourceFiles,

@@ -11,6 +11,7 @@ import { BODY_MM, REPORT_STYLE } from './report-style';
 import { summary } from './report-summary';
 import {
   CALIBRATION_COLUMNS,
+  deviceVelocities,
   linkColumns,
   RESIDUAL_COLUMNS,
   ROUND_FIT_COLUMNS,
@@ -135,7 +136,7 @@ function roundPages(model: LabradarReportModel): ReportPage[] {
       none: 'No physical rounds.',
       mostRows: 16,
       legend: legend(
-        'R = exact Report V0; T = exact Track gate; I = linear interpolation between the printed lower/upper Track distances; U = unavailable. No value is extrapolated.',
+        `R = exact Report V0; T = exact Track gate; I = linear interpolation between the printed lower/upper Track distances; U = unavailable. No value is extrapolated. ${deviceVelocities(model)}`.trim(),
         'Source codes:',
       ),
     });

@@ -21,7 +21,21 @@ import type { LabradarReportModel } from './report-model';
 const code = (text: string): PrintedCell => ({ text, isCode: true });
 
 /** Where a velocity comes from; legends tell what the letters stand for. */
-export const SOURCE_CODES = { report_v0: 'R', trace_exact: 'T', trace_interpolated: 'I', unavailable: 'U' };
+export const SOURCE_CODES = {
+  report_v0: 'R',
+  report_distance: 'D',
+  trace_exact: 'T',
+  trace_interpolated: 'I',
+  unavailable: 'U',
+};
+
+/** For the legend, where there is any. */
+export const deviceVelocities = ({ importData: { shots } }: LabradarReportModel): string =>
+  shots.some(({ distanceVelocities = [] }) =>
+    distanceVelocities.some(({ provenance }) => provenance === 'report_distance'),
+  )
+    ? 'D = the device’s own velocity, from its Report, where no Track reaches.'
+    : '';
 
 function velocityCell(shot: LabradarShot, distanceM: number): PrintedCell {
   const entry = velocityEntry(shot, distanceM);

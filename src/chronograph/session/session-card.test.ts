@@ -86,6 +86,28 @@ test('says what of a session is in its load, by the applies in force', async () 
   expect(status(older)[0]).toBe('V0 APPLIED: 2700 → 2712 fps');
 });
 
+test('a fit that gave no G7 was not fitted in other air either', async () => {
+  const tab = importTab();
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  tab.saveChronographImport();
+  const session = tab.sessions()[0]!;
+  const told = (fittedBcG7: number | null) => {
+    const fit = session.apparentG7FitEvidence!;
+    const result = { ...fit.result, status: 'blocked' as const, fittedBcG7 };
+    const airOrigin = { isOfRounds: false, foundAt: '' };
+    const edited = {
+      ...session,
+      estimatedBcG7: fittedBcG7,
+      apparentG7FitEvidence: { ...fit, airOrigin, result },
+    };
+    const { figures, status } = sessionCard(edited, tab.documents.latest());
+    return [figures[0]!.text.split(' | ').at(-1), status.at(-1)!.text];
+  };
+  expect(told(null)).toEqual(['G7 not fitted', 'Apparent G7 evidence retained · BLOCKED']);
+  expect(told(0.25)).toEqual(['G7 0.25', 'Apparent G7 evidence retained · FITTED IN OTHER AIR · 0.2500']);
+});
+
 test('says once which other charges the notes of its shots tell of, before and after it is saved', async () => {
   const load = { ...exampleLoad, powderChargeGrains: 42 };
   const tab = importTab({ loads: [load] });

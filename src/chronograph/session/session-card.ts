@@ -171,7 +171,7 @@ function appliedLines(session: EvidenceSession): StatusLine[] {
   if (fit && !applied.some(({ metric }) => metric === 'apparent_g7')) {
     const fitted = fit.fittedBcG7 === null ? '' : ` · ${fit.fittedBcG7.toFixed(4)}`;
     const isOtherAir = session.apparentG7FitEvidence?.airOrigin?.isOfRounds === false;
-    const status = isOtherAir ? 'FITTED IN OTHER AIR' : fit.status.toUpperCase();
+    const status = isOtherAir && fitted ? 'FITTED IN OTHER AIR' : fit.status.toUpperCase();
     lines.push(muted(`Apparent G7 evidence retained · ${status}${fitted}`));
   }
   return lines;

@@ -17,6 +17,13 @@ test.each<[PersonalItemKind, object, string]>([
   expect(personalItemLabel(kind, { id: 'x', ...item })).toBe(label);
 });
 
+test('a record that is called by its distance tells it in the chosen unit', () => {
+  const record = { id: 'x', distanceM: 548.6 };
+  const called = (distanceUnit: 'm' | 'yd') =>
+    personalItemLabel('dopeRecord', record, { dopeRecords: [record], settings: { distanceUnit } });
+  expect([called('m'), called('yd')]).toEqual(['548.6 m DOPE', '600\u00a0yd (548.6 m) DOPE']);
+});
+
 test('finds an item in the list of its kind only', () => {
   const data = { rifles: [{ id: 'x' }], loads: [] };
   expect(getPersonalItem(data, { kind: 'rifle', id: 'x' })).toBe(data.rifles[0]);

@@ -1,6 +1,8 @@
 import { firstText } from '../../shared/first-text';
-import { membersOf, textOf } from '../../shared/stored-values';
+import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
+import { distanceFirst } from '../../shared/units';
+import type { DocumentSettings } from '../local-data';
 import { withoutMark } from './copies';
 import { lifecycleOf } from './lifecycle';
 
@@ -109,7 +111,7 @@ export function nameOfVersion(
 
 /** What the cabinet calls a record: its own words for itself, with what tells it from its namesakes, else its kind and id. */
 export function personalItemLabel(kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string {
-  const label = nameOfVersion(kind, item, (each) => ownLabel(kind, each), among);
+  const label = nameOfVersion(kind, item, (each) => ownLabel(kind, each, among?.settings), among);
   const own = TOLD_APART[kind]?.(item);
   const name = textOf(item.name).trim();
   const isNamesake = (other: PersonalRecord) =>
@@ -135,30 +137,38 @@ function batchName({ id, lot, loadedAt, recordV2 }: Members): unknown {
 }
 
 /** What a record says that it is called, and what it is where it says nothing. */
-const NAMES: Readonly<Record<PersonalItemKind, readonly [nameOf: (item: Members) => unknown, what: string]>> =
-  {
-    rifle: [named, 'rifle'],
-    load: [named, 'load'],
-    component: [named, 'component'],
-    equipment: [named, 'equipment'],
-    equipmentSetting: [({ title }) => title, 'Setting'],
-    reloadBatch: [batchName, 'Batch'],
-    reloadPhotoDraft: [
-      ({ createdAt }) => createdAt && `Reloading photo of ${paperTime(textOf(createdAt))}`,
-      'Photo review',
-    ],
-    dopeRecord: [({ distanceM }) => `${textOf(distanceM) || 'Recorded'} m DOPE`, 'DOPE'],
-    chronographSession: [({ fileName, capturedAt }) => textOf(fileName) || capturedAt, 'Chronograph'],
-  };
+const NAMES: Readonly<
+  Record<PersonalItemKind, readonly [nameOf: (item: Members, units?: NamedIn) => unknown, what: string]>
+> = {
+  rifle: [named, 'rifle'],
+  load: [named, 'load'],
+  component: [named, 'component'],
+  equipment: [named, 'equipment'],
+  equipmentSetting: [({ title }) => title, 'Setting'],
+  reloadBatch: [batchName, 'Batch'],
+  reloadPhotoDraft: [
+    ({ createdAt }) => createdAt && `Reloading photo of ${paperTime(textOf(createdAt))}`,
+    'Photo review',
+  ],
+  dopeRecord: [
+    ({ distanceM }, units = { distanceUnit: 'm' }) =>
+      `${distanceFirst(`${textOf(distanceM) || 'Recorded'} m`, numberOrNull(distanceM) ?? [], units)} DOPE`,
+    'DOPE',
+  ],
+  chronographSession: [({ fileName, capturedAt }) => textOf(fileName) || capturedAt, 'Chronograph'],
+};
 
-function ownLabel(kind: PersonalItemKind, item: Members): string {
+function ownLabel(kind: PersonalItemKind, item: Members, units?: NamedIn): string {
   const [nameOf, what] = NAMES[kind];
-  return textOf(nameOf(item)) || `${what} ${textOf(item.id)}`;
+  return textOf(nameOf(item, units)) || `${what} ${textOf(item.id)}`;
 }
+
+/** A distance is the only name that some records have. */
+type NamedIn = Pick<DocumentSettings, 'distanceUnit'>;
 
 export type PersonalItemLists = {
   readonly [Collection in PersonalItemCollection]?: readonly PersonalRecord[];
-};
+} & { readonly settings?: NamedIn };
 
 export function getPersonalItem(
   data: PersonalItemLists,

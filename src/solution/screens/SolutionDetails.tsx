@@ -13,6 +13,7 @@ import {
   unitName,
   velocityText,
   windFirst,
+  withChosenUnits,
 } from '../../shared/units';
 import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
@@ -108,7 +109,10 @@ function Figures({ solution, settings }: SolutionProps) {
         />
         <Stat
           label="FLIGHT TIME"
-          note={`${solution.dropCm} cm ${isHigh ? 'above the line of sight' : 'path drop'}`}
+          note={withChosenUnits(
+            `${solution.dropCm} cm ${isHigh ? 'above the line of sight' : 'path drop'}`,
+            settings,
+          )}
           value={`${solution.flightTimeMs} ms`}
         />
         <Stat

@@ -4,7 +4,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { localTimeText } from '../../shared/times';
-import { distanceFirst, inScopeUnit, withChosenUnits } from '../../shared/units';
+import { distanceFirst, inScopeUnit, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
@@ -22,8 +22,13 @@ const shown = (value: number, decimals: number): string => (roundTo(value, decim
 const shownMm = (mm: number | null): string => (mm === null ? '—' : shown(mm, 2));
 
 /** A signed value as people say it: "35.97 mm LOW", never "-35.97 mm HIGH". */
-const directed = (value: number, decimals: number, unit: string, positive: string, negative: string) =>
-  `${shown(Math.abs(value), decimals)} ${unit} ${roundTo(value, decimals) < 0 ? negative : positive}`;
+const directed = (
+  value: number,
+  decimals: number,
+  tell: (size: number) => string,
+  positive: string,
+  negative: string,
+) => `${tell(Math.abs(value))} ${roundTo(value, decimals) < 0 ? negative : positive}`;
 
 const clicks = (count: number, positive: string, negative: string) =>
   `${counted(Math.abs(count), 'click')} ${count < 0 ? negative : positive}`;
@@ -93,18 +98,20 @@ function groupTexts(
 ): GroupTexts {
   const { source, shotCount, centre, size } = group;
   const lines: string[] = [];
+  const millimetres = (mm: number | null) => onTargetFirst(`${shownMm(mm)} mm`, mm, settings);
+  const moa = (angle: number) => `${shown(angle, 3)} MOA`;
   if (centre) {
     const { verticalHighMm, horizontalRightMm, verticalAngle, horizontalAngle, correctionClicks } = centre;
     lines.push(
-      `Centre: ${directed(verticalHighMm, 2, 'mm', 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, 'mm', 'RIGHT', 'LEFT')}`,
-      `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, 'MOA', 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, 'MOA', 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
+      `Centre: ${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`,
+      `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
       `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}${beyondText(shot)}`,
       ...zeroingLines(shot, group),
     );
   }
   if (size) {
     lines.push(
-      `Extreme spread ${shownMm(size.extremeSpreadMm)} mm · Mean radius ${shownMm(size.meanRadiusMm)} mm`,
+      `Extreme spread ${millimetres(size.extremeSpreadMm)} · Mean radius ${millimetres(size.meanRadiusMm)}`,
     );
   }
   return {

@@ -1,6 +1,13 @@
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
-import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits } from '../../shared/units';
+import {
+  type AllUnits,
+  type ChosenUnit,
+  chosenUnit,
+  decimalsIn,
+  inChosenUnits,
+  withChosenUnits,
+} from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
 import { piecesOf, readingNote, readTypedNumber } from './typed-number';
@@ -167,6 +174,10 @@ export function createSeenTexts(read = readTypedNumber) {
 
 const LIMIT = /(-?[\d.]*\d)\.$/;
 
+/** Where something hit is typed in centimetres, or in inches behind the number: what is said of it tells both. */
+const impactProblem = (problem: FieldProblem, units: AllUnits): FieldProblem =>
+  problem.isOfUnit ? problem : { ...problem, message: withChosenUnits(problem.message, units) };
+
 /**
  * What there is to say of a text that was typed in a unit of the user's own. They can hardly have meant another one than
  * the field's: that is asked where `isSound` says so of their number.
@@ -179,7 +190,8 @@ export function seenProblem(
   isSound: (text: string) => boolean,
 ): FieldProblem {
   const { unit, field } = seen;
-  if (!unit || !units) return problem;
+  if (!units) return problem;
+  if (!unit) return seen.unitName === 'cm' ? impactProblem(problem, units) : problem;
   if (!problem.mayStand) {
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
     return { ...problem, message: problem.message.replace(LIMIT, inUnit) };

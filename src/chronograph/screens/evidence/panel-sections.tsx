@@ -3,6 +3,7 @@ import { Text } from 'react-native';
 import { useDocument } from '../../../core/core-context';
 import { EvidenceTable } from '../../../ui/EvidenceTable';
 import type { LabradarReportModel } from '../../report/report-model';
+import { deviceVelocities } from '../../report/report-tables';
 import { BarGraph } from './BarGraph';
 import { CalibrationAudit } from './CalibrationAudit';
 import { FitEvidence } from './FitEvidence';
@@ -70,7 +71,7 @@ function Rounds({ model }: PanelProps) {
       <EvidenceTable columns={roundColumns(model, settings)} rows={model.importData.shots} />
       <Text style={styles.muted}>
         Provenance: R = Report V0, T = exact Track point, I = interpolation between displayed brackets, U =
-        unavailable. TallowVane never extrapolates.
+        unavailable. TallowVane never extrapolates. {deviceVelocities(model)}
       </Text>
     </>
   );

@@ -59,7 +59,7 @@ export const roundColumns = (
   { header: 'SERIES', width: 50, cell: ({ seriesId }) => seriesId || NONE },
   { header: 'SHOT', width: 46, cell: ({ shotId }) => shotId },
   ...(completeImport?.distanceColumnsM ?? [0]).map((distanceM) => ({
-    header: `V${distanceM} FPS`,
+    header: inLines(`V${distanceM} FPS`, distanceM ? distanceBeside(distanceM, settings) : ''),
     width: 84,
     look: 'number' as const,
     cell: (shot: LabradarShot) => velocityCell(shot, distanceM, settings),
