@@ -1,6 +1,13 @@
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
-import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, inChosenUnits } from '../../shared/units';
+import {
+  type AllUnits,
+  type ChosenUnit,
+  chosenUnit,
+  decimalsIn,
+  inChosenUnits,
+  withChosenUnits,
+} from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
 import { piecesOf, readingNote, readTypedNumber } from './typed-number';
@@ -180,7 +187,9 @@ export function seenProblem(
   isSound: (text: string) => boolean,
 ): FieldProblem {
   const { unit, field } = seen;
-  if (!unit || !units) return problem;
+  if (!units) return problem;
+  // Its sentence may name a neighbour's value. What was typed in the field's own unit stays beside the chosen one.
+  if (!unit) return { ...problem, message: withChosenUnits(problem.message, units) };
   if (!problem.mayStand) {
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
     return { ...problem, message: problem.message.replace(LIMIT, inUnit) };
