@@ -26,7 +26,7 @@ export function Header({ children }: { children?: ReactNode }) {
   function tellConnection() {
     const told = { title: 'Connection and synchronization', message: connection.details().join('\n') };
     if (connection.inStep) alert(told.title, told.message);
-    else ask(platform.dialogs, { ...told, confirm: 'SYNC NOW', cancel: 'CLOSE' }, syncNow);
+    else ask(platform.dialogs, { ...told, confirm: 'SYNC NOW', cancel: 'OK' }, syncNow);
   }
 
   return (

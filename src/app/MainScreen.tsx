@@ -109,7 +109,11 @@ function StatusLine() {
       <Text numberOfLines={isLow ? 1 : 2} style={styles.statusLineText}>
         {statusLine}
       </Text>
-      {statusLine.length > SHORT_NEWS && <Text style={styles.readOn}>READ ALL</Text>}
+      {statusLine.length > SHORT_NEWS && (
+        <Text aria-hidden style={styles.readOn}>
+          READ ALL
+        </Text>
+      )}
     </Pressable>
   );
 }
