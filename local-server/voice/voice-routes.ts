@@ -16,11 +16,12 @@ async function readCommands(file: string | undefined): Promise<string[]> {
   const commands = (text || '').split('\n').map((line) => line.trim());
   const spoken = commands.filter((line) => line && !line.startsWith('#'));
   if (spoken.length > 0) return spoken;
-  throw new Refusal(
-    503,
-    'This server has no speech recognition. To try the rest, name a file with prepared commands in TALLOWVANE_TRANSCRIPTS.',
-    { code: 'speech_recognition_unavailable' },
+  console.warn(
+    'Somebody used VOICE. This server has no speech recognition: to try the rest, name a file with prepared commands in TALLOWVANE_TRANSCRIPTS.',
   );
+  throw new Refusal(503, 'This server has no speech recognition.', {
+    code: 'speech_recognition_unavailable',
+  });
 }
 
 /**

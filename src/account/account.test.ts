@@ -245,6 +245,19 @@ test('what waits for reception goes as soon as the phone has a network again, an
   app.close();
 });
 
+test('who opens another page finds a server that is there again, though the network had never gone', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.close();
+  phone.online = false;
+  const again = await phone.startApp();
+  phone.online = true;
+  again.core.navigation.navigateToTab('settings');
+  await vi.waitUntil(() => again.core.session.getState().transportOnline);
+  again.close();
+});
+
 test('a record that cannot be read is announced once, and never written over', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { isConfirmed } from '../core/asking';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
+import { onOtherPage } from '../core/navigation';
 import { createOtherPhones } from '../core/other-phones';
 import { createDefaultData } from '../document/defaults';
 import { addedSince, changedSince } from '../document/entered-since';
@@ -375,6 +376,8 @@ export function createAccount(core: Core) {
         restoreStatus.subscribe(() => void lookForFormerAccounts()),
         // The tries of its own grow rare while there is no reception: whatever waits goes on once the server is heard.
         platform.network.onReturn(() => knock()),
+        // The network may have been there all the time, without the server. Whoever uses the phone doesn't wait for the next try.
+        onOtherPage(navigation, () => knock(1)),
       ];
       return () => {
         isStopped = true;

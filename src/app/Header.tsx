@@ -6,6 +6,7 @@ import { createDevelopmentSession } from '../account/development-session/develop
 import { createDevelopmentSyncState } from '../account/development-session/sync-state';
 import { OTHERS_WAIT } from '../account/leave-account';
 import { keptBeside } from '../account/record-sync/kept-apart';
+import { ask } from '../core/asking';
 import { useCore, useDocument, useSubject } from '../core/core-context';
 import { localTimeText } from '../shared/times';
 import { AppLogo } from '../ui/AppLogo';
@@ -16,17 +17,25 @@ import { ShortcutButton } from './ShortcutButton';
 
 /** The product's mark with the state of the connection, and the two ways that are always open. */
 export function Header({ children }: { children?: ReactNode }) {
-  const { navigation, alert } = useCore();
+  const { navigation, platform, alert } = useCore();
   const tab = useStore(navigation, (state) => state.tab);
   const menuOpen = useStore(navigation, (state) => state.menuOpen);
   const connection = useConnection();
+  const { syncNow } = useSubject(createAccount);
+
+  function tellConnection() {
+    const told = { title: 'Connection and synchronization', message: connection.details().join('\n') };
+    if (connection.inStep) alert(told.title, told.message);
+    else ask(platform.dialogs, { ...told, confirm: 'SYNC NOW', cancel: 'OK' }, syncNow);
+  }
+
   return (
     <View style={styles.header}>
       <Pressable
         accessibilityLabel={connection.label}
         accessibilityRole="button"
         aria-live="polite"
-        onPress={() => alert('Connection and synchronization', connection.details().join('\n'))}
+        onPress={tellConnection}
         style={styles.syncHeader}
       >
         <AppLogo size="header" />

@@ -88,6 +88,9 @@ function ScrolledBody({ tab, shown }: { tab: Tab; shown: boolean }) {
   );
 }
 
+/** Fits on a small phone with large text. */
+const SHORT_NEWS = 40;
+
 /** The app's latest news, unless changes wait to be saved; what is too long for here a press shows whole, and clears. */
 function StatusLine() {
   const { session, documents, alert } = useCore();
@@ -106,6 +109,11 @@ function StatusLine() {
       <Text numberOfLines={isLow ? 1 : 2} style={styles.statusLineText}>
         {statusLine}
       </Text>
+      {statusLine.length > SHORT_NEWS && (
+        <Text aria-hidden style={styles.readOn}>
+          READ ALL
+        </Text>
+      )}
     </Pressable>
   );
 }
@@ -122,8 +130,16 @@ function WorkingOverlay() {
 }
 
 const styles = StyleSheet.create({
-  statusLine: { backgroundColor: colors.surfaceStrongRaised, paddingHorizontal: 14, paddingVertical: 7 },
-  statusLineText: { ...body(13, 17), color: colors.textOnStrong },
+  statusLine: {
+    alignItems: 'center',
+    backgroundColor: colors.surfaceStrongRaised,
+    flexDirection: 'row',
+    gap: 10,
+    paddingHorizontal: 14,
+    paddingVertical: 7,
+  },
+  statusLineText: { ...body(13, 17), color: colors.textOnStrong, flex: 1 },
+  readOn: { ...strong(13, 0.4, '800'), color: colors.accentOnStrong },
   working: {
     alignItems: 'center',
     backgroundColor: colors.overlayScrim,

@@ -7,8 +7,8 @@ export interface Network {
 
 export const network: Network = {
   onReturn(listener) {
-    let wasThere = true;
-    // Android also tells of each change in speed, say.
+    // An app that opens without a network hears only of its return. Android also tells of each change in speed, say.
+    let wasThere = false;
     const subscription = addNetworkStateListener(({ isConnected, isInternetReachable }) => {
       const isThere = isInternetReachable ?? isConnected ?? false;
       const isBack = isThere && !wasThere;

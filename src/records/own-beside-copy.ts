@@ -2,6 +2,9 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { bareName, listed } from '../shared/words';
 import { type PersonalProfileCopy, withoutImportMark } from './profile-file';
+import type { LoadProfile } from './record-types';
+import { normalizeLoads } from './repair/load';
+import { normalizeRifles } from './repair/rifle';
 import { differencesOfCopy } from './replaced-values';
 
 interface Named {
@@ -9,33 +12,52 @@ interface Named {
   name: string;
 }
 
-/** The owner's own record of a copy's name, else an earlier copy. */
-function ownBeside<Item extends Named>(copy: Item, items: readonly Item[]): Item | undefined {
+/** The owner's own records of a copy's name, then earlier copies, the latest first. */
+function ownBeside<Item extends Named>(copy: Item, items: readonly Item[]): Item[] {
   const plainName = (name: string) => bareName(withoutImportMark(name));
   const namesakes = items.filter(
     (item) =>
       item.id !== copy.id && isPersonalItemVisible(item) && plainName(item.name) === plainName(copy.name),
   );
-  return namesakes.find(({ name }) => name === withoutImportMark(name)) ?? namesakes.at(-1);
+  const isOwn = ({ name }: Item) => name === withoutImportMark(name);
+  return [...namesakes.filter(isOwn), ...namesakes.filter((item) => !isOwn(item)).reverse()];
 }
 
-/** What an imported rifle and load say otherwise than those that their owner has by these names; empty without such. */
+export interface OwnBesideCopy {
+  /** Empty where nothing is called so. */
+  text: string;
+  /** Both the rifle and the load are here already. */
+  isSame: boolean;
+}
+
+/** What a rifle and load that may be imported say otherwise than those that their owner has by these names. */
 export function ownBesideCopy(
-  document: LocalData,
-  { rifleId, loadId }: Pick<PersonalProfileCopy, 'rifleId' | 'loadId'>,
-): string {
+  current: LocalData,
+  { rifleId, loadId, addTo }: Pick<PersonalProfileCopy, 'rifleId' | 'loadId' | 'addTo'>,
+): OwnBesideCopy {
+  const added = addTo(current);
+  const rifles = normalizeRifles(added.rifles);
+  const document = { ...added, rifles, loads: normalizeLoads(added.loads, rifles) };
   const rifle = document.rifles.find(({ id }) => id === rifleId);
-  const ownRifle = rifle && ownBeside(rifle, document.rifles);
-  if (!ownRifle) return '';
   const load = document.loads.find(({ id }) => id === loadId);
-  const ownLoads = document.loads.filter((each) => each.rifleId === ownRifle.id);
-  const ownLoad = load && ownBeside(load, ownLoads);
-  const differences = [
-    ...differencesOfCopy(document, 'rifle', ownRifle, rifle),
-    ...(ownLoad ? differencesOfCopy(document, 'load', ownLoad, load) : []),
-  ];
-  const yours = listed([ownRifle, ...(ownLoad ? [ownLoad] : [])].map(({ name }) => `“${name}”`));
-  return differences.length > 0
-    ? [`The copy differs from your ${yours}:`, ...differences].join('\n')
-    : `The copy says the same as your ${yours}.`;
+  if (!rifle || !load) return { text: '', isSame: false };
+
+  const pairs = ownBeside(rifle, document.rifles).flatMap((ownRifle) => {
+    const ofRifle = document.loads.filter((each) => each.rifleId === ownRifle.id);
+    const ownLoads: (LoadProfile | undefined)[] = ownBeside(load, ofRifle);
+    const ofRifles = differencesOfCopy(document, 'rifle', ownRifle, rifle);
+    return (ownLoads.length > 0 ? ownLoads : [undefined]).map((ownLoad) => ({
+      own: ownLoad ? [ownRifle, ownLoad] : [ownRifle],
+      differences: [...ofRifles, ...(ownLoad ? differencesOfCopy(document, 'load', ownLoad, load) : [])],
+    }));
+  });
+  const same = pairs.find(({ own, differences }) => own.length === 2 && differences.length === 0);
+  const beside = same ?? pairs[0];
+  if (!beside) return { text: '', isSame: false };
+  const yours = listed(beside.own.map(({ name }) => `“${name}”`));
+  const text =
+    beside.differences.length > 0
+      ? [`The copy differs from your ${yours}:`, ...beside.differences].join('\n')
+      : `The copy says the same as your ${yours}.`;
+  return { text, isSame: same !== undefined };
 }

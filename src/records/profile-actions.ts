@@ -136,15 +136,23 @@ export async function importPersonalProfile({
         return { ...copy.addTo(now), ...(!isToUse && { activeRifleId, activeLoadId }) };
       };
       if (!documents.commit(add)) return;
-      const told = ownBesideCopy(documents.latest(), copy);
       const message = "A personal copy was created. Future changes do not affect the sender's profile.";
-      dialogs.show({ title: 'Profile imported', message: [message, told].filter(Boolean).join('\n\n') });
+      dialogs.show({ title: 'Profile imported', message });
     };
+    const own = ownBesideCopy(documents.latest(), copy);
     const keepMine = { label: 'IMPORT, KEEP MINE ACTIVE', onPress: () => importCopy(false) };
     const question = {
       title: 'Import personal profile copy?',
-      message: `${copy.summary}\n\nNothing has been imported yet. IMPORT COPY creates an independent local copy and makes this rifle/load active; future changes never affect the sender's profile.`,
+      message: [
+        copy.summary,
+        own.text,
+        "Nothing has been imported yet. IMPORT COPY creates an independent local copy and makes this rifle/load active; future changes never affect the sender's profile.",
+      ]
+        .filter(Boolean)
+        .join('\n\n'),
       confirm: 'IMPORT COPY',
+      // Whoever has all of it already would only have it twice.
+      ...(own.isSame && { cancel: 'DON’T IMPORT', isCancelFirst: true }),
       another: activeLoad(documents.latest()) && keepMine,
     };
     ask(dialogs, question, () => importCopy(true));

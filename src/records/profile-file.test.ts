@@ -321,15 +321,23 @@ describe('on the way out and in', () => {
     content = JSON.stringify({ ...back, load: { ...back.load, muzzleVelocityFps: 2790 } });
     const active = documents.latest().activeRifleId;
     await importPersonalProfile(ports);
+    expect(shown.at(-1)?.message).toMatch(
+      /The copy differs from your “My 6\.5 Creedmoor \(imported\)” and “140 \(imported\)”:\nMuzzle velocity: 2790.fps, yours says \d+.fps\.\n\nNothing has been imported yet/,
+    );
     shown
       .at(-1)
       ?.buttons?.find(({ label }) => label === 'IMPORT, KEEP MINE ACTIVE')
       ?.onPress?.();
     const { rifles, activeRifleId } = documents.latest();
     expect([rifles.at(-1)?.name, activeRifleId]).toEqual([name.replace(')', ' 2)'), active]);
-    expect(shown.at(-1)?.message).toMatch(
-      /The copy differs from your “My 6\.5 Creedmoor \(imported\)” and “140 \(imported\)”:\nMuzzle velocity: 2790.fps, yours says \d+.fps\.$/,
+
+    // Nobody gets twice what they have, unless they ask for it.
+    content = JSON.stringify(back);
+    await importPersonalProfile(ports);
+    expect(shown.at(-1)?.message).toContain(
+      'The copy says the same as your “My 6.5 Creedmoor (imported)” and “140 (imported)”.',
     );
+    expect(shown.at(-1)?.buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
 
     content = 'not json';
     await importPersonalProfile(ports);

@@ -1,11 +1,11 @@
-import { clickRadians } from '../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import type {
   BallisticSolution,
   ElevationDirection,
   WindDirection,
 } from '../ballistics/firing-solution-types';
 import { clicksToCentre } from '../ballistics/missing-at-zero';
-import { levelWindClicks } from '../ballistics/slope-wind';
+import { elevationsRad, levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
@@ -22,6 +22,8 @@ export interface Clicks {
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
   why: 'level wind' | `${Side} at the zero` | 'spin drift';
+  /** Before they were rounded, up and right being positive; where that is known. */
+  exactClicks?: number;
 }
 
 type Side = 'low' | 'high' | 'left' | 'right';
@@ -57,6 +59,7 @@ export const correctionsOf = besideSolution((document, solution): readonly Corre
 
 const signed = ({ clicks, direction }: Clicks): number =>
   direction === 'DOWN' || direction === 'LEFT' ? 0 - clicks : clicks;
+const unrounded = (correction: Correction): number => correction.exactClicks ?? signed(correction);
 
 type SolvedClicks = Pick<
   BallisticSolution,
@@ -93,11 +96,16 @@ export function withZeroAdded(
 }
 
 /** What may be dialled on one turret, the large clicks first, and what is to be added to any of it. */
-function partsOf(turret: Correction['turret'], solvedClicks: number, corrections: readonly Correction[]) {
+function partsOf(
+  turret: Correction['turret'],
+  solvedClicks: number,
+  corrections: readonly Correction[],
+  signedOf: (correction: Correction) => number = signed,
+) {
   const clicksOf = (isInstead: boolean) =>
     corrections
       .filter((correction) => correction.turret === turret && (correction.why === 'level wind') === isInstead)
-      .map(signed);
+      .map(signedOf);
   const added = clicksOf(false);
   return {
     clicks: [solvedClicks, ...clicksOf(true)],
@@ -147,14 +155,29 @@ export function sumOf(
   return { clicks: sums, ofHowMany: added.length, isSure };
 }
 
-/** What to hold on one turret's scale: all that may be right, as far as only the shooter knows. */
+/** What one turret's clicks were rounded from. */
+function exactClicksOf(turret: Correction['turret'], solution: BallisticSolution): number {
+  const { calibrationAdjustment: observed, elevationRadSigned, windageRadSigned, inputs } = solution;
+  const { elevationMoaSigned, windMoaSigned } = observed?.applied ?? {
+    elevationMoaSigned: elevationRadSigned / RADIANS_PER_MOA,
+    windMoaSigned: windageRadSigned / RADIANS_PER_MOA,
+  };
+  const moa = turret === 'elevation' ? elevationMoaSigned : windMoaSigned;
+  return (moa * RADIANS_PER_MOA) / clickRadians(inputs);
+}
+
+/**
+ * What to hold on one turret's scale: all that may be right, as far as only the shooter knows. Where clicks are coarse, a reticle
+ * shows more than they do: `isExact` gives parts of them.
+ */
 export function holdsOf(
   turret: Correction['turret'],
-  solution: SolvedClicks,
+  solution: BallisticSolution,
   corrections: readonly Correction[],
+  isExact: boolean,
 ): Clicks[] {
-  const solved = solvedDial(solution)[`${turret}Clicks`];
-  const { clicks, addedClicks, isSure } = partsOf(turret, solved, corrections);
+  const solved = isExact ? exactClicksOf(turret, solution) : solvedDial(solution)[`${turret}Clicks`];
+  const { clicks, addedClicks, isSure } = partsOf(turret, solved, corrections, isExact ? unrounded : signed);
   const withAll = clicks.map((each) => each + addedClicks);
   const holds = isSure ? withAll : [...clicks, ...withAll];
   return [...new Set(holds)].map(turret === 'elevation' ? elevationOf : windOf);
@@ -210,7 +233,9 @@ function atZero({ missingClicks }: ZeroResult): Correction[] {
 /** The clicks to dial on a slope where the wind doesn't follow it, in place of the large ones. */
 export function inLevelWind(solution: BallisticSolution): Correction | null {
   const clicks = levelWindClicks(solution);
-  return clicks === null ? null : { ...elevationOf(clicks), why: 'level wind' };
+  if (clicks === null) return null;
+  const exactClicks = elevationsRad(solution)[1] / clickRadians(solution.inputs);
+  return { ...elevationOf(clicks), why: 'level wind', exactClicks };
 }
 
 /** A centimetre at 100 m. */
@@ -229,5 +254,5 @@ export function spinDrift(
   // Less is lost in any group, and fine clicks tell it earlier.
   if (Math.abs(driftRad) < Math.min(LEAST_DRIFT_RAD, 1.5 * click)) return null;
   const adds = Math.round((solution.windageRadSigned + driftRad) / click) - solvedDial(solution).windClicks;
-  return adds === 0 ? null : { ...windOf(adds), why: 'spin drift' };
+  return adds === 0 ? null : { ...windOf(adds), why: 'spin drift', exactClicks: driftRad / click };
 }

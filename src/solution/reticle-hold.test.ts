@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Correction } from './beside-clicks';
 import { reticleHold } from './reticle-hold';
@@ -27,4 +28,22 @@ test.each([
     windDirection: windClicks === 0 ? 'CENTER' : 'RIGHT',
   } as unknown as BallisticSolution;
   expect(reticleHold(solution, corrections, { angularUnit }).replaceAll('\u00a0', ' ')).toBe(hold);
+});
+
+test('where clicks are coarse, the angle itself is held', () => {
+  const solution = {
+    inputs: { clickUnit: 'moa', clickValue: 1 },
+    elevationClicks: 6,
+    elevationDirection: 'UP',
+    elevationRadSigned: 5.63 * RADIANS_PER_MOA,
+    windClicks: 1,
+    windDirection: 'RIGHT',
+    windageRadSigned: 1.42 * RADIANS_PER_MOA,
+  } as unknown as BallisticSolution;
+  const held = (corrections: readonly Correction[], angularUnit: 'moa' | 'mil' = 'moa') =>
+    reticleHold(solution, corrections, { angularUnit }).replaceAll('\u00a0', ' ');
+  expect(held([])).toBe('5.6 MOA up · 1.4 MOA right');
+  expect(held([], 'mil')).toBe('1.6 MIL up · 0.4 MIL right');
+  expect(held([{ ...drift, clicks: 1, exactClicks: -0.93 }])).toBe('5.6 MOA up · 0.5 MOA right');
+  expect(held([{ ...drift, clicks: 1, exactClicks: -1.41 }])).toBe('5.6 MOA up');
 });

@@ -28,6 +28,6 @@ export function PageIntro({ eyebrow, title, body: text }: PageIntroProps) {
 
 const styles = StyleSheet.create({
   pageIntro: { backgroundColor: colors.nav, borderRadius: 17, gap: 8, padding: 18 },
-  pageTitle: { ...titleType(29, 34), color: colors.textOnStrong },
+  pageTitle: { ...titleType(27, 32), color: colors.textOnStrong },
   pageBody: { ...body(15, 21), color: colors.textOnStrongMuted },
 });

@@ -2,6 +2,7 @@ import type { Session } from '../core/session';
 import type { Clock } from '../platform/clock';
 import type { Files } from '../platform/files';
 import type { Recorder } from '../platform/recorder';
+import { errorText } from '../shared/error-text';
 import type { latestRun, Run } from '../shared/latest-run';
 import { isUnreachable } from '../shared/server-reply';
 import { type CommandPorts, handleVoiceTranscript } from './command';
@@ -42,7 +43,7 @@ export function createForegroundVoice(ports: ForegroundPorts) {
       if (!(await isServerInReach())) {
         if (!run.isLatest()) return;
         isStarting = false;
-        await reportFailure('The server, which turns speech into text, cannot be reached.');
+        await reportFailure(new Error('The server, which turns speech into text, cannot be reached.'));
         if (run.isLatest()) state.rest();
         return;
       }
@@ -123,7 +124,7 @@ export function createForegroundVoice(ports: ForegroundPorts) {
       if (!transcript) throw new Error('No clear speech was detected.');
       await handleVoiceTranscript(ports, transcript, run);
     } catch (error) {
-      if (run.isLatest()) await reportFailure(describeVoiceServerError(error));
+      if (run.isLatest()) await reportFailure(error);
     } finally {
       if (run.isLatest()) {
         state.set({ voiceProcessing: false });
@@ -159,8 +160,10 @@ export function createForegroundVoice(ports: ForegroundPorts) {
     return transcript;
   }
 
-  async function reportFailure(reason: string): Promise<void> {
-    // It is read aloud between two other sentences.
+  async function reportFailure(error: unknown): Promise<void> {
+    const described = describeVoiceServerError(error);
+    // It is read aloud between two other sentences. The server's code is for whoever has to help, and stays on the panel.
+    const reason = errorText(error, described);
     const text = /[.!?]$/.test(reason) ? reason : `${reason}.`;
     const { language, audibleFeedback } = documents.latest().settings;
     const [title, message] =
@@ -174,7 +177,7 @@ export function createForegroundVoice(ports: ForegroundPorts) {
             `Voice command is unavailable. ${text} Manual calculation remains available.`,
           ];
     state.set({ voicePhase: 'errorPrompt', voiceProcessing: false });
-    state.show('error', reason);
+    state.show('error', described);
     dialogs.show({ title, message });
     if (audibleFeedback) await speaker.speakText(message);
   }

@@ -340,6 +340,8 @@ test.each<[what: string, prepare: (shooter: Shooter) => void, sentence: string, 
     listening: false,
   });
   expect(shooter.shown.map(({ title }) => title)).toEqual(alert ? [alert] : []);
+  // Codes are for the panel.
+  expect([...shooter.spoken, ...shooter.shown.map(({ message }) => message)].join()).not.toContain('[');
   expect(shooter.latest()).toMatchObject({ environment, lastSolution: null, proposals: [] });
 });
 

@@ -171,7 +171,7 @@ test('a result is entered only as numbers, and makes room for the next shot', as
   choose('Confidence: HIGH');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(lastDialog()?.message).toMatch(
-    /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 UP \/ 0 clicks, hit 2\.5 cm LOW: 20\.1 UP \/ 0 would have centred it\./,
+    /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 UP \/ 0 clicks, hit 2\.5 cm LOW: 20 UP \/ 0 would have centred it\./,
   );
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 300, impactVerticalCm: -2.5 }]);
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');

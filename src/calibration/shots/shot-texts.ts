@@ -103,10 +103,26 @@ export const formerZeroText = (
 
 /** What to dial on the turret that is mounted now, which the shot may not have known. Empty where an angle is missing. */
 export function clicksFirst(turret: Turret, elevationRad: number, windRad: number): string {
+  const dial = wholeClicks(turret, elevationRad, windRad);
+  return dial && `${dial} clicks · `;
+}
+
+/** Nobody can dial a part of one. */
+function wholeClicks(turret: Turret, elevationRad: number, windRad: number): string {
   const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(turret));
   const clicks = [clicksOf(elevationRad), clicksOf(windRad)] as const;
-  return clicks.every(Number.isFinite) ? `${dialText(...clicks)} clicks · ` : '';
+  return clicks.every(Number.isFinite) ? dialText(...clicks) : '';
 }
+
+/** What would have centred a shot, on both turrets. A turret that moves less than it says needs more clicks for the same angle. */
+const centringRad = (
+  { actualInitialDial }: Pick<UsedSolutionShotEvent, 'actualInitialDial'>,
+  { elevation, wind }: Readonly<Record<'elevation' | 'wind', AxisCorrection>>,
+) =>
+  [elevation, wind].map(({ clicks }) => clicks * clickRadians(actualInitialDial)) as [
+    elevationRad: number,
+    windRad: number,
+  ];
 
 /** What was fired, before its result is entered. */
 export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
@@ -152,7 +168,7 @@ export function resultReadback(
 ): string {
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const result = observedCorrection
-    ? `${dialText(observedCorrection.elevation.clicks, observedCorrection.wind.clicks)} would have centred it`
+    ? `${wholeClicks(shot.actualInitialDial, ...centringRad(shot, observedCorrection))} would have centred it`
     : spaced(rawEvidence.method);
   const hit =
     rawEvidence.method === 'measured_impact'
@@ -292,12 +308,10 @@ export function resultCard(
   const { centre, size } = group;
   const moa = (angle: number) => angleFirst(`${angle.toFixed(3)} MOA`, angle, settings);
   const { elevation, wind } = observedCorrection ?? {};
-  // A turret that moves less than it says needs more clicks for the same angle.
-  const dialled = ({ clicks }: AxisCorrection) => clicks * clickRadians(shot.actualInitialDial);
   const corrected =
     elevation &&
     wind &&
-    `Observed correction: ${clicksFirst(turret, dialled(elevation), dialled(wind))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(shot.snapshot.calculation.inputs.zeroDistanceM, turret)}`;
+    `Observed correction: ${clicksFirst(turret, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(shot.snapshot.calculation.inputs.zeroDistanceM, turret)}`;
   const windThen = windOfShot({ ...shot.snapshot.environment });
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount ?? 'no'} shots`,

@@ -406,17 +406,18 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
     };
   }
   if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
-    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, published } = known;
-    return (
-      tooLittleDoubt(grains, { weightGrains, velocityFps }) ??
-      (ofLoad || !published
+    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, cartridge, published } = known;
+    const tooLittle = tooLittleDoubt(grains, { weightGrains, velocityFps, cartridge });
+    if (tooLittle?.instead) return tooLittle;
+    const farLess =
+      ofLoad || !published
         ? farLessDoubt(grains, ofLoad, `the ${weighed(ofLoad)} of this load`)
         : farLessDoubt(
             grains,
             published.mostGrains,
             `the published maximum of ${weighed(published.mostGrains)}`,
-          ))
-    );
+          );
+    return farLess ?? tooLittle;
   }
   return {
     message: `${weighed(grains)} is ${weighed(grains - ofLoad)} more powder than the ${weighed(ofLoad)} of this load. Is it right?`,

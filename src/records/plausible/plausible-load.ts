@@ -55,9 +55,15 @@ const LEAST_JOULES = 10;
 /** No rifle of a smaller calibre is loaded with black powder any more. */
 const BLACK_POWDER_INCHES = 0.35;
 const LEAST_SMOKELESS_JOULES = 35;
+/** With a bullet. Only round balls are faster. */
+const FASTEST_BLACK_POWDER_FPS = 1700;
 /** Between this and the speed of sound, hardly any of these is loaded. */
 const SLOW_SMOKELESS_FPS = 1700;
 const MOST_JOULES = 250;
+
+/** Few people enter the diameter. */
+const inchesOf = ({ diameterInches, cartridge = '' }: Partial<LoadValues>): number | undefined =>
+  diameterInches || bulletsOfCartridge(cartridge)[0];
 
 /** Few loads are slower than sound, but many fly at this number of metres per second. */
 const SLOW_FPS = 1200;
@@ -67,7 +73,7 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
   const doubt = doubtOf('muzzleVelocityFps', velocityFps);
   if (doubt || !velocityFps) return doubt;
   const joules = joulesPerGrain({ ...load, velocityFps });
-  const inches = load.diameterInches || bulletsOfCartridge(load.cartridge)[0];
+  const inches = inchesOf(load);
   const [least, slow] =
     inches && inches < BLACK_POWDER_INCHES
       ? [LEAST_SMOKELESS_JOULES, SLOW_SMOKELESS_FPS]
@@ -107,7 +113,7 @@ function overfullDoubt(chargeGrains: number, { cartridge }: LoadValues): Doubt |
 /** A scale may show grams. */
 export function tooLittleDoubt(
   chargeGrains: number,
-  load: Pick<LoadValues, 'weightGrains' | 'velocityFps'>,
+  load: Pick<LoadValues, 'weightGrains' | 'velocityFps'> & Partial<LoadValues>,
 ): Doubt | undefined {
   // A velocity in another unit is asked about itself.
   if (doubtOf('muzzleVelocityFps', load.velocityFps)) return undefined;
@@ -119,8 +125,10 @@ export function tooLittleDoubt(
   const what = `${weighed(chargeGrains)} of powder is too little ${beside}.`;
   const inGrams = chargeGrains * GRAINS_PER_GRAM;
   const joulesInGrams = joulesPerGrain({ ...load, chargeGrains: inGrams });
-  const isCharge =
-    joulesInGrams === undefined ? inGrams < load.weightGrains : joulesInGrams >= LEAST_SMOKELESS_JOULES;
+  const mayBeBlack =
+    (inchesOf(load) ?? 0) >= BLACK_POWDER_INCHES && load.velocityFps < FASTEST_BLACK_POWDER_FPS;
+  const leastJoules = mayBeBlack ? LEAST_JOULES : LEAST_SMOKELESS_JOULES;
+  const isCharge = joulesInGrams === undefined ? inGrams < load.weightGrains : joulesInGrams >= leastJoules;
   // Nobody is offered a charge that no case for this bullet holds.
   return isCharge
     ? { message: `${what} Grams?`, instead: String(roundDown(inGrams, 1)) }
@@ -152,8 +160,7 @@ export function g7Doubt(
   isPublished = false,
 ): Doubt | undefined {
   const doubt = doubtOf('bcG7', bcG7);
-  // Few people enter the diameter.
-  const diameter = diameterInches || bulletsOfCartridge(cartridge)[0];
+  const diameter = inchesOf({ diameterInches, cartridge });
   if (doubt || !bcG7 || !weightGrains || !diameter) return doubt;
   const formFactor = weightGrains / GRAINS_PER_POUND / diameter ** 2 / bcG7;
   if (formFactor > MOST_FORM_FACTOR) {

@@ -333,6 +333,10 @@ test('values that can’t belong together are asked about, though each could sta
     // 41.67: as a maximum, 41.7 would be too much.
     instead: '41.6',
   });
+  const blackPowder = { ...CREEDMOOR, cartridge: '.451 Gibbs', weightGrains: 536, diameterInches: 0.451 };
+  expect(chargeDoubt(5.2, { ...blackPowder, velocityFps: 1312 })?.instead).toBe('80.2');
+  // No black powder is that fast, and no case holds so much of another one.
+  expect(chargeDoubt(12, { ...blackPowder, velocityFps: 1800 })?.instead).toBeUndefined();
   expect(chargeDoubt(60, { ...CREEDMOOR, cartridge: '308 Win' })?.message).toBe(
     '60 gr of powder is more than a 308 Win holds: its case is full with about 58 gr of water. Is it right?',
   );

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultSettings } from '../../document/settings';
-import { seenBeside, seenIn } from './chosen-units';
+import { seenBeside, seenIn, seenProblem } from './chosen-units';
 import { numberField } from './fields';
 
 const IN_YARDS = { ...createDefaultSettings(), distanceUnit: 'yd' as const };
@@ -24,4 +24,14 @@ test.each([
 test('what is copied from paper keeps the unit that stands there', () => {
   const zero = numberField('zero', 'Zero', { suffix: 'm', unit: 'm' });
   expect([seenIn, seenBeside].map((see) => see(IN_YARDS)(zero).field.suffix)).toEqual(['yd', 'm']);
+});
+
+test('a doubt tells a neighbour’s value in the chosen unit, too', () => {
+  const units = { ...createDefaultSettings(), velocityUnit: 'mps' as const };
+  const charge = numberField('charge', 'Charge', { suffix: 'gr' });
+  const doubt = { key: 'charge', mayStand: true, message: '5.2 gr is too little for 2673.9 fps. Grams?' };
+  const told = seenProblem(seenIn(units)(charge), doubt, '5.2', units, () => true);
+  expect(told.message.replaceAll('\u00a0', ' ')).toBe(
+    '5.2 gr is too little for 815 m/s (2673.9 fps). Grams?',
+  );
 });

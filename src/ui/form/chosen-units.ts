@@ -174,9 +174,12 @@ export function createSeenTexts(read = readTypedNumber) {
 
 const LIMIT = /(-?[\d.]*\d)\.$/;
 
-/** Where something hit is typed in centimetres, or in inches behind the number: what is said of it tells both. */
-const impactProblem = (problem: FieldProblem, units: AllUnits): FieldProblem =>
-  problem.isOfUnit ? problem : { ...problem, message: withChosenUnits(problem.message, units) };
+/**
+ * Its sentence may name a neighbour's value, and where something hit is typed in centimetres by people who think in inches. One that
+ * asks for the unit names all that may be meant.
+ */
+const besideOwnUnit = ({ isOfUnit, message }: FieldProblem, units: AllUnits): string =>
+  isOfUnit ? message : withChosenUnits(message, units);
 
 /**
  * What there is to say of a text that was typed in a unit of the user's own. They can hardly have meant another one than
@@ -191,7 +194,7 @@ export function seenProblem(
 ): FieldProblem {
   const { unit, field } = seen;
   if (!units) return problem;
-  if (!unit) return seen.unitName === 'cm' ? impactProblem(problem, units) : problem;
+  if (!unit) return { ...problem, message: besideOwnUnit(problem, units) };
   if (!problem.mayStand) {
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
     return { ...problem, message: problem.message.replace(LIMIT, inUnit) };
