@@ -5,7 +5,7 @@ import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { sha256Bytes } from '../../../shared/sha256';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { stepChargeText } from '../../model/plans/round-charge';
-import { projectileName } from '../../model/plans/workspace';
+import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { newest } from '../../model/values/newest';
 import { type Columns, recordedPoints } from './columns';
@@ -140,7 +140,7 @@ const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]):
     ['report', 'TallowVane load-development raw and curated results'],
     ['profile_id', profile.id],
     ['rifle', profile.rifle.name],
-    ['projectile', projectileName(profile.projectile)],
+    ['projectile', bulletName(profile.projectile)],
     ['plan_id', plan.id],
     ['plan', plan.title],
     ['revision_id', revision.id],
