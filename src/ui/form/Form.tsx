@@ -232,12 +232,12 @@ function useAnsweredBar(bar: SaveBarProps, guide: FormGuide): SaveBarProps {
   latest.current = bar;
   function goingOn(name: 'save' | 'cancel') {
     const button = bar[name];
-    const press = () => {
+    const again = () => {
       const now = latest.current[name];
       // Another one may stand there by now.
-      if (now && now.label === button?.label && !now.disabled) guide.press(now.onPress, press);
+      if (now && now.label === button?.label && !now.disabled) guide.press(now.onPress, again);
     };
-    return button && { ...button, onPress: press };
+    return button && { ...button, onPress: () => guide.press(button.onPress, again) };
   }
   return { ...bar, save: goingOn('save')!, cancel: goingOn('cancel') };
 }
