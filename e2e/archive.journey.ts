@@ -42,7 +42,7 @@ test('a workspace leaves one phone as a file, and comes whole into another one',
   await openTab(second, 'LOAD DEVELOPMENT');
   // Somebody who began there, too, before the file came.
   await press(second, `${exampleRifle.name} · ${exampleRifle.caliber}`);
-  await press(second, 'User recorded 140 gr match 140 gr');
+  await press(second, '140 gr match');
   await press(second, 'START THIS WORKSPACE');
   await press(second, 'CHANGE SCOPE');
   await press(second, 'Show BRING IN A WORKSPACE');

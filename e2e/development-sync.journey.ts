@@ -47,11 +47,10 @@ async function twoPhonesAtOneRun(): Promise<{ bench: Shooter; range: Shooter }> 
   const range = await signedIn({ width: 360, height: 640 });
   await openTab(range.page, 'LOAD DEVELOPMENT');
   await press(range.page, `${exampleRifle.name} · ${exampleRifle.caliber}`);
-  await press(range.page, 'User recorded 140 gr match 140 gr');
+  await press(range.page, '140 gr match');
   await press(range.page, 'OPEN THIS WORKSPACE');
   await press(range.page, 'OPEN CURRENT PLAN');
   await range.page.getByRole('button', { name: /^4\. Results/ }).click();
-  await press(range.page, 'OPEN THIS EXACT RUN');
   return { bench, range };
 }
 

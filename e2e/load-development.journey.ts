@@ -12,7 +12,7 @@ async function openWorkspace(): Promise<Page> {
   await openTab(page, 'LOAD DEVELOPMENT');
   await press(page, `${exampleRifle.name} · ${exampleRifle.caliber}`);
   await photograph(page, 'development-scope');
-  await press(page, 'User recorded 140 gr match 140 gr');
+  await press(page, '140 gr match');
   await press(page, 'START THIS WORKSPACE');
   return page;
 }

@@ -73,7 +73,7 @@ test('a new phone gets all that was developed on the old one, also over a connec
   await photograph(page, 'restore-files');
 
   await press(page, `${exampleRifle.name} · ${exampleRifle.caliber}`);
-  await press(page, 'User recorded 140 gr match 140 gr');
+  await press(page, '140 gr match');
   await press(page, 'OPEN THIS WORKSPACE');
   await press(page, 'OPEN CURRENT PLAN');
   await openPhotos(page);

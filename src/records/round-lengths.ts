@@ -51,6 +51,19 @@ export interface Excess {
   intoRifling: number;
   /** Not what is too much of it, but all of the jump. */
   farJump: number;
+  /** In thousandths of an inch. */
+  fineJump: number;
+}
+
+/**
+ * By how little jumps differ from one another, or from none, where that is less than a thousandth of an inch: nobody seats bullets so
+ * finely, and millimetres were meant.
+ */
+export function fineJumpOf(jumps: readonly unknown[]): number {
+  const inThou = jumps.filter((jump) => textOf(membersOf(jump).unit).trim().toLowerCase() === 'thou');
+  const thou = [0, ...inThou.map((jump) => mmOf(jump) / MM_PER.thou!)].sort((a, b) => a - b);
+  const steps = thou.slice(1).map((each, i) => roundTo(each - thou[i]!, 2));
+  return steps.filter((step) => step > 0 && step < 1).sort((a, b) => a - b)[0] ?? 0;
 }
 
 /** Of the recipe's own round, or of one whose bullet was seated to another length. */
@@ -62,6 +75,7 @@ export function excessOf(recipe: Lengths, set?: RoundLength, length?: unknown): 
     beyondMagazine: above(coal - mmOf(recipe.magazineMaxCoal), 0),
     intoRifling: above(-jump, DEEPEST_JAM_MM),
     farJump: above(jump, FARTHEST_JUMP_MM),
+    fineJump: fineJumpOf([set ? length : recipe.jump]),
   };
 }
 
@@ -81,6 +95,8 @@ export function excessDoubt(excess: Excess): Doubt | undefined {
     magazine && `These rounds are ${magazine}. Are they loaded singly?`,
     excess.farJump &&
       `These bullets would jump ${excess.farJump} mm to the rifling, and most jump less than 3. Is the length that of the round, or in thousandths of an inch?`,
+    excess.fineJump &&
+      `Nobody seats bullets by ${excess.fineJump} thou: that is less than a thousandth of an inch. Is the jump in mm?`,
   ].filter(Boolean);
   return told.length > 0 ? { message: told.join(' ') } : undefined;
 }

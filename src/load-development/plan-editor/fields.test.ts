@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { judgeField } from '../../ui/form/fields';
+import { type FieldProblem, judgeField } from '../../ui/form/fields';
 import type { FixedRecipe } from '../model/records/plan-types';
 import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
+import { developmentQuantityLabel } from '../model/values/quantity';
 import { editingStateOf } from './editing-state';
 import { CHARGE, SOURCE } from './fields';
 import { chooseChargePlace } from './powder-places';
@@ -173,8 +174,11 @@ test.each<[typed: string, unit: string, asked?: string]>([
   ['20', 'mm', 'would jump 20 mm to the rifling'],
   ['0.5', 'mm'],
   ['20', 'thou'],
+  ['0', 'thou'],
+  ['0.5', 'thou', 'Nobody seats bullets by 0.5 thou'],
+  ['1.5', 'thou', 'Nobody seats bullets by 0.5 thou'],
 ])('a step is asked about a jump only where no bullet has it: %s %s', (typed, unit, expected) => {
-  const step = ladder(['0.1', typed], { variable: 'jump_thousandths_in' });
+  const step = ladder(['1', typed], { variable: 'jump_thousandths_in' });
   const testPoints = step.testPoints.map((point) => ({
     ...point,
     quantity: quantity(point.quantity!.enteredText, unit, 'jump_thousandths_in'),
@@ -185,6 +189,16 @@ test.each<[typed: string, unit: string, asked?: string]>([
     (field) => judgeField(field, field.load(state), state, false) ?? [],
   );
   expect(asked.map(({ message }) => message)).toEqual(expected ? [expect.stringContaining(expected)] : []);
+  if (unit !== 'thou' || !expected) return;
+  const [{ key, answer }] = asked as [FieldProblem];
+  const inMm = measuredFields(state)
+    .find((field) => field.key === key)!
+    .enter(answer!.enters)(state);
+  expect(inMm.steps[0]!.testPoints.map(({ quantity: jump }) => developmentQuantityLabel(jump))).toEqual([
+    '1 mm',
+    `${typed} mm`,
+  ]);
+  expect(inMm.unappliedInputKeys).toEqual([]);
 });
 
 test.each([

@@ -57,7 +57,7 @@ import {
   powderKey,
   publishedAt,
 } from './powder-places';
-import { enterProgression, type ProgressionField, progressionOf } from './progression';
+import { enterProgression, enterUnit, type ProgressionField, progressionOf } from './progression';
 import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
 import { enterRecipeCharge, RECIPE_CHARGE_KEY } from './same-charge-question';
 import { changeStep, depthKey, enterDepth, findStep } from './steps';
@@ -143,8 +143,13 @@ const printedBeside = (stepOrPointId?: string) => ({
 function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): Doubt | undefined {
   const step = findStep(state, stepId);
   const oddest = step && oddestRound(state, step);
-  return oddest?.pointId === pointId ? oddest.doubt : undefined;
+  if (oddest?.pointId !== pointId) return undefined;
+  const { doubt, isFine } = oddest;
+  return isFine ? { ...doubt, answer: { label: 'ALL IN MM', enters: IN_MM } } : doubt;
 }
+
+/** Entered at one point of a ladder, it says of all numbers there what they are. */
+const IN_MM = 'mm';
 
 /** Why the charge of a point, be it its value or beside that, is far less than others. */
 function leastDoubt(state: PlanEditorState, stepId: string, pointId: string): Doubt | undefined {
@@ -417,15 +422,21 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
       ...named('printed label'),
       doubt: (_: string, state: PlanEditorState) => pointNameDoubt(state, pointId, 'label'),
     },
-    value: pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
-      ...named('value'),
-      doubt: (_: string, state: PlanEditorState) =>
-        pointNameDoubt(state, pointId, 'value') ??
-        lengthDoubt(state, stepId, pointId) ??
-        (step.variable === 'powder_charge_grains' ? leastDoubt(state, stepId, pointId) : undefined),
-      ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
-      ...unitOf(step),
-    }),
+    value: {
+      ...pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
+        ...named('value'),
+        doubt: (_: string, state: PlanEditorState) =>
+          pointNameDoubt(state, pointId, 'value') ??
+          lengthDoubt(state, stepId, pointId) ??
+          (step.variable === 'powder_charge_grains' ? leastDoubt(state, stepId, pointId) : undefined),
+        ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
+        ...unitOf(step),
+      }),
+      ...(step.variable === 'jump_thousandths_in' && {
+        enter: (text: string) =>
+          text === IN_MM ? enterUnit(stepId, text) : enterPoint(stepId, pointId, 'value', text),
+      }),
+    },
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
     shots: pointInput(stepId, pointId, 'shots', 'Shots', {
       ...named('shots'),

@@ -5,7 +5,7 @@ import { findIn, isReferenceMet } from '../kinds/find-records';
 import { COLLECTIONS, kindOf } from '../kinds/kinds';
 import { profiles } from '../kinds/plan-kinds';
 import { keyOf, referencesOf } from '../kinds/record-members';
-import { projectileName } from '../model/plans/workspace';
+import { bulletName } from '../model/plans/workspace';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
 import type { MaterializedCabinet } from './materialize-cabinet';
 import { recordsIn } from './record-lists';
@@ -39,7 +39,7 @@ export function workspacesToRestore(
     if (!chosen.has(profile.scopeFingerprint)) chosen.set(profile.scopeFingerprint, each);
     else if (plans.size > 0) {
       warnings.push(
-        `The server has two workspaces for ${profile.rifle.name} with ${projectileName(profile.projectile)}. The one that was worked in last is here, the other stays on the server.`,
+        `The server has two workspaces for ${profile.rifle.name} with ${bulletName(profile.projectile)}. The one that was worked in last is here, the other stays on the server.`,
       );
     }
   }

@@ -4,7 +4,7 @@ import { useCore } from '../../core/core-context';
 import { SetupLine } from '../../solution/screens/SetupLine';
 import { LdButton } from '../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
-import { projectileName } from '../model/plans/workspace';
+import { bulletName } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { SCOPE_ROUTE } from '../workbench/route/route';
 import { useBench } from './bench-context';
@@ -28,14 +28,14 @@ export function ScopeBar({ profile: { rifle, projectile } }: { profile: RiflePro
       action={isOpen ? 'HIDE' : 'OPEN'}
       expanded={isOpen}
       label="RIFLE / PROJECTILE"
-      loadName={projectileName(projectile)}
+      loadName={bulletName(projectile)}
       onPress={() => setIsOpen(!isOpen)}
       rifleName={rifle.name}
     >
       {isOpen && (
         <View style={styles.whole}>
           <Text style={common.text}>{rifle.name}</Text>
-          <Text style={common.text}>{projectileName(projectile)}</Text>
+          <Text style={common.text}>{bulletName(projectile)}</Text>
           <LdButton compact label="CHANGE RIFLE / PROJECTILE" onPress={change} />
         </View>
       )}

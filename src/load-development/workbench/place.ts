@@ -13,7 +13,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
 import { asInCabinet } from '../workflow/barrels';
-import { stepCountedFor } from '../workflow/counting-runs';
+import { runsCountedFor, stepCountedFor } from '../workflow/counting-runs';
 import type { Plans } from '../workflow/plan-words';
 import type { LoadDevelopmentRoute } from './route/route';
 
@@ -69,16 +69,17 @@ export function placeAt(route: LoadDevelopmentRoute, snapshot: BenchSnapshot): P
       sound && byId(snapshot.safetyAcknowledgements, sound.safetyEnvelope.safetyAcknowledgementId),
     run,
     step,
-    analysis: step && revision && analysisOf(snapshot, revision, step),
+    analysis: step && revision && analysisOf(snapshot, { revisionId: revision.id, stepId: step.id }),
   };
 }
 
-const analysisOf = (
-  { analyses }: BenchSnapshot,
-  revision: DevelopmentRevision,
-  step: DevelopmentStep,
-): DevelopmentAnalysis | null =>
-  newest(analyses.filter(({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id));
+/** A step as one revision has planned it. */
+type Tested = Pick<DevelopmentRun, 'revisionId' | 'stepId'>;
+
+const analysisOf = ({ analyses }: BenchSnapshot, tested: Tested): DevelopmentAnalysis | null =>
+  newest(
+    analyses.filter(({ revisionId, stepId }) => revisionId === tested.revisionId && stepId === tested.stepId),
+  );
 
 /** The plan's current revision where another one lies open; undefined also where no page can show it. */
 export const currentInstead = ({
@@ -103,9 +104,23 @@ export const runsOfRevision = (
   revision: DevelopmentRevision,
 ): DevelopmentRun[] => runs.filter(({ revisionId }) => revisionId === revision.id);
 
-/** The newest analysis of each step of the open revision, whichever step lies open. */
-export const analysesOfPlan = ({ revision, snapshot }: Places['plan']): DevelopmentAnalysis[] =>
-  revision.steps.flatMap((step) => analysisOf(snapshot, revision, step) ?? []);
+/** All that counts for the open revision, whichever step lies open: a test that others planned, too, was shot and analysed there. */
+export function countedHere({ revision, snapshot }: Places['plan']) {
+  const runsOf = runsCountedFor(revision, snapshot);
+  const runs = revision.steps.flatMap(({ id }) => runsOf(id));
+  const analyses = revision.steps.flatMap(({ id: stepId }) => {
+    const tested = [{ revisionId: revision.id, stepId }, ...runsOf(stepId)];
+    return [...new Set(tested.flatMap((each) => analysisOf(snapshot, each) ?? []))];
+  });
+  const others = snapshot.revisions.filter(
+    ({ id }) => id !== revision.id && runs.some(({ revisionId }) => revisionId === id),
+  );
+  const isOvertaken = (analysis: DevelopmentAnalysis) =>
+    [revision, ...others].some(
+      (each) => each.id === analysis.revisionId && isAnalysisStale({ analysis, revision: each, snapshot }),
+    );
+  return { runs, others, analyses, overtaken: analyses.filter(isOvertaken) };
+}
 
 /** Whether results or exclusions have changed since the analysis that lies open. */
 export const isAnalysisStale = ({

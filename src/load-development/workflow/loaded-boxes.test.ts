@@ -36,7 +36,7 @@ test('whoever notes something on a box says that all of it has the planned charg
   const question = questionOn(notes);
   expect(questionOn(' ')).toBeNull();
   expect(question).toMatchObject({ message: `Your note says “${notes}”.`, confirm: 'YES, 41 GR' });
-  expect(question?.title).toMatch(/^All with 41 gr of Kestrel/);
+  expect(question?.title).toMatch(/^Is it 41 gr of Kestrel .* in each round/);
 });
 
 test('whoever has answered for a note isn’t asked again of the same rounds, until another maximum is known', async () => {
@@ -55,6 +55,10 @@ test('whoever has answered for a note isn’t asked again of the same rounds, un
   const together = boxesQuestion(requirePlace('run', place()), all)!;
   expect(together.notes).toEqual(boxes().map(() => notes));
   expect(together.question.message.match(/^.+: Your note says/gm)).toHaveLength(boxes().length);
+  const noted = all.map((each, i) => (i === 1 ? each : { ...each, notes: '' }));
+  expect(boxesQuestion(requirePlace('run', place()), noted)?.question.message).toMatch(
+    /^4[12](\.5)? gr .*: Your/,
+  );
 
   await does.confirmBatch(boxes()[0]!.id, 5, notes);
   expect([asked(5), asked(4), asked(6), asked(5, 'two scoops')]).toEqual([false, false, true, true]);

@@ -198,7 +198,10 @@ export function boxesQuestion(
     notes: asked.map(({ notes }) => notes),
     question:
       others.length === 0
-        ? first.question
+        ? {
+            ...first.question,
+            message: `${boxes.length > 1 ? `${first.name}: ` : ''}${first.question.message}`,
+          }
         : {
             title: 'Does each box hold its planned charge?',
             message: asked.map(({ name, question }) => `${name}: ${question.message}`).join('\n\n'),
@@ -230,7 +233,7 @@ function sameChargeQuestion(notes: string, round: RoundCharge): Question | null 
   if (!notes.trim() || !round.charge || isDummy(round)) return null;
   const planned = developmentQuantityLabel(round.charge);
   return {
-    title: `All with ${[planned, round.powder].filter(Boolean).join(' of ')}?`,
+    title: `Is it ${[planned, round.powder].filter(Boolean).join(' of ')} in each round?`,
     message: `Your note says “${notes.trim()}”.`,
     confirm: `YES, ${planned.toUpperCase()}`,
     cancel: 'DON’T CONFIRM',

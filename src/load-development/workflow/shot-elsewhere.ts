@@ -44,6 +44,7 @@ export function shotElsewhere({ plan, revision, snapshot }: PlanWithRuns) {
       const isCounted = stepCountedFor(run, revision, snapshot) !== undefined;
       return {
         run,
+        planned,
         powder: planned ? powdersOfStep(planned, run.stepId) : '',
         plannedIn: planned ? revisionName(planned, revision) : 'another revision',
         pointCount: run.results.filter(holdsResult).length,

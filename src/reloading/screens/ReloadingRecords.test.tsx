@@ -162,7 +162,6 @@ test('a batch goes to its true load with all that was entered, and its charge is
   screen.getByText(question);
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-1' }]);
   await press('Keep 41.5 as Batch powder charge (gr)');
-  await press('SAVE AND CLOSE');
   expect(documents.latest()).toMatchObject({
     activeLoadId: 'load-1',
     reloadBatches: [
@@ -251,7 +250,6 @@ test('a batch with another powder than its loadâ€™s is asked about its charge, a
   await press('SAVE QUICK BASIC BATCH');
   screen.getByText('41.5 gr was the charge of N 150. Is it right for this powder?');
   await press('Keep 41.5 as Powder charge');
-  await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'N 140' }]);
 });
 
@@ -296,9 +294,8 @@ test('a batch that is begun with more than is published by now says so beside th
   await press('SAVE BATCH OFFLINE');
   expect(documents.latest().reloadBatches).toEqual([]);
   await press('Keep 41.5 as Batch powder charge (gr)');
-  expect(screen.queryByText(question)).toBeNull();
-  await press('SAVE BATCH OFFLINE');
   expect(documents.latest().reloadBatches).toHaveLength(1);
+  expect(screen.queryByRole('button', { name: /^Keep/ })).toBeNull();
   screen.getByText('Above the published maximum of 41 gr.');
   await publish(40);
   screen.getByText('Above the published maximum of 40 gr.');
@@ -347,8 +344,6 @@ test('a doubtful value is asked about until it is answered, also after the appâ€
 
   await press('Keep 7.130 as COAL (mm)');
   const third = second.restart();
-  await press('EDIT IN APP');
-  await press('SAVE BATCH OFFLINE');
   expect(cellOfRound(findRecordBatch(third.documents.latest(), 'reload-1')!, 4).proposed).toBe(7.13);
 });
 

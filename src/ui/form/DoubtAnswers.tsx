@@ -16,6 +16,7 @@ export function useDoubtAnswers(field: FormField, text: string) {
     confirm: useEvent(() => {
       guide.confirm(key, text);
       onStoodBy?.(text, key);
+      guide.resume();
     }),
     /** Enters what was meant. */
     change: useEvent((meant: string) => {

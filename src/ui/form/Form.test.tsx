@@ -138,7 +138,13 @@ const LOAD = [
   },
 ];
 
-function Load({ known, onSave }: { known: string; onSave: (values: object) => void }) {
+interface LoadProps {
+  known: string;
+  onSave: (values: object) => void;
+  savesOnceAnswered?: boolean;
+}
+
+function Load({ known, onSave, savesOnceAnswered }: LoadProps) {
   const [texts, setTexts] = useState({ velocity: known });
   const form = useForm({
     name: 'load',
@@ -148,8 +154,9 @@ function Load({ known, onSave }: { known: string; onSave: (values: object) => vo
     onEnter: (_, velocity) => setTexts({ velocity }),
   });
   const save = () => form.check() && onSave(formValues(LOAD, texts));
+  const bar = { save: { label: 'SAVE batch', onPress: save } };
   return (
-    <Form bar={{ save: { label: 'SAVE batch', onPress: save } }} form={form}>
+    <Form bar={bar} form={form} savesOnceAnswered={savesOnceAnswered}>
       <FormFields lines={LOAD} />
     </Form>
   );
@@ -184,6 +191,23 @@ test('a value that looks like a slip counts once it is confirmed or changed, and
   press('Change Velocity to 2520');
   save();
   expect(onSave).toHaveBeenLastCalledWith({ velocity: 2520 });
+});
+
+test('a save goes on once its question is answered, unless something was typed since', () => {
+  const onSave = vi.fn();
+  const keep = () => fireEvent.click(screen.getByRole('button', { name: /^Keep/ }));
+  render(<Load known="" onSave={onSave} savesOnceAnswered />);
+  type('Velocity', '835');
+  save();
+  keep();
+  expect(onSave).toHaveBeenCalledExactlyOnceWith({ velocity: 835 });
+
+  type('Velocity', '840');
+  save();
+  type('Velocity', '845');
+  fireEvent.blur(input('Velocity'));
+  keep();
+  expect(onSave).toHaveBeenCalledTimes(1);
 });
 
 test('the enter key goes on to the next field, whose number is selected', () => {

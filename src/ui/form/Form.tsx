@@ -223,11 +223,31 @@ interface FormProps {
   form: FormState;
   /** Docked at the bottom of the page while the form is in view. */
   bar: SaveBarProps;
+  /** Whoever answers what a save has asked needn't press it again. */
+  savesOnceAnswered?: boolean;
   children: ReactNode;
 }
 
-export function Form({ form, bar, children }: FormProps) {
+/** The same bar, whose buttons are pressed again by themselves once all is answered that they have asked. */
+function useAnsweredBar(bar: SaveBarProps, guide: FormGuide): SaveBarProps {
+  const latest = useRef(bar);
+  latest.current = bar;
+  function goingOn(name: 'save' | 'cancel') {
+    const button = bar[name];
+    const again = () => {
+      const now = latest.current[name];
+      // Another one may stand there by now.
+      if (now && now.label === button?.label && !now.disabled) guide.press(now.onPress, again);
+    };
+    return button && { ...button, onPress: () => guide.press(button.onPress, again) };
+  }
+  return { ...bar, save: goingOn('save')!, cancel: goingOn('cancel') };
+}
+
+export function Form({ form, bar: given, savesOnceAnswered, children }: FormProps) {
   const { name, guide } = form;
+  const answered = useAnsweredBar(given, guide);
+  const bar = savesOnceAnswered ? answered : given;
   const page = useFormPage();
   const shown = usePaneShown();
   const view = useRef<View>(null);

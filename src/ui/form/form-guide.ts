@@ -18,6 +18,10 @@ export function createFormGuide() {
   const ways = new Map<string, () => void>();
   /** The doubts that the user has answered, by field, and of which text. */
   const answered = new Map<string, { text: string; message: string | undefined }>();
+  /** Whether the save that is being pressed has found anything. */
+  let hasFound = false;
+  /** The save that waits for its questions to be answered. */
+  let waiting: (() => void) | null = null;
   /** Where the user is being taken. */
   let heading: string | null = null;
 
@@ -49,6 +53,7 @@ export function createFormGuide() {
 
     /** Marks the fields and goes to the first. */
     show(problems: readonly FieldProblem[]): void {
+      hasFound = problems.length > 0;
       store.setState({
         problems: Object.fromEntries(problems.map((problem) => [problem.key, problem])),
       });
@@ -56,6 +61,21 @@ export function createFormGuide() {
     },
 
     tell,
+
+    /** Saves; where that raises questions, `again` follows once they are answered, unless something is typed before. */
+    press(save: () => void, again: () => void): void {
+      hasFound = false;
+      save();
+      waiting = hasFound ? again : null;
+    },
+
+    /** Whoever has answered the last question of a save wants it to go on. */
+    resume(): void {
+      const again = waiting;
+      if (!again || Object.keys(store.getState().problems).length > 0) return;
+      waiting = null;
+      again();
+    },
 
     /** The user says that the doubtful text is right. */
     confirm(key: string, text: string): void {
@@ -75,6 +95,7 @@ export function createFormGuide() {
     /** The field says something else now. */
     forget(key: string): void {
       answered.delete(key);
+      waiting = null;
       tell(key, undefined);
     },
 

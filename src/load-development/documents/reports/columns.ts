@@ -16,14 +16,14 @@ import type {
   DevelopmentShot,
   SummaryCapture,
 } from '../../model/records/run-types';
-import { numberedPoint, pointNames } from '../../run-editor/points';
+import { numberedPoint } from '../../run-editor/points';
 import {
   type CaptureMetric,
   DEVELOPMENT_CAPTURE_METRIC_FIELDS,
   developmentCaptureMetricStates,
   effectiveDevelopmentCaptureFields,
 } from './captures';
-import { inOrderOfMaking, type RevisionRecords } from './revision-records';
+import { inOrderOfMaking, namesIn, type RevisionRecords } from './revision-records';
 
 /** By the name of each column, what it holds of a row. */
 export type Columns<Row> = Readonly<Record<string, (row: Row) => CellValue>>;
@@ -71,18 +71,18 @@ export function recordedPoints(
     .map((point) => ({ ...point, shots: shotRows(point, effective), captures: captureRows(point) }));
 }
 
-type NamedRecords = Pick<RevisionRecords, 'revision' | 'warnings' | 'roundNotes'>;
+type NamedRecords = Pick<RevisionRecords, 'revision' | 'others' | 'warnings' | 'roundNotes'>;
 
 /** Whoever reads what a run has shown reads what was noted of its rounds, too: it may be another powder. */
 export function pointRows({
-  revision,
   warnings = {},
   roundNotes = {},
+  ...revisions
 }: NamedRecords): (run: DevelopmentRun) => PointRow[] {
-  const names = pointNames(revision, warnings);
+  const names = namesIn(revisions, warnings);
   return (run) => {
     const noted = roundNotes[run.id];
-    const ofRun = noted ? pointNames(revision, joinedWarnings(warnings, noted)) : names;
+    const ofRun = noted ? namesIn(revisions, joinedWarnings(warnings, noted)) : names;
     return run.results.map((result) => ({ run, result, name: numberedPoint(result, ofRun) }));
   };
 }

@@ -36,7 +36,7 @@ interface GraphPoint {
 const exact = (position: number): string => String(position);
 
 /**
- * The means over the test setting, with and without what the owner left out; a notice when there is nothing to join. What is warned of
+ * The means over the test setting, with and without what the owner left out; empty when there is nothing to join. What is warned of
  * stands out.
  */
 export function graph(
@@ -57,7 +57,7 @@ export function graph(
   // The line follows the ladder, in whichever order its points were planned.
   const points = measured.sort((a, b) => a.setting - b.setting);
   if (points.length < 2) {
-    return element('div', { class: 'no-graph' }, `Not enough numeric ${metric} points for a graph.`);
+    return '';
   }
   const unit = analyses.find(({ quantity }) => quantity)?.quantity?.unit ?? '';
   const settings = points.map(({ setting }) => setting);

@@ -26,7 +26,7 @@ export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' 
   Partial<
     Pick<
       DevelopmentReportModel,
-      'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings' | 'roundNotes' | 'lowerMaxima'
+      'others' | 'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings' | 'roundNotes' | 'lowerMaxima'
     >
   > & {
     generatedAt?: Instant;
@@ -41,6 +41,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     profile,
     plan,
     revision,
+    others,
     analyses = [],
     aiAudits = [],
     generatedAt,
@@ -48,7 +49,14 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     roundNotes,
     lowerMaxima,
   } = entry;
-  const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
+  const given = {
+    profile,
+    plan,
+    revision,
+    others,
+    runs: entry.runs ?? [],
+    dispositions: entry.dispositions ?? [],
+  };
   const runs = requireRunsOfRevision(
     { ...given, analyses },
     {
@@ -67,6 +75,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     profile,
     plan,
     revision,
+    ...(others && { others }),
     runs,
     dispositions: given.dispositions.filter(({ runId }) => runIds.has(runId)),
     analyses,

@@ -6,7 +6,7 @@ import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/
 import { paperTime } from '../../../shared/times';
 import { listed } from '../../../shared/words';
 import { isSeatedOtherwise } from '../../model/plans/round-lengths';
-import { projectileName } from '../../model/plans/workspace';
+import { bulletName } from '../../model/plans/workspace';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
 import { BODY_MM, GRID_CELL_MM, LINE_HEIGHT, REPORT_STYLE, TEXT_PT } from './report-style';
@@ -19,7 +19,7 @@ export const developmentReport = (model: DevelopmentReportModel, pages: readonly
     title: `TallowVane ${plan.title}`,
     kicker: 'TALLOWVANE / LOAD DEVELOPMENT',
     warnings: isReplaced ? ['REPLACED BY NOW: LOAD BY THE PLAN’S CURRENT REVISION'] : [],
-    names: `${profile.rifle.name} · ${projectileName(profile.projectile)}`,
+    names: `${profile.rifle.name} · ${bulletName(profile.projectile)}`,
     corner:
       element('b', {}, escapeHtml(plan.title)) +
       element('div', {}, escapeHtml(`REV ${revision.revisionNumber} · ${revision.id}`)) +

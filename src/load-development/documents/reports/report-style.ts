@@ -53,7 +53,6 @@ export const REPORT_STYLE = `
   .writing div { display: flex; align-items: flex-end; height: 8mm; border-bottom: .25mm solid ${ink} }
   .writing span { flex: 1 }
   .graph { display: block; width: 100%; height: 148mm }
-  .no-graph { display: grid; place-items: center; height: 140mm; border: .25mm solid ${line}; color: ${muted} }
   .audit-title { font-size: 10pt; font-weight: bold }
   .badge { font-size: 6pt; font-weight: 900; letter-spacing: 1pt; color: ${teal} }
   ${printedTableStyle(line, muted)}`;

@@ -180,10 +180,7 @@ test('each step has its own analysis in the report', async () => {
     reportOf({ ...two, analyses: [first, second], reportKind: 'results' }),
   );
   expect(await press.cutOff(html)).toEqual([]);
-  const pages = ['RAW + CURATED RESULTS', 'VELOCITY OVERVIEW', 'GROUP-SIZE OVERVIEW'];
-  expect(titlesOf(html).slice(1)).toEqual(
-    [1, 2].flatMap((step) => pages.map((title) => `${title} · STEP ${step}`)),
-  );
+  expect(titlesOf(html).slice(1)).toEqual([1, 2].map((step) => `RAW + CURATED RESULTS · STEP ${step}`));
 });
 
 test('a form of a plan that another revision has replaced says so, and charts what is above a maximum by now', async () => {
@@ -199,7 +196,7 @@ test('a form of a plan that another revision has replaced says so, and charts wh
   const html = createDevelopmentResultsHtml(
     reportOf({ ...ready, runs, analyses, warnings, reportKind: 'results' }),
   );
-  expect(html.split('41.5 gr: ABOVE THE PUBLISHED 41.2 gr')).toHaveLength(3);
+  expect(html.split('41.5 gr: ABOVE THE PUBLISHED 41.2 gr')).toHaveLength(2);
   expect(await press.cutOff(html)).toEqual([]);
 });
 
@@ -211,8 +208,6 @@ test('an audit stands on pages of its own, and goes on where it is long', async 
   expect(titlesOf(html)).toEqual([
     'RESULTS SUMMARY',
     'RAW + CURATED RESULTS',
-    'VELOCITY OVERVIEW',
-    'GROUP-SIZE OVERVIEW',
     ...[1, 2, 3, 4].map((i) => `OPTIONAL AI AUDIT (${i} / 4)`),
   ]);
   expect(() => resultsOf({ aiAudits: [auditOf(analysis)] })).toThrow(/^AI audit must belong/);

@@ -19,7 +19,7 @@ import {
   type ShotRow,
 } from './columns';
 import { reportFileName } from './file-names';
-import { type RevisionRecords, requireRunsOfRevision } from './revision-records';
+import { isOfTest, plannedBy, type RevisionRecords, requireRunsOfRevision } from './revision-records';
 
 export interface DevelopmentResultsCsv {
   readonly text: string;
@@ -158,19 +158,17 @@ const WRITING = 0.3;
 
 /** All that the runs of a revision recorded, as one table for spreadsheets. What is missing stays empty, never 0. */
 export function* createDevelopmentResultsCsv(records: RevisionRecords): ShownSteps<DevelopmentResultsCsv> {
-  const { profile, plan, revision, analyses } = records;
+  const { profile, plan, analyses } = records;
   const runs = requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
-  const steps = new Map(
-    analyses.map((analysis) => {
-      const told = toldPoints(analysis, runs, records.dispositions);
-      const points = new Map(told.map((point) => [point.testPointId, point]));
-      return [analysis.stepId, { analysis, points }];
-    }),
-  );
+  const tests = analyses.map((analysis) => {
+    const told = toldPoints(analysis, runs, records.dispositions);
+    return { analysis, points: new Map(told.map((point) => [point.testPointId, point])) };
+  });
   const recorded = recordedPoints(records, runs);
   const rows = recorded.flatMap(({ run, result, name, shots, captures }): Row[] => {
-    const { analysis = null, points } = steps.get(run.stepId) ?? {};
+    const { analysis = null, points } = tests.find((test) => isOfTest(run, test.analysis)) ?? {};
     const point = points?.get(result.testPointId);
+    const revision = plannedBy(records, run);
     const shared = { profile, plan, revision, analysis, run, result, name, point };
     const entries = [
       ...shots.map((shot) => ({ ...shared, shot })),

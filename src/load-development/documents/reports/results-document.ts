@@ -11,13 +11,14 @@ import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import { runWithout, TAKEN_BACK, takenBackShots } from '../../model/evidence/taken-back';
 import { labelText, ownWords, variedAt, variedText } from '../../model/plans/point-words';
+import { revisionName } from '../../model/plans/revision-words';
 import { ladderWarning, roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
   DevelopmentAiAudit,
   DevelopmentAnalysis,
   DevelopmentNumericSummary,
 } from '../../model/records/outcome-types';
-import { type PointNames, pointNames } from '../../run-editor/points';
+import type { PointNames } from '../../run-editor/points';
 import { shownShotTime } from '../../run-editor/run-times';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
@@ -33,6 +34,7 @@ import {
   textMm,
 } from './report-page';
 import { BODY_MM } from './report-style';
+import { isOfTest, namesIn, plannedBy, revisionsIn } from './revision-records';
 
 const STORED_UNITS = createDefaultSettings();
 
@@ -51,8 +53,14 @@ export const createDevelopmentResultsHtml = (
   ]);
 
 function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const { runs, analyses, revision, roundNotes = {} } = model;
-  const stepOf = ({ stepId }: (typeof runs)[number]) => revision.steps.find(({ id }) => id === stepId);
+  const { runs, analyses, revision, others = [], roundNotes = {} } = model;
+  const stepOf = (run: (typeof runs)[number]) =>
+    plannedBy(model, run).steps.find(({ id }) => id === run.stepId);
+  const plannedIn = ({ revisionId }: (typeof runs)[number]) =>
+    others
+      .filter(({ id }) => id === revisionId)
+      .map((each) => ` · ${revisionName(each, revision)}`)
+      .join('');
   const rowsOf = pointRows(model);
   const takenBack = takenBackShots(model.dispositions);
   const distanceOf = ({ distanceM }: (typeof runs)[number]) =>
@@ -63,7 +71,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       .map(({ name }) => name)
       .join('; '),
     lead: run.label,
-    text: `· ${stateOf(run, stepOf(run))} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}`,
+    text: `· ${stateOf(run, stepOf(run))} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}`,
   }));
   return [
     recipe(model),
@@ -82,18 +90,21 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
 }
 
 /** The powder in the rounds of each step that varied something else. */
-function chargesOfRuns({ revision, runs, warnings }: DevelopmentReportModel): Part[] {
-  const shot = revision.steps.filter(({ id }) => runs.some(({ stepId }) => stepId === id));
-  const lines = shot.flatMap((step) => {
-    const text = stepChargeText(revision, step, warnings);
-    return text ? { lead: step.name, text: `· ${text}` } : [];
-  });
+function chargesOfRuns({ runs, warnings, ...revisions }: DevelopmentReportModel): Part[] {
+  const shot = new Set(runs.map(({ stepId }) => stepId));
+  const lines = revisionsIn(revisions).flatMap((revision) =>
+    revision.steps.flatMap((step) => {
+      // Told once, whichever revisions have planned it.
+      const text = shot.delete(step.id) && stepChargeText(revision, step, warnings);
+      return text ? { lead: step.name, text: `· ${text}` } : [];
+    }),
+  );
   return lines.length > 0 ? [listPart(lines, { title: 'POWDER CHARGES', box: 'box' })] : [];
 }
 
 /** What was measured at each test point, as long as no analysis sums it up. */
 function openVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const open = model.runs.filter(({ stepId }) => !model.analyses.some((each) => each.stepId === stepId));
+  const open = model.runs.filter((run) => !model.analyses.some((analysis) => isOfTest(run, analysis)));
   const lines = recordedPoints(model, open).flatMap(({ run, name, shots }) => {
     const measured = shots.filter(({ shot }) => shot.velocityFps !== null);
     const velocitiesOf = (rows: typeof measured) => rows.flatMap(({ shot }) => shot.velocityFps ?? []);
@@ -114,13 +125,17 @@ function openVelocities(model: DevelopmentReportModel, units: DocumentSettings):
 }
 
 /** Whose numbers these are, where several steps have some. */
-const ofStep = (
-  title: string,
-  { revision, analyses }: Pick<DevelopmentReportModel, 'revision' | 'analyses'>,
-  { stepId }: DevelopmentAnalysis,
-): string => {
-  const step = analyses.length > 1 && revision.steps.find(({ id }) => id === stepId);
-  return step ? `${title} · STEP ${step.order + 1}` : title;
+const ofStep = (title: string, model: DevelopmentReportModel, analysis: DevelopmentAnalysis): string => {
+  const { revision, analyses } = model;
+  const planned = plannedBy(model, analysis);
+  const step = analyses.length > 1 && planned.steps.find(({ id }) => id === analysis.stepId);
+  return [
+    title,
+    step && `STEP ${step.order + 1}`,
+    planned.id !== revision.id && revisionName(planned, revision).toUpperCase(),
+  ]
+    .filter(Boolean)
+    .join(' · ');
 };
 
 function candidates(
@@ -128,7 +143,8 @@ function candidates(
   analysis: DevelopmentAnalysis,
   units: DocumentSettings,
 ): Part {
-  const { revision, warnings } = model;
+  const { warnings } = model;
+  const revision = plannedBy(model, analysis);
   const step = revision.steps.find(({ id }) => id === analysis.stepId);
   const charges = step ? roundCharges(revision, step, warnings) : [];
   return listPart(
@@ -213,7 +229,7 @@ const table = <Row>(
 
 /** Every capture, also those that gave way to a later one. */
 export function captureHistoryPages(
-  model: Pick<DevelopmentReportModel, 'revision' | 'runs' | 'warnings' | 'roundNotes'>,
+  model: Pick<DevelopmentReportModel, 'revision' | 'others' | 'runs' | 'warnings' | 'roundNotes'>,
   units: DocumentSettings = STORED_UNITS,
 ): string[] {
   const rows = model.runs.flatMap(pointRows(model)).flatMap(captureRows);
@@ -269,17 +285,22 @@ function analysisPages(
   analysis: DevelopmentAnalysis,
   units: DocumentSettings,
 ): ReportPage[] {
-  const { revision, runs, dispositions, warnings: ofCharges } = model;
+  const { runs, dispositions, warnings: ofCharges } = model;
+  const revision = plannedBy(model, analysis);
   const points = toldPoints(analysis, runs, dispositions);
   const step = revision.steps.find(({ id }) => id === analysis.stepId);
   const warning = step ? ladderWarning(roundCharges(revision, step, ofCharges)) : '';
   const above = warning && element('p', { class: 'warning' }, escapeHtml(warning));
+  const overview = (title: string, metric: 'velocity' | 'group'): ReportPage[] => {
+    const drawn = graph(points, metric, ofCharges);
+    return drawn ? [{ title: ofStep(title, model, analysis), body: above + drawn }] : [];
+  };
   return [
     ...titled(
       ofStep('RAW + CURATED RESULTS', model, analysis),
       flowing(
         [
-          table(pointColumns(pointNames(revision, ofCharges), units), points, {
+          table(pointColumns(namesIn(model, ofCharges), units), points, {
             none: 'No results entered.',
           }),
           note(FORMULAS, 'FORMULAS AND PROVENANCE'),
@@ -291,14 +312,8 @@ function analysisPages(
         BODY_MM.height,
       ),
     ),
-    {
-      title: ofStep('VELOCITY OVERVIEW', model, analysis),
-      body: above + graph(points, 'velocity', ofCharges),
-    },
-    {
-      title: ofStep('GROUP-SIZE OVERVIEW', model, analysis),
-      body: above + graph(points, 'group', ofCharges),
-    },
+    ...overview('VELOCITY OVERVIEW', 'velocity'),
+    ...overview('GROUP-SIZE OVERVIEW', 'group'),
   ];
 }
 

@@ -5,13 +5,12 @@ import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { sha256Bytes } from '../../../shared/sha256';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { stepChargeText } from '../../model/plans/round-charge';
-import { projectileName } from '../../model/plans/workspace';
+import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { newest } from '../../model/values/newest';
-import { pointNames } from '../../run-editor/points';
 import { type Columns, recordedPoints } from './columns';
 import { reportFileName } from './file-names';
-import { inOrderOfMaking, type RevisionRecords, requireRunsOfRevision } from './revision-records';
+import { inOrderOfMaking, namesIn, type RevisionRecords, requireRunsOfRevision } from './revision-records';
 import { checkedSheetNames } from './workbook-check';
 import {
   CAPTURE_COLUMNS,
@@ -82,8 +81,8 @@ export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSt
 }
 
 function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[]): WorkbookSheet[] {
-  const { revision, dispositions, analyses, warnings } = records;
-  const names = pointNames(revision, warnings);
+  const { dispositions, analyses, warnings } = records;
+  const names = namesIn(records, warnings);
   const points = recordedPoints(records, runs);
   const runIds = new Set(runs.map(({ id }) => id));
   const history = inOrderOfMaking(dispositions).filter(({ runId }) => runIds.has(runId));
@@ -134,18 +133,19 @@ function table<Row>(name: string, width: number, columns: Columns<Row>, rows: re
 }
 
 const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]): CellValue[][] => {
-  const { profile, plan, revision, analyses, warnings } = records;
+  const { profile, plan, revision, others, analyses, warnings } = records;
   const ofAnalyses = (member: 'id' | 'inputFingerprint' | 'analysisFingerprint') =>
     analyses.map((analysis) => analysis[member]).join('|');
   return [
     ['report', 'TallowVane load-development raw and curated results'],
     ['profile_id', profile.id],
     ['rifle', profile.rifle.name],
-    ['projectile', projectileName(profile.projectile)],
+    ['projectile', bulletName(profile.projectile)],
     ['plan_id', plan.id],
     ['plan', plan.title],
     ['revision_id', revision.id],
     ['revision_number', revision.revisionNumber],
+    ...(others ? [['other_revision_numbers', others.map((each) => each.revisionNumber).join('|')]] : []),
     ...revision.steps.flatMap((step) => {
       const charge = stepChargeText(revision, step, warnings);
       return charge ? [[`powder_charge_step_${step.order + 1}`, charge]] : [];

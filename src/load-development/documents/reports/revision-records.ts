@@ -10,12 +10,16 @@ import type {
 import type { RevisionScope } from '../../model/records/record-scopes';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { DevelopmentQuantity } from '../../model/values/quantity';
+import { type PointNames, pointNames } from '../../run-editor/points';
 
-/** What the documents of one revision are made of. Runs of other revisions may be among them. */
+/** What the documents of one revision are made of. */
 export interface RevisionRecords {
   profile: RifleProjectileProfile;
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
+  /** Those that planned one of its tests, too: what was shot there counts here. */
+  others?: readonly DevelopmentRevision[];
+  /** Runs of further revisions may be among them, and are left out. */
   runs: readonly DevelopmentRun[];
   dispositions: readonly DevelopmentDisposition[];
   /** Of each step the one that still holds, in their order. */
@@ -35,21 +39,40 @@ export interface ScopeRefusals {
   analysis: string;
 }
 
-/** The runs of the revision. Fails when anything that would stand beside them belongs elsewhere. */
+type Revisions = Pick<RevisionRecords, 'revision' | 'others'>;
+
+export const revisionsIn = ({ revision, others = [] }: Revisions) => [revision, ...others];
+
+/** The revision by which a run was shot, or an analysis made. */
+export const plannedBy = (revisions: Revisions, { revisionId }: { revisionId: string }) =>
+  revisionsIn(revisions).find(({ id }) => id === revisionId) ?? revisions.revision;
+
+/** What the rounds of all these revisions are called; the first one's names count. */
+export const namesIn = (revisions: Revisions, warnings?: ChargeWarnings): PointNames =>
+  new Map(
+    revisionsIn(revisions)
+      .reverse()
+      .flatMap((revision) => [...pointNames(revision, warnings)]),
+  );
+
+/** Whether a run belongs to what an analysis has judged. */
+export const isOfTest = (run: DevelopmentRun, { revisionId, stepId }: DevelopmentAnalysis): boolean =>
+  run.revisionId === revisionId && run.stepId === stepId;
+
+/** The runs that count for the revision. Fails when anything that would stand beside them belongs elsewhere. */
 export function requireRunsOfRevision(records: RevisionRecords, refusals: ScopeRefusals): DevelopmentRun[] {
-  const { profile, plan, revision, dispositions, analyses } = records;
+  const { profile, plan, dispositions, analyses } = records;
   const workspace = { accountId: profile.accountId, rifleProjectileProfileId: profile.id };
   const inPlan = { ...workspace, planId: plan.id };
-  const runs = records.runs.filter(({ revisionId }) => revisionId === revision.id);
+  const revisions = revisionsIn(records);
+  const isCounted = ({ revisionId }: { revisionId: string }) => revisions.some(({ id }) => id === revisionId);
+  const runs = records.runs.filter(isCounted);
   const ofPlan = dispositions.filter(({ planId }) => planId === plan.id);
   const checks: [isWithin: boolean, refusal: string][] = [
-    [isWithin(workspace, plan) && isWithin(inPlan, revision), refusals.inputs],
+    [isWithin(workspace, plan) && revisions.every((each) => isWithin(inPlan, each)), refusals.inputs],
     [runs.every((run) => isWithin(inPlan, run)), refusals.run],
     [ofPlan.every((disposition) => isWithin(workspace, disposition)), refusals.inputs],
-    [
-      analyses.every((analysis) => isWithin({ ...inPlan, revisionId: revision.id }, analysis)),
-      refusals.analysis,
-    ],
+    [analyses.every((each) => isCounted(each) && isWithin(inPlan, each)), refusals.analysis],
   ];
   const refusal = checks.find(([isFulfilled]) => !isFulfilled)?.[1];
   if (refusal) throw new Error(refusal);

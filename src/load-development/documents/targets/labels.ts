@@ -1,6 +1,6 @@
 import { labelText, variedAt } from '../../model/plans/point-words';
 import { type ChargeWarnings, loadedLine, roundCharges } from '../../model/plans/round-charge';
-import { projectileName } from '../../model/plans/workspace';
+import { bulletName } from '../../model/plans/workspace';
 import type {
   DevelopmentRevision,
   DevelopmentStep,
@@ -57,5 +57,5 @@ export function cellLabel(
 
 export const workspaceLabels = ({ rifle, projectile }: RifleProjectileProfile) => ({
   rifleLabel: rifle.name,
-  projectileLabel: projectileName(projectile),
+  projectileLabel: bulletName(projectile),
 });

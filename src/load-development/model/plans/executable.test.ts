@@ -118,6 +118,21 @@ test('no round is loaded before its powder has a name; a test that was begun goe
   expect(createRun(withoutName(feeding, '0')).status).toBe('planned');
 });
 
+test.each([
+  ['jump_thousandths_in', 'How deep are the bullets at point 2 of “Confirmation” seated? Enter it there.'],
+  ['primer', 'Which primer do the rounds at point 2 of “Confirmation” get? Enter it there.'],
+  ['temperature_c', undefined],
+] as const)('rounds that differ in their %s are loaded once all of it is entered', (variable, expected) => {
+  const step = ladder(['20', '30'], { variable, name: 'Confirmation', id: 'later' });
+  const testPoints = step.testPoints.map((point, i) =>
+    i === 1 ? { ...point, label: 'Point 2', value: null, quantity: null } : point,
+  );
+  const { revision, acknowledgement } = createReadyPlan([ladder(['41']), { ...step, testPoints }]);
+  const [first, later] = revision.steps;
+  expect(obstaclesOf(revision, acknowledgement, [first!])).toEqual([]);
+  expect(obstaclesOf(revision, acknowledgement, [later!])[0]?.message).toBe(expected);
+});
+
 test('only the very acknowledgement that the plan names counts', () => {
   const { profile, revision, acknowledgement } = createReadyPlan();
   const { acceptedAt } = acknowledgement;

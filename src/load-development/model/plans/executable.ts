@@ -1,4 +1,5 @@
 import { otherMeaning } from '../../../records/charges/charge-doubts';
+import { textOf } from '../../../shared/stored-values';
 import { counted, listed } from '../../../shared/words';
 import type {
   ChargeLimits,
@@ -11,9 +12,10 @@ import type { DevelopmentRun } from '../records/run-types';
 import { canonicalDecimalCompare } from '../values/decimals';
 import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
 import { mostIn, otherPowders, recipeCharge } from './plan-powders';
+import { isByTheApp } from './point-words';
 import { isNamed, powderText } from './powder';
 import { chargeLine, isDummy, type RoundCharge, roundCharges } from './round-charge';
-import { depthTestBefore } from './round-lengths';
+import { depthTestBefore, variesDepth } from './round-lengths';
 import { isOfThisNotice, LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION } from './safety-notice';
 import { isSameChargeOpen, valuesText, weightAboveMaximum } from './same-charge';
 
@@ -72,7 +74,23 @@ export function obstaclesOf(
       refused ?? (isAsked ? openCharge(revision, round) : wrongCharge(round, rounds, steps.length > 1));
     if (found) return [...obstacles, found];
   }
-  return [...obstacles, ...loaded.flatMap((step) => openDepth(revision, step) ?? [])];
+  return [...obstacles, ...loaded.flatMap((step) => openValue(step) ?? openDepth(revision, step) ?? [])];
+}
+
+/** Nobody could tell the boxes apart, nor load them. What a temperature or words of the owner's own change needn't be in the rounds. */
+function openValue(step: DevelopmentStep): Obstacle | undefined {
+  const { name, variable, testPoints } = step;
+  const isPart = variable === 'primer' || variable === 'brass';
+  if (!isPart && !variesDepth(step)) return undefined;
+  const open = testPoints.find(
+    ({ quantity, value, label }) => !quantity && !textOf(value).trim() && isByTheApp(label),
+  );
+  if (!open) return undefined;
+  const place = `at point ${open.order + 1} of “${name}”`;
+  const message = isPart
+    ? `Which ${variable} do the rounds ${place} get? Enter it there.`
+    : `How deep are the bullets ${place} seated? Enter it there.`;
+  return { at: { pointId: open.id, of: 'value' }, message };
 }
 
 /** Once a step has varied how deep the bullets sit, the recipe no longer says it of the rounds that follow. */

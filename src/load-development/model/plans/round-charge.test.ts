@@ -192,7 +192,7 @@ test('a length or a temperature is no charge', () => {
     typed('temperature_c', '°C', '45'),
     typed('jump_thousandths_in', 'thou', '43', '50'),
     typed('cbto_mm', 'mm', '56'),
-    typed('coal_mm', 'mm', ''),
+    typed('coal_mm', 'mm', '71'),
   ];
   const plan = planned(...steps.map((step, i) => ({ ...step, id: `step-${i}` })));
   expect(told(plan)).toEqual([]);
@@ -428,15 +428,22 @@ test.each(BUILT_IN_DEVELOPMENT_TEMPLATES.map(({ name, steps }) => [name, steps] 
   (_, steps) => {
     const { profile } = createReadyPlan();
     const { plan, revision } = createDevelopmentPlan({ profile, title: 'New', template: { steps } });
-    const typed = enterRecipeCharge('41')(editingStateOf(plan, revision));
+    const [begun, ...later] = revision.steps;
+    const { variable, testPoints } = begun!;
+    const values = ladder(
+      testPoints.map((__, i) => String(39 + i / 10)),
+      { variable },
+    ).testPoints;
+    const filled = testPoints.map((point, i) => ({ ...values[i]!, id: point.id }));
+    const entered = variable === 'custom' ? begun! : { ...begun!, testPoints: filled };
+    const typed = enterRecipeCharge('41')({
+      ...editingStateOf(plan, revision),
+      steps: [entered, ...later],
+    });
     const state = chargeQuestion(typed)?.confirmed(typed) ?? typed;
     const [first, ...others] = state.steps;
-    const values = ladder(first!.testPoints.map((__, i) => String(39 + i / 10))).testPoints;
-    const testPoints = first!.testPoints.map((point, i) => ({ ...values[i]!, id: point.id }));
-    const isLadder = first!.variable === 'powder_charge_grains';
-    const filled = [isLadder ? { ...first!, testPoints } : first!, ...others];
-    const ready = planned(...filled);
-    expect(told(ready, [filled[0]!])).toEqual([]);
+    const ready = planned(...state.steps);
+    expect(told(ready, [first!])).toEqual([]);
     for (const message of others.flatMap((step) => told(ready, [step]))) {
       expect(message).toMatch(/every powder-charge point needs an exact|How deep are the bullets/);
     }

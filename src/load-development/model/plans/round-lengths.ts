@@ -3,6 +3,7 @@ import {
   type Excess,
   excessDoubt,
   excessOf,
+  fineJumpOf,
   intoRiflingText,
   jumpToLands,
   type RoundLength,
@@ -35,7 +36,7 @@ interface Steps {
   steps: readonly DevelopmentStep[];
 }
 
-const variesDepth = ({ variable, kind }: DevelopmentStep): boolean =>
+export const variesDepth = ({ variable, kind }: DevelopmentStep): boolean =>
   variable in SET_BY || (variable === 'custom' && kind === 'seating_depth');
 
 /** The step whose finding says how deep the bullets of this one sit: the last before it that has varied that. */
@@ -135,24 +136,27 @@ export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: Dev
 
 /** Of the recipe's COAL, where the magazine takes no such rounds. */
 export const coalDoubt = (_mm: unknown, { fixedRecipe }: Plan): Doubt | undefined =>
-  excessDoubt({ ...excessOf(fixedRecipe), intoRifling: 0, farJump: 0 });
+  excessDoubt({ ...excessOf(fixedRecipe), intoRifling: 0, farJump: 0, fineJump: 0 });
 
 /** Of its CBTO, or of its jump where that alone tells it: bullets that are pressed far into the rifling, or far from it. */
 export const riflingDoubt = (_mm: unknown, { fixedRecipe }: Plan): Doubt | undefined =>
-  excessDoubt({ ...excessOf(fixedRecipe), beyondMagazine: 0 });
+  excessDoubt({ ...excessOf(fixedRecipe), beyondMagazine: 0, fineJump: 0 });
 
 /** The same of a step that varies the depth. It is asked about once, where its rounds are oddest, and not what the recipe was asked. */
 export function oddestRound({ fixedRecipe }: Plan, { variable, testPoints }: DevelopmentStep) {
   const set = SET_BY[variable];
   const known = excessOf(fixedRecipe);
+  const fineJump = set === 'jump' ? fineJumpOf(testPoints.map(({ quantity }) => quantity)) : 0;
   const rounds = testPoints.flatMap((point) => {
     const { beyondMagazine, intoRifling, farJump } = excessOf(fixedRecipe, set, point.quantity);
     const doubt = excessDoubt({
       beyondMagazine: known.beyondMagazine ? 0 : beyondMagazine,
       intoRifling: intoRifling > known.intoRifling ? intoRifling : 0,
       farJump: known.farJump ? 0 : farJump,
+      fineJump: point.quantity ? fineJump : 0,
     });
-    return set && doubt ? { pointId: point.id, doubt, excess: beyondMagazine + intoRifling + farJump } : [];
+    const excess = beyondMagazine + intoRifling + farJump;
+    return set && doubt ? { pointId: point.id, doubt, excess, isFine: fineJump > 0 } : [];
   });
   return rounds.sort((one, other) => other.excess - one.excess)[0];
 }
@@ -175,7 +179,7 @@ export function jumpDoubt(thou: number | null, plan: Plan): Doubt | undefined {
   const measured = jumpToLands(fixedRecipe);
   // Nothing is wrong with one that was left out.
   if (thou === null) return undefined;
-  if (Number.isNaN(measured)) return riflingDoubt(thou, plan);
+  if (Number.isNaN(measured)) return excessDoubt({ ...excessOf(fixedRecipe), beyondMagazine: 0 });
   if (Math.abs(thou - measured) <= NEAR_THOU) return undefined;
   const cbto = developmentQuantityLabel(fixedRecipe.cbto);
   const lands = developmentQuantityLabel(fixedRecipe.landsContactCbto);

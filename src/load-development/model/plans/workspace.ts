@@ -55,8 +55,8 @@ export function validateProjectile(projectile: ProjectileEntry): DevelopmentProj
   };
 }
 
-/** Published models often say their weight themselves. */
-export function projectileName({ manufacturer, model, weightGrains }: DevelopmentProjectile): string {
+/** As workspaces are named when they are made. */
+function projectileName({ manufacturer, model, weightGrains }: DevelopmentProjectile): string {
   const weight = `${weightGrains} gr`;
   return `${manufacturer} ${model}${model.endsWith(weight) ? '' : ` ${weight}`}`;
 }
@@ -64,7 +64,7 @@ export function projectileName({ manufacturer, model, weightGrains }: Developmen
 /** Stands for the maker of a bullet whose owner named none. */
 export const NO_MANUFACTURER = 'User recorded';
 
-/** The bullet as its owner calls it: "140 gr match", "Acme Match 140 gr". */
+/** The bullet as its owner calls it, on every screen and paper: "140 gr match", "Acme Match 140 gr". */
 export function bulletName({
   manufacturer,
   model,

@@ -221,6 +221,7 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
         error: [...new Set([problem, draftProblem])].filter(Boolean).join('\n'),
       }}
       form={form}
+      savesOnceAnswered
     >
       {children}
     </Form>

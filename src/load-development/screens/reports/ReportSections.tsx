@@ -7,7 +7,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { developmentResultsExportAvailability } from '../../documents/reports/availability';
 import type { ReportOutputs } from '../../workbench/desks/files/report-outputs';
-import { analysesOfPlan, isAnalysisStale, type Places, runsOfRevision } from '../../workbench/place';
+import { countedHere, type Places } from '../../workbench/place';
 import { assertPlanStillPublished, limitsNotice } from '../../workflow/limits';
 import { planBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
@@ -76,12 +76,10 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
   const { acknowledgement: safetyAcknowledgement } = place;
   const problemOfPlan =
     planBlocker({ ...place, safetyAcknowledgement }) || limitsNotice(() => assertPlanStillPublished(place));
-  const { reason: resultsBlocker } = developmentResultsExportAvailability(
-    runsOfRevision(place.snapshot, place.revision),
-  );
-  const analyses = analysesOfPlan(place);
-  const nameOfStep = (stepId: string) => place.revision.steps.find(({ id }) => id === stepId)?.name;
-  const overtaken = analyses.filter((analysis) => isAnalysisStale({ ...place, analysis }));
+  const { runs, others, analyses, overtaken } = countedHere(place);
+  const { reason: resultsBlocker } = developmentResultsExportAvailability(runs);
+  const nameOfStep = (stepId: string) =>
+    [place.revision, ...others].flatMap(({ steps }) => steps).find(({ id }) => id === stepId)?.name;
 
   /** What came of a press is read where it was made. */
   const outputs = (name: string, blocker: string, buttons: readonly Button[]) => {
@@ -122,8 +120,8 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
           </LdNotice>
         ))}
         {resultsBlocker !== '' && <LdNotice>{resultsBlocker}</LdNotice>}
-        {/* Each report has the results of one revision. */}
-        <EarlierResults place={place} />
+        {/* A report has only what counts for its revision. */}
+        <EarlierResults leadsToExports place={place} />
         {resultsBlocker === '' && analyses.length === overtaken.length && (
           <LdNotice>{WITHOUT_ANALYSIS}</LdNotice>
         )}

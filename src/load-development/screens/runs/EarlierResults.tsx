@@ -4,7 +4,7 @@ import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { Places } from '../../workbench/place';
-import { runRoute } from '../../workbench/route/route';
+import { exportsRoute, runRoute } from '../../workbench/route/route';
 import { type ShotElsewhere, shotElsewhere, shotElsewhereWords } from '../../workflow/shot-elsewhere';
 import { useBench } from '../bench-context';
 import { Fold } from '../Fold';
@@ -13,6 +13,8 @@ interface EarlierResultsProps {
   place: Places['plan'];
   onOpen?: () => void;
   startsOpen?: boolean;
+  /** What doesn't count here leaves the phone with the revision that planned it. */
+  leadsToExports?: boolean;
 }
 
 const aboutRun = ({ powder, plannedIn, pointCount, changed }: ShotElsewhere): string =>
@@ -32,6 +34,7 @@ function Results({
   place,
   onOpen,
   startsOpen,
+  leadsToExports,
   shot,
 }: EarlierResultsProps & { shot: readonly ShotElsewhere[] }) {
   const { planEditors } = useBench();
@@ -46,6 +49,13 @@ function Results({
               <Text style={common.text}>{each.run.label}</Text>
               <Text style={common.muted}>{aboutRun(each)}</Text>
             </View>
+            {leadsToExports && !each.isCounted && each.planned && (
+              <LdButton
+                compact
+                label="ITS EXPORTS"
+                onPress={() => planEditors.leaveFor(exportsRoute(each.planned!))}
+              />
+            )}
             <LdButton
               compact
               label="OPEN"

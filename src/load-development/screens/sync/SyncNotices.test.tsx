@@ -60,3 +60,14 @@ test('while a plan holds unsaved changes, a question waits for no more than the 
   expect(question()).toBeNull();
   expect(field.value).toBe('71');
 });
+
+test('beside unsaved changes, the line about the server stays in its place and says what is true by now', async () => {
+  const { core, connection } = await openedPlan({ isOffline: true });
+  screen.getByText(/LOCAL WORKBENCH ACTIVE/);
+  await press('Show FIXED RECIPE FOR THIS REVISION');
+  fireEvent.change(screen.getByLabelText('COAL (mm)'), { target: { value: '71' } });
+  connection.isLost = false;
+  core.session.happened({ type: 'serverHeard' });
+  await act(() => vi.waitUntil(() => screen.queryByText('CONNECTED AGAIN'), { timeout: 5000 }));
+  expect(screen.queryByText(/LOCAL WORKBENCH ACTIVE/)).toBeNull();
+});

@@ -12,9 +12,8 @@ import { useBench, useIsLocked, usePlace, useWorkbenchState } from '../bench-con
 import { ConflictResolutionPanel } from './ConflictResolutionPanel';
 import { OutOfStep } from './OutOfStep';
 
-/** Nothing while the service can be reached. */
-const loadDevelopmentLocalStatus = (connected: boolean) =>
-  connected ? undefined : 'CONNECTED SYNC UNAVAILABLE — LOCAL WORKBENCH ACTIVE';
+const UNAVAILABLE = 'CONNECTED SYNC UNAVAILABLE — LOCAL WORKBENCH ACTIVE';
+const CONNECTED = 'CONNECTED AGAIN';
 
 /** How phone and server get on, as far as the owner should know or can do something about it. */
 export function SyncNotices() {
@@ -44,17 +43,17 @@ export function SyncNotices() {
 
 /** Says that the service can't be reached, and why, if anybody knows. */
 function Disconnection() {
-  const reason = useUndisturbed(
-    useStore(
-      useSubject(createDevelopmentSession),
-      ({ loadDevelopmentRequest, connectedDevelopmentReason }) =>
-        loadDevelopmentRequest || connectedDevelopmentReason === ESTABLISHING
-          ? null
-          : connectedDevelopmentReason,
-    ),
+  const reason = useStore(
+    useSubject(createDevelopmentSession),
+    ({ loadDevelopmentRequest, connectedDevelopmentReason }) =>
+      loadDevelopmentRequest || connectedDevelopmentReason === ESTABLISHING
+        ? null
+        : connectedDevelopmentReason,
   );
-  const status = loadDevelopmentLocalStatus(reason === null);
-  return status && <QuietLine texts={reason ? [status, reason] : [status]} />;
+  const isToldStill = useUndisturbed(reason !== null);
+  if (!isToldStill) return null;
+  // The line may have to keep its place. What it says is true all the same.
+  return <QuietLine texts={reason === null ? [CONNECTED] : [UNAVAILABLE, reason].filter(Boolean)} />;
 }
 
 /**

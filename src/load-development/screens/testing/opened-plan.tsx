@@ -18,5 +18,5 @@ export async function openedPlan({ isOffline = false, step = ladder(['41', '41.5
   await workbench.do.createPlan('Find the charge', { steps: [step] });
   renderIn(core, <LoadDevelopmentTab />);
   await act(() => vi.waitUntil(() => planEditors.getState().editor && !workbench.getState().isResting));
-  return { core, workbench, answer, shown };
+  return { core, connection, workbench, answer, shown };
 }

@@ -60,9 +60,9 @@ test('a bullet that was typed for two loads is told apart by their names', () =>
   const document = { ...createDefaultData(), rifles: [exampleRifle], loads };
   const projectiles = developmentProjectiles(document, none);
   expect(projectiles.map((projectile) => projectileLabel(projectile, projectiles, document))).toEqual([
-    'User recorded Match 140 gr · Spring',
-    'User recorded Match 140 gr · Autumn',
-    'User recorded Soft point 140 gr',
+    'Match 140 gr · Spring',
+    'Match 140 gr · Autumn',
+    'Soft point 140 gr',
   ]);
 });
 

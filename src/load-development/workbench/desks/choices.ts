@@ -5,7 +5,7 @@ import { assessLoadRifleCompatibility } from '../../../records/load-fit';
 import { isAmong, namesOf } from '../../../records/part-names';
 import type { LoadProfile } from '../../../records/record-types';
 import { knownCaliber } from '../../../records/repair/rifle';
-import { NO_MANUFACTURER, projectileName } from '../../model/plans/workspace';
+import { bulletName, NO_MANUFACTURER } from '../../model/plans/workspace';
 import type {
   DevelopmentProjectile,
   DevelopmentRifle,
@@ -150,8 +150,8 @@ export function projectileLabel(
   others: readonly DevelopmentProjectile[],
   { loads }: Pick<LocalData, 'loads'>,
 ): string {
-  const name = projectileName(projectile);
-  const isShared = others.some((other) => other.key !== projectile.key && projectileName(other) === name);
+  const name = bulletName(projectile);
+  const isShared = others.some((other) => other.key !== projectile.key && bulletName(other) === name);
   const load = isShared && loads.find(({ id }) => id === projectile.key);
   return load ? `${name} · ${load.name}` : name;
 }

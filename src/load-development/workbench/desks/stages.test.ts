@@ -74,6 +74,15 @@ test('a stage asks with which run it is meant, and then stays with that one', as
   expect(workbench.place().analysis?.pointAnalyses[0]?.curatedGroupSizeMm.n).toBe(1);
 });
 
+test('nobody is asked which run is meant where there is only one', async () => {
+  const { workbench, stages, said, runs } = await openPlan(1);
+  stages.open('ANALYSIS');
+  expect(said).toEqual(['Before analysis: Record at least one shot for this exact run before analysis.']);
+  stages.open('RESULTS');
+  expect(workbench.getState().route).toMatchObject({ view: 'run', runId: runs[0]!.id });
+  expect(stages.getState()).toMatchObject({ section: 'results', asked: null });
+});
+
 test('an analysis isn’t done while results wait to be counted, and “all” counts them', async () => {
   const { workbench, stages, runs } = await openPlan(3);
   const shoot = async (run: DevelopmentRun, change: Partial<DevelopmentRun> = {}) => {

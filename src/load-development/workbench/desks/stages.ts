@@ -160,9 +160,6 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     return place && isOpen('run', place) ? place : undefined;
   }
 
-  const ask = (stage: WorkflowStageId, { revision }: Places['plan'], stepId?: string) =>
-    setState({ asked: { stage, revisionId: revision.id, stepId } });
-
   /** Goes to the stage of a run, or gives the reason why there is nothing to do yet. */
   function openRunAt(stage: WorkflowStageId, place: Places['run']): string {
     const { run, revision, acknowledgement: safetyAcknowledgement } = place;
@@ -182,6 +179,19 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     if (stage === 'TARGETS') setState({ runId: run.id, section: 'ammunition' });
     workbench.goTo(route);
     return '';
+  }
+
+  /** To the only run that comes into question; among several, the owner chooses. */
+  function openOrAsk(stage: WorkflowStageId, place: Places['plan'], stepId?: string): void {
+    const [only, ...others] = choicesFor(stage, place, stepId);
+    const ofRun = others.length === 0 && only && placeOfRun(only, place);
+    if (!ofRun) setState({ asked: { stage, revisionId: place.revision.id, stepId } });
+    else refuse(stage, openRunAt(stage, ofRun));
+  }
+
+  function refuse(stage: WorkflowStageId, reason: string): void {
+    const title = stage === 'TARGETS' ? 'TARGETS BLOCKED' : `Before ${spaced(stage.toLowerCase())}`;
+    if (reason) alert(title, reason);
   }
 
   /** Whoever comes back to a run that is loaded, or was shot, wants to write results, or was doing so. */
@@ -225,7 +235,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       return;
     }
     if (!isOpen('run', place)) {
-      ask(stage, place);
+      openOrAsk(stage, place);
       return;
     }
     const { blocker } = resolveMobileWorkflowStageNavigation({
@@ -238,9 +248,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     const refusal = section
       ? ''
       : revisionBlocker({ ...place, safetyAcknowledgement: place.acknowledgement }) || (blocker ?? '');
-    const reason = refusal || openRunAt(stage, place);
-    const title = stage === 'TARGETS' ? 'TARGETS BLOCKED' : `Before ${spaced(stage.toLowerCase())}`;
-    if (reason) alert(title, reason);
+    refuse(stage, refusal || openRunAt(stage, place));
   }
 
   return {
@@ -273,11 +281,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     /** The ammunition of a step: its run, or the choice among several. */
     openAmmunition(stepId: string): void {
       const place = workbench.place();
-      if (!isOpen('plan', place)) return;
-      const [only, ...others] = choicesFor('AMMUNITION', place, stepId);
-      const ofRun = only && placeOfRun(only, place);
-      if (ofRun && others.length === 0) openRunAt('AMMUNITION', ofRun);
-      else ask('AMMUNITION', place, stepId);
+      if (isOpen('plan', place)) openOrAsk('AMMUNITION', place, stepId);
     },
 
     /** The answer to what was asked. Whatever is refused leaves the question open. */

@@ -142,7 +142,7 @@ function Docked({
   const { id } = editor.getState().batch;
   const isAsRecorded = useStore(editor, ({ held }) => held === null);
   return (
-    <Form bar={useBatchBar({ ...bar, form })} form={form}>
+    <Form bar={useBatchBar({ ...bar, form })} form={form} savesOnceAnswered>
       <LoadOfBatch editor={editor} isLocked={readOnly} />
       <PutAwayNotice batchId={id} />
       {isAsRecorded && <MaximumNotice batchId={id} />}

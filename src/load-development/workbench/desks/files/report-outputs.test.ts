@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultSettings } from '../../../../document/settings';
 import { printingPhone } from '../../../../paper/testing/printing-phone';
 import { clock } from '../../../../platform/clock';
+import { delimitedCells, filledLines } from '../../../../shared/delimited-text';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { systemTimers } from '../../../../shared/timers';
 import { memorySecureStore } from '../../../../testing/test-platform';
@@ -131,6 +132,46 @@ test('a plan’s exports tell of its analyses, whichever way leads there', async
   expect(sameTable).toBe(table);
   const titlesIn = (html = '') => html.match(/<h2[^>]*>[^<]*/g);
   expect(titlesIn(samePages)).toEqual(titlesIn(pages));
+});
+
+test('what was shot before the plan went on is in its exports, and what no longer counts is not', async () => {
+  const { workbench, run, outputs, place, files, sent } = await openResults();
+  const { revision } = place();
+  await workbench.do.generateAnalysis([run.id]);
+  const exported = async () => {
+    workbench.goTo(exportsRoute(workbench.getState().snapshot.revisions.at(-1)!));
+    await outputs.csv.share(place());
+    await outputs.results.share(place());
+    return Promise.all(
+      sent.splice(0).map(async (uri) => new TextDecoder().decode(await files.readBytes(uri))),
+    );
+  };
+  workbench.goTo(planRoute(revision));
+  const [step] = revision.steps;
+  await workbench.do.commitRevision(
+    { steps: [step!, { ...step!, id: 'later', name: 'Confirm' }] },
+    'Goes on',
+  );
+  const [table, pages] = await exported();
+  expect(place().revision.revisionNumber).toBe(revision.revisionNumber + 1);
+  const [headers = [], ...rows] = filledLines(table!).map((line) => delimitedCells(line, ','));
+  const numbers = rows.map((row) => row[headers.indexOf('revision_number')]);
+  expect(new Set(numbers)).toEqual(new Set([String(revision.revisionNumber)]));
+  expect(rows.filter((row) => row.includes('shot_observation'))).toHaveLength(9);
+  expect(pages).toContain(` · revision ${revision.revisionNumber}`);
+  expect(pages).toContain(`RAW + CURATED RESULTS · REVISION ${revision.revisionNumber}`);
+  // There is nothing to draw of groups that nobody has measured.
+  expect(pages).toContain('VELOCITY OVERVIEW');
+  expect(pages).not.toContain('GROUP-SIZE OVERVIEW');
+
+  workbench.goTo(planRoute(place().revision));
+  await workbench.do.commitRevision(
+    { fixedRecipe: { ...revision.fixedRecipe, primer: 'Magnum 215' } },
+    'Other',
+  );
+  const [without, summary] = await exported();
+  expect(without).not.toContain('shot_observation');
+  expect(summary).toContain('No run results entered.');
 });
 
 test('nothing is recorded of what was only printed, or couldn’t be shared', async () => {

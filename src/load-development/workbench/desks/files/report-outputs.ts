@@ -29,14 +29,7 @@ import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import { runsByName } from '../../../workflow/run-names';
 import type { RetainedDocument } from '../../operations/artifacts';
-import {
-  analysesOfPlan,
-  isAnalysisStale,
-  type Places,
-  placeAt,
-  requirePlace,
-  runsOfRevision,
-} from '../../place';
+import { countedHere, type Places, placeAt, requirePlace } from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from './retained-file';
@@ -48,8 +41,10 @@ const isEmpty = (record: object): boolean => Object.keys(record).length === 0;
 /** What the documents of the open revision are made of, whatever led there. Nothing is interpreted by an analysis that has been overtaken. */
 function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentAiAudit[] } {
   const { profile, plan, revision, snapshot } = place;
-  const analyses = analysesOfPlan(place).filter((analysis) => !isAnalysisStale({ ...place, analysis }));
-  const runs = runsByName(runsOfRevision(snapshot, revision), snapshot);
+  const counted = countedHere(place);
+  const { others, overtaken } = counted;
+  const analyses = counted.analyses.filter((analysis) => !overtaken.includes(analysis));
+  const runs = runsByName(counted.runs, snapshot);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = saidOfCharges(place);
   const roundNotes = Object.fromEntries(
@@ -63,6 +58,7 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
     ...(!isEmpty(warnings) && { warnings }),
     ...(!isEmpty(roundNotes) && { roundNotes }),
     ...(!isEmpty(lower) && { lowerMaxima: lower }),
+    ...(others.length > 0 && { others }),
     profile,
     plan,
     revision,
