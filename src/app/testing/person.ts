@@ -255,7 +255,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         if (label === 'DISCARD CHANGES') drop(guarded);
         else {
           await answer(guarded);
-          if (phone.sees(DOUBT) || guarded.toEnter) {
+          if ((phone.sees(DOUBT) && isOn(guarded.kind)) || guarded.toEnter) {
             // The form is still there, and asks beneath a field.
             await save(guarded);
             return false;
