@@ -117,6 +117,7 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
 
     /** The owner was asked about these words: no save asks once more. */
     standBy: (text: string) => void stoodBy.add(text.trim()),
+    isStoodBy: (text: string) => stoodBy.has(text.trim()),
 
     /** What the cabinet says by now. */
     hear: (told: Pick<Plans, 'rifles' | 'parts' | 'powders' | 'elsewhere'>) =>

@@ -8,7 +8,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { boxesQuestion, boxQuestion, mistakableFor, saidOfCharges } from './loaded-boxes';
+import { boxesQuestion, boxQuestion, mistakableFor, saidOfCharges, wordsOfRun } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
 const questionOn = (notes: string, at = 0) => {
@@ -37,6 +37,29 @@ test('whoever notes something on a box says that all of it has the planned charg
   expect(questionOn(' ')).toBeNull();
   expect(question).toMatchObject({ message: `Your note says “${notes}”.`, confirm: 'YES, 41 GR' });
   expect(question?.title).toMatch(/^Is it 41 gr of Kestrel .* in each round/);
+});
+
+test('what was written of a whole run is asked about where its boxes are confirmed, one or all', async () => {
+  const phone = await phoneWithRun();
+  const { do: does, place, getState } = await phone.start();
+  await does.createBatches();
+  const { step, run } = requirePlace('run', place());
+  const written = { ...run, notes: 'fyldte 1 gr ekstra i alle' };
+  expect(wordsOfRun(run, step)).toEqual([]);
+  expect(wordsOfRun({ ...written, label: 'Frost' }, step)).toEqual(['Frost', written.notes]);
+
+  const boxes = getState().snapshot.developmentBatches.map((box) => ({ box, rounds: 5, notes: '' }));
+  const askedOf = (loaded: typeof boxes) =>
+    boxesQuestion(requirePlace('run', place()), loaded, wordsOfRun(written, step));
+  const message = `Your note says “${written.notes}”.`;
+  expect(askedOf(boxes)).toMatchObject({
+    notes: [written.notes],
+    question: { title: 'Does each box hold its planned charge?', message },
+  });
+  const [first] = boxes;
+  const confirm = `YES, ${first!.box.plannedQuantity!.enteredText} GR`;
+  expect(askedOf([first!])?.question).toMatchObject({ message, confirm });
+  expect(askedOf(boxes.map((box) => ({ ...box, rounds: 0 })))).toBeNull();
 });
 
 test('whoever has answered for a note isn’t asked again of the same rounds, until another maximum is known', async () => {

@@ -15,6 +15,7 @@ import { noteAboveMaximum, weightAboveMaximum } from '../model/plans/same-charge
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { runLabel } from '../model/runs/runs';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { latestLimits, type RevisionAtHand } from './limits';
@@ -137,7 +138,7 @@ function isAnswered(
   );
 }
 
-/** Before a box counts as loaded: its rounds may hold more than is published by now, as planned or by what is noted there. */
+/** Of one box: its rounds may hold more than is published by now, as planned or by what is noted there. */
 export function boxQuestion(
   place: RevisionAtHand & { step: DevelopmentStep | null },
   box: Box,
@@ -180,10 +181,36 @@ export function boxQuestion(
   };
 }
 
-/** The same of all boxes that are confirmed at once: each is a line of one question. `notes` are those that it asks about. */
+/** What was written of a whole run may tell of what is in its rounds, too. */
+export const wordsOfRun = (
+  { label, notes, repeatNumber }: DevelopmentRun,
+  step: DevelopmentStep | null,
+): string[] =>
+  [step && label === runLabel(step, repeatNumber) ? '' : label, notes].filter((text) => text.trim());
+
+/** Of the words above all boxes: the first with a known maximum stands for the others. */
+function questionOfRun(
+  place: RevisionAtHand & { step: DevelopmentStep | null },
+  boxes: readonly (LoadedRounds & { box: Box })[],
+  words: readonly string[],
+): Question | null {
+  const { step } = place;
+  if (!step || words.length === 0) return null;
+  const loaded = new Set(boxes.flatMap(({ box, rounds }) => (rounds === 0 ? [] : box.testPointId)));
+  const held = roundsByNow(place, step).find(
+    ({ point, limits }) => loaded.has(point.id) && limits.publishedMaxCharge,
+  );
+  return held ? sameChargeQuestion(words.join('”, “'), held) : null;
+}
+
+/**
+ * Before boxes count as loaded, however many at once: each is a line of one question, and so is what was written of their run. `notes` are
+ * the texts that it asks about.
+ */
 export function boxesQuestion(
   place: RevisionAtHand & { step: DevelopmentStep | null },
   boxes: readonly (LoadedRounds & { box: Box })[],
+  ofRun: readonly string[] = [],
 ): { question: Question; notes: string[] } | null {
   const rounds = place.step ? roundCharges(place.revision, place.step) : [];
   const asked = boxes.flatMap(({ box, ...loaded }) => {
@@ -191,25 +218,30 @@ export function boxesQuestion(
     const round = rounds.find(({ point }) => point.id === box.testPointId);
     return question && round ? { question, name: boxText(round), notes: loaded.notes } : [];
   });
-  const [first, ...others] = asked;
+  const above = questionOfRun(place, boxes, ofRun);
+  const isOne = boxes.length === 1;
+  const questions = [
+    ...(above ? [above] : []),
+    ...asked.map(({ name, question }) =>
+      isOne ? question : { ...question, message: `${name}: ${question.message}` },
+    ),
+  ];
+  const [first, ...others] = questions;
   if (!first) return null;
-  const isDoubtful = asked.some(({ question }) => question.isDestructive);
+  const isDoubtful = questions.some(({ isDestructive }) => isDestructive);
+  const isOfOneBox = others.length === 0 && (isOne || !above);
   return {
-    notes: asked.map(({ notes }) => notes),
-    question:
-      others.length === 0
-        ? {
-            ...first.question,
-            message: `${boxes.length > 1 ? `${first.name}: ` : ''}${first.question.message}`,
-          }
-        : {
-            title: 'Does each box hold its planned charge?',
-            message: asked.map(({ name, question }) => `${name}: ${question.message}`).join('\n\n'),
-            confirm: 'YES, AS PLANNED',
-            cancel: 'DON’T CONFIRM',
-            isDestructive: isDoubtful,
-            isCancelFirst: isDoubtful,
-          },
+    notes: [...(above ? ofRun : []), ...asked.map(({ notes }) => notes)],
+    question: isOfOneBox
+      ? first
+      : {
+          title: isOne ? 'Does this box hold its planned charge?' : 'Does each box hold its planned charge?',
+          message: questions.map(({ message }) => message).join('\n\n'),
+          confirm: 'YES, AS PLANNED',
+          cancel: 'DON’T CONFIRM',
+          isDestructive: isDoubtful,
+          isCancelFirst: isDoubtful,
+        },
   };
 }
 

@@ -33,6 +33,10 @@ export interface RunEntry {
   label?: string;
 }
 
+/** What a run is called that its owner has given no name. */
+export const runLabel = ({ name }: Pick<DevelopmentStep, 'name'>, repeatNumber: number): string =>
+  `${name} - run ${repeatNumber}`;
+
 /** A planned run of one step. A repeat must have the very same recipe, step and rifle as its source. */
 export function createDevelopmentRun(
   entry: RunEntry,
@@ -82,7 +86,7 @@ export function createDevelopmentRun(
     intendedSampleCountsByTestPoint: counts,
     intendedTotalShots: Object.values(counts).reduce((total, count) => total + count, 0),
     status: 'planned',
-    label: optionalText(entry.label) || `${step.name} - run ${repeatNumber}`,
+    label: optionalText(entry.label) || runLabel(step, repeatNumber),
     loadedAt: null,
     shotAt: null,
     ...NOTHING_NOTED,

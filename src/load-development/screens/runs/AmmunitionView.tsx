@@ -13,7 +13,7 @@ import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { assertRunStillPublished, limitsNotice, noticeOfPoints } from '../../workflow/limits';
-import { boxesQuestion, boxQuestion, mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
+import { boxesQuestion, mistakableFor, saidOfCharges, wordsOfRun } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
@@ -32,7 +32,8 @@ const nextBatch = (batches: readonly DevelopmentBatch[]): string | undefined =>
 /** What is loaded for the run. The next batch to confirm is open. */
 export function AmmunitionView({ place }: { place: Places['run'] }) {
   const { snapshot, revision, step } = place;
-  const { do: bench } = useWorkbench();
+  const workbench = useWorkbench();
+  const { do: bench } = workbench;
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const telling = useTelling();
@@ -57,6 +58,14 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   };
   const isToldAtBox = batches.some((batch) => batch.id === openId && overruledAt(batch) === overruled);
 
+  /** Whoever has answered for what they wrote of the run isn't asked at each box. */
+  const questionOf = (...loaded: Parameters<typeof boxesQuestion>[1]) =>
+    boxesQuestion(
+      place,
+      loaded,
+      wordsOfRun(editor.getState().content.run, step).filter((text) => !workbench.isStoodBy(text)),
+    );
+
   /** What was typed into a box counts there, and the plan everywhere else. */
   async function confirmAll() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
@@ -68,7 +77,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
         const rounds = typed === '' ? intendedRounds : readRounds(typed);
         return { box, rounds, notes: notes[id] ?? '' };
       });
-    const asked = boxesQuestion(place, loaded);
+    const asked = questionOf(...loaded);
     if (asked && !(await isStoodBy(asked.question, ...asked.notes))) return;
     const read = loaded.flatMap(({ box, rounds, notes }) =>
       rounds === null ? [] : { batchId: box.id, rounds, notes },
@@ -126,7 +135,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           isOpen={batch.id === openId}
           key={batch.id}
           onConfirmed={goOn}
-          questionOf={(loaded) => boxQuestion(place, batch, loaded)}
+          questionOf={(loaded) => questionOf({ ...loaded, box: batch })}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}
           overruled={overruledAt(batch)}

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { ask, type Question } from '../../../core/asking';
+import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -19,7 +19,7 @@ import type {
 import { otherConfirmations } from '../../model/runs/batch-versions';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
-import type { LoadedRounds } from '../../workflow/loaded-boxes';
+import type { boxesQuestion, LoadedRounds } from '../../workflow/loaded-boxes';
 import { useIsLocked } from '../bench-context';
 import { usePointName } from '../point-name';
 import { useIsStoodBy } from '../written-words';
@@ -54,7 +54,7 @@ interface BatchPartProps {
   /** What the limits that hold by now have against that. */
   overruled: string;
   /** What is to be asked before the rounds count as loaded. */
-  questionOf: (loaded: LoadedRounds) => Question | null;
+  questionOf: (loaded: LoadedRounds) => ReturnType<typeof boxesQuestion>;
   isOpen: boolean;
   onToggle: () => void;
   onConfirmed: () => void;
@@ -105,8 +105,8 @@ export function BatchPart(props: BatchPartProps) {
 
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
-    const question = questionOf({ rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' });
-    if (question && !(await isStoodBy(question, notes[id] ?? ''))) return;
+    const asked = questionOf({ rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' });
+    if (asked && !(await isStoodBy(asked.question, ...asked.notes))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
   }

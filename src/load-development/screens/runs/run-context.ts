@@ -4,6 +4,7 @@ import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import type { FormState } from '../../../ui/form/Form';
 import type { DevelopmentStep } from '../../model/records/plan-types';
+import { runLabel } from '../../model/runs/runs';
 import { isUnsaved, type RunContent } from '../../run-editor/draft';
 import { ofRun } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
@@ -30,7 +31,7 @@ const LABEL = ofRun(RUN_DETAILS.label);
 export function useRunName(step: DevelopmentStep): string {
   const { snapshot } = usePlace();
   return useRunContent((content) => {
-    const label = LABEL.load(content) || `${step.name} - run ${content.run.repeatNumber}`;
+    const label = LABEL.load(content) || runLabel(step, content.run.repeatNumber);
     return runNameAmong({ ...content.run, label }, snapshot);
   });
 }
