@@ -9,6 +9,7 @@ import { createRifleProjectileProfile } from '../../load-development/model/plans
 import { projectile, rifle } from '../../load-development/model/testing/plan-fixture';
 import { createLoadDevelopmentRepository } from '../../load-development/store/repository';
 import { nodeDatabases } from '../../platform/database.node';
+import { reached } from '../../shared/reached';
 import { memorySecureStore, testPlatform } from '../../testing/test-platform';
 import { createAccount } from '../account';
 import { deriveLoadDevelopmentOwnerId } from '../development-session/owner-id';
@@ -135,6 +136,8 @@ async function startPhone(folder: string, name: string, machine: Machine) {
           request.buttons?.find(({ label }) => label === 'SIGN OUT')?.onPress?.();
         };
         await account.signOut();
+        // Only then does its owner see the sign-in form.
+        await reached(core.session, ({ authPhase }) => authPhase === 'signedOut');
       }
       account.signInForm.setState({ ...OWNER, serverAddress: machine.address() });
       await account.signIn();
