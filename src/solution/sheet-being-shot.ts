@@ -5,10 +5,12 @@ import { firedAt, isOfToday } from '../calibration/ledger/ledger-time';
 import type { RangeDayRow } from '../calibration/ledger/ledger-types';
 import { lastShotAtSheet } from '../calibration/ledger/standing-shots';
 import { pairWarning } from '../calibration/range-day/pair-warning';
-import { plannedShot } from '../calibration/shots/fire';
+import { listRangeDayResultRows, tooEarlyText } from '../calibration/range-day/results';
+import { isSealed, plannedShot } from '../calibration/shots/fire';
 import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { remembered } from '../shared/remembered';
+import { withChosenUnits } from '../shared/units';
 import { sheetsAtHand } from '../targets/calibration/last-printed';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { firingContext } from './firing-context';
@@ -36,10 +38,14 @@ export function plannedRow(document: LocalData): RangeDayRow | null {
 
 /** Why a shot with the saved solution would not count for the row that is planned for its distance. Empty where it would. */
 export function missedRowText(document: LocalData): string {
-  const { lastSolution: solution, calibration } = document;
+  const { lastSolution: solution, calibration, settings } = document;
   const { calibratedLoad: load } = firingContext(document);
   if (!solution || !load) return '';
-  const { day, row, changed } = plannedShot(calibration, solution, load);
+  const planned = plannedShot(calibration, solution, load);
+  const { day, row, changed } = planned;
+  if (day && isSealed(planned, load)) {
+    return withChosenUnits(tooEarlyText(listRangeDayResultRows(day, calibration)), settings);
+  }
   if (!day || !row || changed.length === 0) return '';
   return `This shot doesn’t count for the Range Day ${day.name}. ${pairWarning(document, day) ?? ''}`.trim();
 }

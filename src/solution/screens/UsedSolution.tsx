@@ -95,7 +95,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
         );
       })}
       {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
-      <SheetBeingShot solution={solution} />
+      <SheetBeingShot counts={missedRow === ''} solution={solution} />
       {choices.map((choice) => (
         <Button
           disabled={!canBeUsed}
@@ -115,8 +115,13 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
 
 const NO_SHEET = 'none';
 
+interface SheetBeingShotProps extends Pick<UsedSolutionProps, 'solution'> {
+  /** The shot would count as planned. */
+  counts: boolean;
+}
+
 /** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
-function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'solution'>) {
+function SheetBeingShot({ solution: { distanceM }, counts }: SheetBeingShotProps) {
   const { sheetNow, nameSheet } = useSubject(createSolution);
   useStore(useSubject(createTargets).inUse);
   useCard();
@@ -129,8 +134,8 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
     const { targetId, evidenceRole } = planned;
     return (
       <Text style={textStyles.smallMutedOnDark}>
-        Sheet being shot: {targetId}, as planned for this distance. The shot counts as {inWords(evidenceRole)}
-        .
+        Sheet being shot: {targetId}, as planned for this distance.
+        {counts && ` The shot counts as ${inWords(evidenceRole)}.`}
       </Text>
     );
   }
