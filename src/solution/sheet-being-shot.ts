@@ -38,16 +38,23 @@ export function plannedRow(document: LocalData): RangeDayRow | null {
 
 /** Why a shot with the saved solution would not count for the row that is planned for its distance. Empty where it would. */
 export function missedRowText(document: LocalData): string {
+  const { lastSolution: solution, calibration } = document;
+  const { calibratedLoad: load } = firingContext(document);
+  if (!solution || !load) return '';
+  const { day, row, changed } = plannedShot(calibration, solution, load);
+  if (!day || !row || changed.length === 0) return '';
+  return `This shot doesn’t count for the Range Day ${day.name}. ${pairWarning(document, day) ?? ''}`.trim();
+}
+
+/** What comes before a blind shot with the saved solution; empty where nothing does. */
+export function sealedRowText(document: LocalData): string {
   const { lastSolution: solution, calibration, settings } = document;
   const { calibratedLoad: load } = firingContext(document);
   if (!solution || !load) return '';
   const planned = plannedShot(calibration, solution, load);
-  const { day, row, changed } = planned;
-  if (day && isSealed(planned, load)) {
-    return withChosenUnits(tooEarlyText(listRangeDayResultRows(day, calibration)), settings);
-  }
-  if (!day || !row || changed.length === 0) return '';
-  return `This shot doesn’t count for the Range Day ${day.name}. ${pairWarning(document, day) ?? ''}`.trim();
+  return planned.day && isSealed(planned, load)
+    ? withChosenUnits(tooEarlyText(listRangeDayResultRows(planned.day, calibration)), settings)
+    : '';
 }
 
 type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;

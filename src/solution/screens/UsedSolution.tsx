@@ -25,7 +25,7 @@ import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { type Correction, correctionsOf } from '../beside-clicks';
 import { DIAL_FIELDS, dialChoices, dialProblem, untypedDial } from '../dial-choices';
-import { type HungSheet, missedRowText, plannedRow, sheetsFor } from '../sheet-being-shot';
+import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
 
@@ -95,7 +95,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
         );
       })}
       {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
-      <SheetBeingShot counts={missedRow === ''} solution={solution} />
+      <SheetBeingShot solution={solution} />
       {choices.map((choice) => (
         <Button
           disabled={!canBeUsed}
@@ -115,18 +115,14 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
 
 const NO_SHEET = 'none';
 
-interface SheetBeingShotProps extends Pick<UsedSolutionProps, 'solution'> {
-  /** The shot would count as planned. */
-  counts: boolean;
-}
-
 /** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
-function SheetBeingShot({ solution: { distanceM }, counts }: SheetBeingShotProps) {
+function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'solution'>) {
   const { sheetNow, nameSheet } = useSubject(createSolution);
   useStore(useSubject(createTargets).inUse);
   useCard();
   const sheetId = useDocument((document) => sheetNow(document)?.targetId);
   const planned = useDocument(plannedRow);
+  const isSealed = useDocument(sealedRowText) !== '';
   const calibration = useDocument((document) => document.calibration);
   const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
   const settings = useDocument((document) => document.settings);
@@ -135,7 +131,7 @@ function SheetBeingShot({ solution: { distanceM }, counts }: SheetBeingShotProps
     return (
       <Text style={textStyles.smallMutedOnDark}>
         Sheet being shot: {targetId}, as planned for this distance.
-        {counts && ` The shot counts as ${inWords(evidenceRole)}.`}
+        {!isSealed && ` The shot counts as ${inWords(evidenceRole)}.`}
       </Text>
     );
   }
