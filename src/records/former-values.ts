@@ -28,7 +28,10 @@ const formerBulletDoubt =
     value === stored[member] &&
     stored.bullet.trim() &&
     (isOtherWeight(load, stored) || !(isOneBullet(load, stored) || isMisspelt(load.bullet, stored.bullet)))
-      ? { message: `${told(value)} of ${weighedBullet(stored)}. Is it right for this bullet?` }
+      ? {
+          message: `${told(value)} of ${weighedBullet(stored)}. Is it right for this bullet?`,
+          isPossible: true,
+        }
       : undefined;
 
 export const formerG7Doubt = formerBulletDoubt('bcG7', (bcG7) => `${bcG7} was the G7`);
@@ -92,6 +95,7 @@ export function formerVelocityDoubt(
   const before = [charge, isForOther && weighedBullet(stored)].filter(Boolean).join(' behind ');
   return {
     message: `${storedText(velocityFps, 'fps')} was the velocity with ${before}. Is it right for this load?`,
+    isPossible: true,
   };
 }
 
@@ -138,6 +142,7 @@ export function formerBarrelDoubt(
   return measured.length > 0
     ? {
         message: `${stored.barrelLengthMm} mm stood here until now, and ${counted(measured.length, 'load')} of this rifle ${measured.length > 1 ? 'have' : 'has'} a muzzle velocity. If the barrel is another one by now, measure again. Is ${barrelLengthMm} mm right?`,
+        isPossible: true,
       }
     : undefined;
 }

@@ -17,6 +17,10 @@ test.each<[string, string, boolean]>([
   ['7x57 Mauser', '7x57R', false],
   ['.308 Winchester', '.300 Win Mag', false],
   ['6.5 Creedmoor', '6.5x55 SE', false],
+  ['.22', '.22 lfB', true],
+  ['.22 LR', '22lr', true],
+  ['.22 LR', '.22 Hornet', false],
+  ['.22 LR', '.22 WMR', false],
   ['', '', false],
 ])('“%s” and “%s” are one cartridge: %s', (one, other, isSame) => {
   expect(isSameCartridge(one, other)).toBe(isSame);

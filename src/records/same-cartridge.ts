@@ -5,6 +5,9 @@ import type { CartridgeAnswer, RifleProfile } from './record-types';
 
 /** What shooters call a cartridge for short. What several cartridges are called, such as "300", isn't here. */
 const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
+  ['22', '22 lr'],
+  ['22 mag', '22 wmr'],
+  ['5.6x15r', '22 lr'],
   ['6.5 creed', '6.5 creedmoor'],
   ['6.5x48', '6.5 creedmoor'],
   ['6.5x55 se', '6.5x55'],
@@ -23,17 +26,23 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
   ['338 lm', '338 lapua mag'],
 ]);
 
-/** "308W", "Win. 308" and "7.62x51 NATO" are ".308 Winchester". */
+/** "308W", "Win. 308" and "7.62x51 NATO" are ".308 Winchester"; ".22 lfB" is what Germans call a ".22 Long Rifle". */
 const plainName = rememberedText((cartridge) => {
   const name = normalizeChambering(cartridge)
     .replace(/\.(?!\d)/g, '')
-    .replace(/(\d)(?=(?:w|win|wm|lm|rem)\b)/g, '$1 ')
+    .replace(/^[ck]al | [ck]al$/g, '')
+    .replace(/(\d)(?=(?:w|win|wm|lm|rem|lr|lfb|wmr|hmr)\b)/g, '$1 ')
+    .replace(/\b(?:lfb|long rifle)\b/g, 'lr')
     .replace(/\bw\b/g, 'win')
     .replace(/(x\d+)mm\b/g, '$1')
     .replace(/(x\d+) nato$/, '$1')
     .replace(/^(win|rem) (\d+)$/, '$2 $1');
   return SHORT_NAMES.get(name) ?? name;
 });
+
+/** Also one whose name says more, such as ".22 LR subsonic". */
+export const isRimfire = (cartridge: string): boolean =>
+  /rimfire|\b(?:lr|wmr|hmr|hm2|mach 2)\b|^22 (?:short|long)\b/.test(plainName(cartridge));
 
 /** Whether two names surely mean one cartridge, so that what is published for one holds for the other. */
 export function isSameCartridge(one: string | null | undefined, other: string | null | undefined): boolean {

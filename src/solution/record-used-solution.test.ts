@@ -15,6 +15,7 @@ import { newSheet } from '../targets/targets';
 import { untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
 import { recordUsedSolution } from './record-used-solution';
+import { sealedRowText } from './sheet-being-shot';
 
 const DAY_MS = 24 * 3_600_000;
 const AIR = { temperatureC: 24, pressureHpa: 900 };
@@ -184,6 +185,7 @@ test('a blind shot before its candidate leads to the Range Day, or is freed by i
   const range = atTheRange();
   range.fire(500);
   expect(range.titles()).toEqual(['Blind result still sealed']);
+  expect(sealedRowText(range.latest())).toMatch(/First enter the results at 300 m and 400 m, and freeze/);
   range.answer('OPEN RANGE DAY');
   expect(range.openRangeDay).toHaveBeenCalled();
   expect(range.roles()).toEqual([]);

@@ -5,10 +5,12 @@ import { firedAt, isOfToday } from '../calibration/ledger/ledger-time';
 import type { RangeDayRow } from '../calibration/ledger/ledger-types';
 import { lastShotAtSheet } from '../calibration/ledger/standing-shots';
 import { pairWarning } from '../calibration/range-day/pair-warning';
-import { plannedShot } from '../calibration/shots/fire';
+import { listRangeDayResultRows, tooEarlyText } from '../calibration/range-day/results';
+import { isSealed, plannedShot } from '../calibration/shots/fire';
 import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { remembered } from '../shared/remembered';
+import { withChosenUnits } from '../shared/units';
 import { sheetsAtHand } from '../targets/calibration/last-printed';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { firingContext } from './firing-context';
@@ -42,6 +44,17 @@ export function missedRowText(document: LocalData): string {
   const { day, row, changed } = plannedShot(calibration, solution, load);
   if (!day || !row || changed.length === 0) return '';
   return `This shot doesn’t count for the Range Day ${day.name}. ${pairWarning(document, day) ?? ''}`.trim();
+}
+
+/** What comes before a blind shot with the saved solution; empty where nothing does. */
+export function sealedRowText(document: LocalData): string {
+  const { lastSolution: solution, calibration, settings } = document;
+  const { calibratedLoad: load } = firingContext(document);
+  if (!solution || !load) return '';
+  const planned = plannedShot(calibration, solution, load);
+  return planned.day && isSealed(planned, load)
+    ? withChosenUnits(tooEarlyText(listRangeDayResultRows(planned.day, calibration)), settings)
+    : '';
 }
 
 type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;

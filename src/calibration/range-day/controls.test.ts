@@ -54,6 +54,18 @@ test('the question before an early end tells what can still be added and what is
   shooter.enterResult(pending);
 });
 
+test('the blind row says what comes before it, until the candidate is frozen', () => {
+  const shooter = createShooter({ trueBcG7: 0.26 });
+  shooter.startDay();
+  const told = () => rangeDayView(shooter.ledger)?.rows.map(({ waitsFor }) => waitsFor);
+  shooter.enterResult(shooter.fire(300));
+  expect(told()).toEqual([null, null, expect.stringMatching(/First enter the results at 400 m, and freeze/)]);
+  shooter.enterResult(shooter.fire(400));
+  expect(told()?.[2]).toMatch(/First freeze the candidate\.$/);
+  shooter.propose();
+  expect(told()).toEqual([null, null, null]);
+});
+
 test('a row that was not inspected is done, and trains nothing', () => {
   const shooter = createShooter();
   shooter.startDay();

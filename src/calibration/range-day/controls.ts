@@ -21,6 +21,7 @@ import {
   missingForFit,
   type RangeDayResultRow,
   selectBlindHoldoutEvidence,
+  tooEarlyText,
 } from './results';
 
 export interface PlannedRowView extends RangeDayResultRow {
@@ -30,6 +31,8 @@ export interface PlannedRowView extends RangeDayResultRow {
   entry: 'ENTER RESULT' | 'CORRECT RESULT' | null;
   /** Two phones entered different results, and only one of them counts. */
   isDisputed: boolean;
+  /** What comes before its shot. */
+  waitsFor: string | null;
 }
 
 /** The Range Day in use, as it is shown and driven. */
@@ -73,6 +76,10 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
       ...rowTexts(result),
       entry: entryOf(result),
       isDisputed: isDisputed(ledger, result),
+      waitsFor:
+        !isFrozen && isOpen(result) && result.row.evidenceRole === 'blind_holdout'
+          ? tooEarlyText(rows)
+          : null,
     })),
     propose: isFrozen ? null : { isEnabled },
     fitNote: fitNote(rows, isFrozen ? 'frozen' : isEnabled ? 'ready' : 'waiting'),

@@ -50,6 +50,13 @@ export const missingForFit = (rows: readonly RangeDayResultRow[]): string =>
       .map(({ row }) => `${row.distanceM} m`),
   );
 
+/** What stands beside a blind row until the candidate is frozen that it is to judge. */
+export function tooEarlyText(rows: readonly RangeDayResultRow[]): string {
+  const missing = missingForFit(rows);
+  const first = missing && `enter the results at ${missing}, and `;
+  return `Don’t shoot this one yet: it tests what the others teach. First ${first}freeze the candidate.`;
+}
+
 /** The results that may train the fit. */
 export function selectCalibrationFitterEvidence(
   day: CalibrationRangeDay,

@@ -367,6 +367,12 @@ test('whoever types inches is asked in inches, and not whether they are millimet
   type('Impact vertical', '5.4 in high');
   save();
   screen.getByText(/^5\.4\sin \(13\.72 cm\) is \d+ clicks off at this distance\. Is it right\?$/);
+  type('Impact vertical', '+13.7');
+  save();
+  press('Change Impact vertical to 1.37 HIGH');
+  // Millimetres are no inches either.
+  save();
+  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);
 });
 
 test('centimetres in the millimetre fields of the group are asked about', () => {

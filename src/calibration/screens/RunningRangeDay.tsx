@@ -113,6 +113,7 @@ function PlannedRow(props: PlannedRowProps) {
     title: titleInMetres,
     detail,
     isDisputed,
+    waitsFor,
     isPrintingDue,
     onPrint,
     onEnterResult,
@@ -158,6 +159,7 @@ function PlannedRow(props: PlannedRowProps) {
           />
         )}
       </View>
+      {waitsFor && <Text style={textStyles.cardBody}>{withChosenUnits(waitsFor, settings)}</Text>}
       {isDisputed && (
         <Text style={recordStyles.warning}>
           Two phones entered different results of this shot. Compare them under IMMUTABLE DOPE HISTORY.

@@ -100,6 +100,12 @@ test('beside another velocity, a group tells only what is true whether the load 
   expect(repeatedMiss(shooter.ledger, solution, shooter.load)).toBeNull();
 });
 
+test('a velocity that explains nearly all of a miss leaves clicks to tell', () => {
+  const { missAt, edit } = afterResult({ impactVertical: '-60' });
+  edit({ muzzleVelocityFps: 2410 });
+  expect(learnedText(missAt(500)!)).toMatch(/60 cm low at 500 m\. 62 UP would centre such a group now\.$/);
+});
+
 /** Groups of a load that its records don't describe, fired with the clicks of the app. */
 function afterGroups(
   truth: Partial<LoadProfile>,

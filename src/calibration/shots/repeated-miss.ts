@@ -8,7 +8,7 @@ import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { leastOf, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { LARGE_MISS_MOA, leastOf, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
 /** What a result says of rifle and load as they are now, with one of the velocities that its bullets may have had. */
 interface Reading {
@@ -19,6 +19,7 @@ interface Reading {
 
 interface ReadResult {
   distanceM: number;
+  /** The first with the velocity of now. */
   readings: readonly Reading[];
 }
 
@@ -63,7 +64,11 @@ function missHere(
   const here = { distanceM: solution.distanceM, askedRad: solution.elevationRadSigned };
   const dialled = dialledRad(solution);
   const missing = (missedRad: number) => missedRad + solution.elevationRadSigned - dialled;
-  const likely = readings.flatMap((reading) => missedAt(reading, distanceM, here)).map(missing);
+  // A velocity that explains the shot was true on that day, too: the former one asks for no clicks.
+  const isExplained = Math.abs(readings[0]!.missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA;
+  const likely = (isExplained ? readings.slice(0, 1) : readings)
+    .flatMap((reading) => missedAt(reading, distanceM, here))
+    .map(missing);
   const everywhereAlike = readings.map(({ missedRad }) => missing(missedRad));
   const all = [...likely, ...everywhereAlike];
   return toldMiss(result, solution, {

@@ -126,6 +126,7 @@ export function inchesDoubt(cm: number): Doubt | undefined {
     message: `${cm} cm, or ${cm} inches?`,
     answer: { label: 'INCHES', enters: `${cm} in` },
     isOfUnit: true,
+    isPossible: true,
   };
 }
 

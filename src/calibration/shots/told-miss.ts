@@ -20,7 +20,7 @@ export interface RepeatedMiss extends ShotResult {
   neededClicks: readonly [least: number, most: number] | null;
 }
 
-const LARGE_MISS_MOA = 1;
+export const LARGE_MISS_MOA = 1;
 /** Fewer shots say little of where their group would be. */
 const SHOTS_OF_GROUP = 3;
 

@@ -13,9 +13,9 @@ import type { Doubt } from '../../ui/form/fields';
 import { isOneBullet } from '../bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from '../bullet-sizes';
 import { caseCapacityOf } from '../case-capacities';
-import { normalizeChambering } from '../chambering';
 import { weightsIn } from '../charges/weights-in-words';
 import type { LoadProfile } from '../record-types';
+import { isRimfire } from '../same-cartridge';
 import { doubtOf } from './plausible';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
@@ -67,33 +67,39 @@ const inchesOf = ({ diameterInches, cartridge = '' }: Partial<LoadValues>): numb
 
 /** Few loads are slower than sound, but many fly at this number of metres per second. */
 const SLOW_FPS = 1200;
-const RIMFIRE = /rimfire|\b(?:lr|wmr|hmr|hm2|mach 2)\b/;
+/** Only the .17 ones are faster. */
+const FASTEST_RIMFIRE_FPS = 2400;
+const LEAST_RIMFIRE_INCHES = 0.2;
 
 export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | undefined {
   const doubt = doubtOf('muzzleVelocityFps', velocityFps);
   if (doubt || !velocityFps) return doubt;
   const joules = joulesPerGrain({ ...load, velocityFps });
   const inches = inchesOf(load);
+  const isOfRimfire = isRimfire(load.cartridge);
+  if (isOfRimfire && inches && inches > LEAST_RIMFIRE_INCHES && velocityFps > FASTEST_RIMFIRE_FPS) {
+    return {
+      message: `${storedText(velocityFps, 'fps')} is faster than any rimfire of this calibre. Is it right?`,
+    };
+  }
   const [least, slow] =
     inches && inches < BLACK_POWDER_INCHES
       ? [LEAST_SMOKELESS_JOULES, SLOW_SMOKELESS_FPS]
       : [LEAST_JOULES, SLOW_FPS];
   // Without a charge, nothing tells a slow load from a fast one in another unit.
-  const isSlow =
-    joules === undefined
-      ? velocityFps < slow && !RIMFIRE.test(normalizeChambering(load.cartridge))
-      : joules < least;
+  const isSlow = joules === undefined ? velocityFps < slow && !isOfRimfire : joules < least;
   if (!isSlow) return undefined;
   const isSubsonic = velocityFps < SLOW_FPS;
   const slowFor = joules === undefined ? 'this calibre' : `${weighed(load.chargeGrains)} of powder`;
   const beside =
     isSubsonic && joules === undefined ? 'as slow as a subsonic load' : `very slow for ${slowFor}`;
-  return isSubsonic
+  const slowDoubt = isSubsonic
     ? {
         message: `${storedText(velocityFps, 'fps')} is ${beside}. Metres per second?`,
         instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
       }
     : { message: `${storedText(velocityFps, 'fps')} is ${beside}. Is it right?` };
+  return joules === undefined ? { ...slowDoubt, isPossible: true } : slowDoubt;
 }
 
 export const chargeDoubt = (chargeGrains: number, load: LoadValues): Doubt | undefined =>
@@ -250,8 +256,10 @@ export function bulletElsewhereDoubt(
     : undefined;
 }
 
-/** In grams, its weight is a round one. */
-const isWeight = (told: number, grains: number) => Math.abs(told - grains) <= grains / 100;
+/** Boxes tell grams to a tenth, and scales a little more. */
+const ROUNDING_GRAINS = 0.05 * GRAINS_PER_GRAM;
+const isWeight = (told: number, grains: number) =>
+  Math.abs(told - grains) <= Math.max(ROUNDING_GRAINS, grains / 100);
 
 /** Grains to the cube of the diameter: a round ball has 1,500, the longest bullets 9,000. */
 const LIGHTEST = 1400;

@@ -37,6 +37,7 @@ export function tumblingDoubt(
   return isKnown && stabilityOf(lengthInches, load, twistInches) < SURELY_TUMBLES
     ? {
         message: `A bullet of ${load.weightGrains} gr that is ${lengthInches} in long would tumble out of a barrel with a twist of 1:${twistInches}. Are its length and the twist right?`,
+        isPossible: true,
       }
     : undefined;
 }

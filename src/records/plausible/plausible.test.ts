@@ -289,6 +289,14 @@ test.each<[string, told: boolean, Partial<LoadValues>, ...string[]]>([
 });
 
 test.each([
+  [55.56, false], // 3.6 g
+  [56, true],
+])('a “55gr SP” whose weight is entered as %d gr', (weightGrains, isAsked) => {
+  const load = { ...CREEDMOOR, cartridge: '.223 Remington', diameterInches: 0.224, weightGrains };
+  expect(bulletDoubt('55gr SP', load) !== undefined).toBe(isAsked);
+});
+
+test.each([
   ['Fielding 140', undefined],
   ['Fielding 140 gr', undefined],
   ['Fielding 9,1 g', undefined],
@@ -307,6 +315,24 @@ const CREEDMOOR: LoadValues = {
   velocityFps: 2700,
   chargeGrains: 41.5,
 };
+
+test.each([
+  '.22',
+  '.22 cal',
+  '22lr',
+  '.22 L.R.',
+  '.22lfB',
+  'Kal. .22 lfB',
+  '.22 Long Rifle',
+  '.22 LR subsonic',
+  '5,6x15R',
+  '.22 Mag',
+])('a %s may be slower than sound, and no other unit is asked for', (cartridge) => {
+  const factory = { ...CREEDMOOR, cartridge, weightGrains: 40, diameterInches: 0, chargeGrains: 0 };
+  expect(velocityDoubt(1070, factory)).toBeUndefined();
+  expect(velocityDoubt(326, factory)?.instead).toBe('1070');
+  expect(velocityDoubt(3510, factory)?.message).toMatch(/^3510 fps is faster than any /);
+});
 
 test('values that can’t belong together are asked about, though each could stand alone', () => {
   expect(diameterDoubt(0.308, CREEDMOOR)?.message).toBe(
@@ -327,7 +353,6 @@ test('values that can’t belong together are asked about, though each could sta
   const factory = { ...CREEDMOOR, chargeGrains: 0 };
   expect(velocityDoubt(1372, factory)?.message).toBe('1372 fps is very slow for this calibre. Is it right?');
   expect(velocityDoubt(890, factory)?.instead).toBe('2920');
-  expect(velocityDoubt(1070, { ...factory, cartridge: '.22 LR' })).toBeUndefined();
   expect(chargeDoubt(2.7, CREEDMOOR)).toEqual({
     message: '2.7 gr of powder is too little for 2700 fps. Grams?',
     // 41.67: as a maximum, 41.7 would be too much.

@@ -711,6 +711,39 @@ test.each([
   );
 });
 
+test('a unit that may have been meant is offered, and whoever takes it isn’t asked for one again', () => {
+  const small = { ...tikka, caliber: '.300 Blackout' };
+  const load = { ...match, cartridge: small.caliber, powderChargeGrains: 0 };
+  const { latest } = openRecords(LoadRecords, { rifles: [small], loads: [load], activeRifleId: 'r1' });
+  press('EDIT');
+  type('Muzzle velocity', '310');
+  press('SAVE CHANGES');
+  screen.getByText(/Metres per second\?$/);
+  press('Change Muzzle velocity to 1017');
+  press('SAVE CHANGES');
+  expect(latest().loads).toMatchObject([{ muzzleVelocityFps: 1017 }]);
+  expect(latest().confirmedChanges).toEqual([expect.stringContaining('1017 fps is as slow as')]);
+});
+
+test('no question asks for a unit that it can’t offer', () => {
+  const load = { ...match, bulletWeightGrains: 140, powderChargeGrains: 41.5 };
+  openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });
+  press('EDIT');
+  type('Muzzle velocity', '326');
+  press('SAVE CHANGES');
+  screen.getByText('326 fps is slower than any rifle load. Is it right?');
+});
+
+test('a barrel in inches is offered in millimetres, though another one stood there', () => {
+  openRecords(RifleRecords, { rifles: [{ ...tikka, barrelLengthMm: 660 }], loads: [match] });
+  press('EDIT');
+  type('Barrel length', '24');
+  press('SAVE CHANGES');
+  press('Change Barrel length to 609.6');
+  press('SAVE CHANGES');
+  screen.getByText(/^660 mm stood here until now/);
+});
+
 test('whoever is led to a doubtful value is asked about it there, and once', async () => {
   const load = { ...match, bulletWeightGrains: 140, bcG7: 0.585 };
   const { ask, latest } = openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });

@@ -29,6 +29,7 @@ import type { FiringContext } from '../firing-context';
 import { flightNotices } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
 import { reticleHold } from '../reticle-hold';
+import { sealedRowText } from '../sheet-being-shot';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
 import { ChangedInputs } from './ChangedInputs';
@@ -108,6 +109,7 @@ function SavedSolution({
   const canRecalculate = activeLoad !== undefined && profileReadiness.length === 0;
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const { shotAngleDeg } = solution.inputs.environment;
+  const sealedRow = useDocument(sealedRowText);
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
@@ -137,6 +139,7 @@ function SavedSolution({
         <ClickTile isCurrent={isCurrent} solution={solution} turret="wind" />
       </View>
       {isCurrent && <ReticleHold settings={settings} solution={solution} />}
+      {isCurrent && sealedRow !== '' && <Text style={cardStyles.warning}>{sealedRow}</Text>}
       <Text style={textStyles.smallMutedOnDark}>
         Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
         stop.

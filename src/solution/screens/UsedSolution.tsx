@@ -25,7 +25,7 @@ import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { type Correction, correctionsOf } from '../beside-clicks';
 import { DIAL_FIELDS, dialChoices, dialProblem, untypedDial } from '../dial-choices';
-import { type HungSheet, missedRowText, plannedRow, sheetsFor } from '../sheet-being-shot';
+import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
 
@@ -122,6 +122,7 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
   useCard();
   const sheetId = useDocument((document) => sheetNow(document)?.targetId);
   const planned = useDocument(plannedRow);
+  const isSealed = useDocument(sealedRowText) !== '';
   const calibration = useDocument((document) => document.calibration);
   const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
   const settings = useDocument((document) => document.settings);
@@ -129,8 +130,8 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
     const { targetId, evidenceRole } = planned;
     return (
       <Text style={textStyles.smallMutedOnDark}>
-        Sheet being shot: {targetId}, as planned for this distance. The shot counts as {inWords(evidenceRole)}
-        .
+        Sheet being shot: {targetId}, as planned for this distance.
+        {!isSealed && ` The shot counts as ${inWords(evidenceRole)}.`}
       </Text>
     );
   }

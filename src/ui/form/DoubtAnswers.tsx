@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button, buttonStyles } from '../Button';
 import { textStyles } from '../styles/text';
@@ -7,11 +8,22 @@ import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
 import { type Sides, toldWithSide } from './sides';
 import { asItCounts } from './typed-number';
+import { asksForUnit } from './typed-unit';
 
 /** What the answers to a doubt do, for whatever draws the field. */
 export function useDoubtAnswers(field: FormField, text: string) {
-  const { guide, enter, onStoodBy } = useFormState();
+  const { guide, enter, onStoodBy, judge } = useFormState();
   const { key } = field;
+  const entered = useRef<string>(undefined);
+  // Whoever has just said which unit was meant isn't asked for another one.
+  const settleUnit = useEvent(() => {
+    const next = judge?.(field);
+    if (next?.isOfUnit || (next?.mayStand && asksForUnit(next.message)))
+      guide.confirm(key, text, next.message);
+  });
+  useEffect(() => {
+    if (text === entered.current) settleUnit();
+  }, [text, settleUnit]);
   return {
     confirm: useEvent(() => {
       guide.confirm(key, text);
@@ -22,6 +34,7 @@ export function useDoubtAnswers(field: FormField, text: string) {
     change: useEvent((meant: string) => {
       // The same text may stay, with another unit beside it.
       guide.forget(key);
+      entered.current = meant;
       enter(field, meant);
     }),
   };

@@ -5,6 +5,7 @@ import { usePaneShown } from '../PersistentRecordPane';
 import { createSeenTexts, seenAsStored, seenBeside, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
+  canBeMeant,
   type FieldProblem,
   type FormField,
   type FormLine,
@@ -161,8 +162,10 @@ function inUnits(
       const isUnitNamed = namesUnit(withoutSide, seen.unitName);
       if (problem.isOfUnit && isUnitNamed) return undefined;
       // Whoever has named another unit isn't asked for one.
-      const isSound = (other: string) => !unitNote(typed, seen.unitName) && !access.judge?.(field, other);
-      const asked = isUnitNamed ? withoutUnitAsked(problem) : problem;
+      const isSound = (other: string) =>
+        !unitNote(typed, seen.unitName) && canBeMeant(access.judge?.(field, other));
+      // Where no other unit is offered, "yes" would keep the wrong one.
+      const asked = isUnitNamed || !problem.instead ? withoutUnitAsked(problem) : problem;
       const told = { ...asked, message: namingUnit(asked.message, typed, seen.unitName) };
       return seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound);
     },

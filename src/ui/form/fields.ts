@@ -28,6 +28,8 @@ export interface Doubt {
   message: string;
   /** The text that was probably meant. */
   instead?: string;
+  /** Some values are so: whoever may have meant this one in place of a slip is offered it all the same. */
+  isPossible?: boolean;
   /** It doesn't fit what stands beside it: that says nothing of its unit. */
   isBeside?: boolean;
   /** The answer where no other text of this field alone is right: its button, and what that enters here. */
@@ -183,6 +185,9 @@ export function fieldProblem(field: FormField, typed: string, subject?: unknown)
   }
 }
 
+/** What can hardly be right either is no way out of a slip. */
+export const canBeMeant = (doubt: Doubt | undefined): boolean => !doubt || doubt.isPossible === true;
+
 /** What there is to say of a field that is left or saved; `isSettled` when its text was there before, or confirmed. */
 export function judgeField(
   field: FormField,
@@ -191,11 +196,10 @@ export function judgeField(
   isSettled: boolean,
 ): FieldProblem | undefined {
   const { key } = field;
-  // What would be asked about in its turn is no way out.
-  const soundOf = (text: string | undefined) =>
-    text && !fieldProblem(field, text, subject) && !field.doubt?.(field.read(text), subject)
-      ? text
-      : undefined;
+  const soundOf = (text: string | undefined) => {
+    if (!text || fieldProblem(field, text, subject)) return undefined;
+    return canBeMeant(field.doubt?.(field.read(text), subject)) ? text : undefined;
+  };
   const message = fieldProblem(field, typed, subject);
   if (message) return { key, message, instead: soundOf(withoutThousandsComma(typed)) };
   const doubt = isSettled ? undefined : field.doubt?.(field.read(typed), subject);

@@ -78,8 +78,8 @@ export function createFormGuide() {
     },
 
     /** The user says that the doubtful text is right. */
-    confirm(key: string, text: string): void {
-      answered.set(key, { text, message: store.getState().problems[key]?.message });
+    confirm(key: string, text: string, message = store.getState().problems[key]?.message): void {
+      answered.set(key, { text, message });
       tell(key, undefined);
     },
 

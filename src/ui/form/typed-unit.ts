@@ -140,10 +140,15 @@ const LAST_QUESTION = /[^.?]*\?$/;
 export const askingInstead = (message: string, question: string): string =>
   message.replace(LAST_QUESTION, ` ${question}`);
 
-/** "Metres per second?" is no question for somebody who has typed a unit, and what that would be no way out. */
+/** Whether it ends with "Metres per second?" */
+export function asksForUnit(message: string): boolean {
+  const [question = ''] = LAST_QUESTION.exec(message) ?? [];
+  return unitCalled(question.replace(/[\s?]/g, '')) !== undefined;
+}
+
+/** That is no question for somebody who has typed a unit, and what that would be no way out. */
 export function withoutUnitAsked<Told extends { message: string; instead?: string }>(told: Told): Told {
-  const [question = ''] = LAST_QUESTION.exec(told.message) ?? [];
-  return unitCalled(question.replace(/[\s?]/g, ''))
+  return asksForUnit(told.message)
     ? { ...told, message: askingInstead(told.message, 'Is it right?'), instead: undefined }
     : told;
 }
