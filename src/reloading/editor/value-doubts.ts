@@ -56,8 +56,8 @@ const MEASURES: Readonly<Record<string, Measure>> = {
   [POWDER_CHARGE_KEY]: 'powderChargeGrains',
   case_weight: 'caseWeightGrains',
   [FINISHED_WEIGHT_KEY]: 'roundWeightGrains',
-  shoulder_bump: 'caseWorkMm',
-  neck_tension: 'caseWorkMm',
+  shoulder_bump: 'shoulderBumpMm',
+  neck_tension: 'neckTensionMm',
 };
 
 const LENGTHS: Readonly<Record<string, MeasuredLength>> = {
