@@ -1,4 +1,3 @@
-import { countDependencies } from '../document/items/dependencies';
 import { listedItems } from '../document/items/items';
 import {
   type LifecycleState,
@@ -10,6 +9,7 @@ import {
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
+import { countDependencies } from '../records/dependencies';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
 import { remembered } from '../shared/remembered';
