@@ -32,6 +32,6 @@ export function toldBesideForm(row: ReloadBatchRow, batch: ReloadRecordBatch): s
     cell !== undefined && isFilled(cell) && isCounted(cell) && measuredMean(batch, key) === null;
   const hidden = batch.template.layout === 'individual_rounds' ? valuesOnSheet(batch).filter(isHidden) : [];
   return [...hidden, ...valuesBesideSheet(row, batch)].map(({ field: { label, unit }, cell }) =>
-    [label, textOf(cell?.proposed), unit].filter(Boolean).join(' '),
+    [label, [textOf(cell?.proposed), unit].filter(Boolean).join('\u00a0')].join(' '),
   );
 }
