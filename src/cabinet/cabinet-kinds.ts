@@ -10,6 +10,7 @@ import { sessionFigures, sessionTime } from '../records/session-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords } from '../reloading/batch/batch-words';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
+import { timeLoaded } from '../reloading/book/lists';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 
 /** One kind of record as the cabinet shows it. */
@@ -24,6 +25,8 @@ export interface CabinetKind {
   facts(item: Stored, data: LocalData): unknown[];
   /** What else of it somebody may look for. */
   words?(item: Stored, data: LocalData): unknown[];
+  /** By which its records are listed, the latest first; without it, by their last change. */
+  time?(item: Stored): string;
   /** Its facts take long to read, and its words say all that is found by them. */
   hasSlowFacts?: boolean;
 }
@@ -91,6 +94,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Batches',
     emptyName: 'batches',
     createLabel: 'ADD BATCH',
+    time: (batch) => timeLoaded(batch as ReloadBatchRow),
     // A closed card has two lines, and the right batch is known by its charge and day.
     facts: (batch, data) => [
       loadedText(batch as ReloadBatchRow),

@@ -1,4 +1,3 @@
-import { dependenciesFor, type PersonalItemDependency } from '../document/items/dependencies';
 import { itemsOf, requireItem, withItems } from '../document/items/items';
 import {
   type LifecycleState,
@@ -8,6 +7,7 @@ import {
 } from '../document/items/kinds';
 import { lifecycleOf, putAway } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
+import { dependenciesFor, type PersonalItemDependency } from '../records/dependencies';
 import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { sealed } from './confirmed-plan';

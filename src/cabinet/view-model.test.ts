@@ -60,6 +60,22 @@ test.each<[string, CabinetOptions, string[]]>([
   expect((section?.items ?? []).map(({ label }) => label)).toEqual(labels);
 });
 
+test('lists batches by the day on which they were loaded, whichever was changed last', () => {
+  const batchOf = (lot: string, loadedAt: string, updatedAt: string) => ({
+    id: lot,
+    lot,
+    loadId: 'load',
+    loadedAt,
+    createdAt: TIME,
+    updatedAt,
+  });
+  const document = workspace({
+    reloadBatches: [batchOf('April', '2026-04-01', LATER), batchOf('May', '2026-05-01', TIME)],
+  });
+  const [section] = buildPersonalItemCabinet(document, { kinds: ['reloadBatch'] });
+  expect(section?.items.map(({ label }) => label)).toEqual(['May', 'April']);
+});
+
 /** What somebody can write into a record by hand, numbers aside. */
 const writtenTexts = CABINET_KINDS.flatMap(({ kind }) => {
   const { lines } = EDIT_KINDS[kind];

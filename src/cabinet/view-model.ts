@@ -1,4 +1,3 @@
-import { countDependencies } from '../document/items/dependencies';
 import { listedItems } from '../document/items/items';
 import {
   type LifecycleState,
@@ -10,6 +9,7 @@ import {
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
+import { countDependencies } from '../records/dependencies';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
 import { remembered } from '../shared/remembered';
@@ -29,6 +29,8 @@ export interface CabinetItem {
   state: LifecycleState;
   createdAt: string;
   updatedAt: string;
+  /** By which it is listed. */
+  time: string;
   /** How many records hang on it, at any depth and in any state. */
   dependencyCount: number;
   activeDependencyCount: number;
@@ -83,13 +85,13 @@ function withDatesAsStored(typed: string): string[] {
   return [];
 }
 
-/** The records that My Workspace lists, by kind, the latest change first. A kind without any has no section. */
+/** The records that My Workspace lists, by kind, the latest first. A kind without any has no section. */
 export function buildPersonalItemCabinet(
   data: LocalData,
   { states = ['active'], kinds, query = '' }: CabinetOptions = {},
 ): CabinetSection[] {
   return CABINET_KINDS.filter(({ kind }) => !kinds || kinds.includes(kind))
-    .map(({ kind, title, facts, words, hasSlowFacts }) => {
+    .map(({ kind, title, facts, words, time, hasSlowFacts }) => {
       const items: CabinetItem[] = [];
       for (const item of listedItems(data, kind)) {
         if (!states.includes(lifecycleOf(item).state)) continue;
@@ -102,7 +104,7 @@ export function buildPersonalItemCabinet(
           members.notes,
           ...(words?.(members, data) ?? []),
         ];
-        items.push(cabinetItem(data, kind, item, { label, detail, words: allWords }));
+        items.push(cabinetItem(data, kind, item, { label, detail, words: allWords, time: time?.(members) }));
       }
       return { kind, title, items: items.filter(foundBy(query)).sort(latestFirst) };
     })
@@ -113,9 +115,15 @@ function cabinetItem(
   data: LocalData,
   kind: PersonalItemKind,
   item: PersonalRecord,
-  { detail, ...texts }: Pick<CabinetItem, 'label' | 'words'> & { detail: () => string },
+  {
+    detail,
+    time,
+    ...texts
+  }: Pick<CabinetItem, 'label' | 'words'> & { detail: () => string; time: string | undefined },
 ): CabinetItem {
   const ref = { kind, id: item.id };
+  const updatedAt = firstText(item.updatedAt, item.createdAt);
+  const { state } = lifecycleOf(item);
   let told: string | undefined;
   return {
     ref,
@@ -124,9 +132,11 @@ function cabinetItem(
       told ??= detail();
       return told;
     },
-    state: lifecycleOf(item).state,
+    state,
     createdAt: firstText(item.createdAt),
-    updatedAt: firstText(item.updatedAt, item.createdAt),
+    updatedAt,
+    // What was just put away is looked for first.
+    time: (state === 'active' && time) || updatedAt,
     ...countDependencies(data, ref),
     isSelected: [activeRifle(data), activeLoad(data)].includes(item as RifleProfile & LoadProfile),
   };
@@ -134,6 +144,6 @@ function cabinetItem(
 
 /** Stored times are in order when their characters are, which is much quicker to see. */
 function latestFirst(a: CabinetItem, b: CabinetItem): number {
-  if (a.updatedAt === b.updatedAt) return compareText(a.label, b.label);
-  return a.updatedAt < b.updatedAt ? 1 : -1;
+  if (a.time === b.time) return compareText(a.label, b.label);
+  return a.time < b.time ? 1 : -1;
 }

@@ -16,60 +16,11 @@ import {
   type Equipped,
   type KnownParts,
 } from './components';
+import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-with';
 import { calledAnew, haveSameNumbers, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
-import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
+import type { ComponentRecord } from './record-types';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
-
-/** Where they say what they are made of. */
-const MEMBERS = {
-  projectile: 'bullet',
-  powder: 'powder',
-  primer: 'primer',
-  brass: 'brass',
-  scope: 'scope',
-} as const;
-type Member = (typeof MEMBERS)[keyof typeof MEMBERS];
-
-const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>): Member | undefined =>
-  (MEMBERS as Readonly<Record<string, Member>>)[partKind(categoryCode)];
-
-type Made = LoadProfile | RifleProfile;
-
-/** Whether a rifle or load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
-export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
-  const member = memberOf(part);
-  const names = namesOf(part);
-  const weight = bulletWeight(part.values);
-  return (made) => {
-    const { [member ?? '']: said, bulletWeightGrains } = membersOf(made);
-    if (!isAmong(names, textOf(said))) return false;
-    const kind = partKind(part.categoryCode);
-    const attached = made.componentAttachments.find(({ role }) => role === kind);
-    if (attached) return attached.componentId === part.id;
-    return member !== 'bullet' || !weight || !bulletWeightGrains || weight === bulletWeightGrains;
-  };
-}
-
-/**
- * Whether a batch was loaded with this part. It outlives its load, or what that was made of: the next can doesn't change what is in boxes.
- * One whose load is made with a namesake was loaded with that.
- */
-function isLoadedWith(
-  part: ComponentRecord,
-  loads: readonly LoadProfile[],
-): (batch: LocalData['reloadBatches'][number]) => boolean {
-  const member = memberOf(part) ?? '';
-  const isOfPart = isMadeWith(part);
-  const isCalledSo = (made: unknown) => {
-    const said = textOf(membersOf(made)[member]);
-    return said !== '' && isAmong(namesOf(part), said);
-  };
-  const ofNamesakes = new Set(
-    loads.filter((load) => isCalledSo(load) && !isOfPart(load)).map(({ id }) => id),
-  );
-  return (batch) => isCalledSo(batch) && !ofNamesakes.has(textOf(membersOf(batch).loadId));
-}
 
 /** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
 export function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {

@@ -19,6 +19,7 @@ import { greatestCharge, loadedChargeText } from './batch/charge';
 import { bulletText } from './batch/loaded-with';
 import { recordBatchArtifact } from './batch/persist-batch';
 import { findBatchRow, findRecordBatch } from './batch/stored-batches';
+import { valuesBesideSheet } from './batch/whole-batch';
 import { aboveText } from './documents/batch-report';
 import { createReloadingFiles, numberInFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
@@ -72,6 +73,8 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
       powderName: row?.powder,
       bulletName: row && bulletText(row),
       primerName: row?.primer,
+      brassName: row?.brass,
+      besideSheet: row && valuesBesideSheet(row, batch),
       publishedMaxGrains: published?.mostGrains,
       bulletWeightGrains,
       chargeNotice: row && chargeNotice(row, documents.latest()),

@@ -22,7 +22,7 @@ export const repairReloadBatches = personalListNormalizer((entry): ReloadBatchRo
   return (recordV2 ? { ...stored, recordV2 } : stored) as ReloadBatchRow;
 });
 
-const TEXTS = ['loadedAt', 'lot', 'notes', 'cartridge', 'powder', 'bullet'];
+const TEXTS = ['loadedAt', 'lot', 'notes', 'cartridge', 'powder', 'bullet', 'primer', 'brass'];
 const NUMBERS = ['rounds', 'powderChargeGrains', 'bulletWeightGrains', ...FLAT_MEASUREMENT_NAMES];
 
 /** Lists show these values as they stand in the row, and one that is an object would keep the others from opening. */

@@ -1,4 +1,3 @@
-import { linkedRecords } from '../../document/items/dependencies';
 import { findItem, listedItems } from '../../document/items/items';
 import { type PersonalItemRef, type PersonalRecord, personalItemLabel } from '../../document/items/kinds';
 import { editedAtOf, lifecycleOf } from '../../document/items/lifecycle';
@@ -9,6 +8,7 @@ import {
 } from '../../document/items/tombstones';
 import { contentMark, placeMark } from '../../document/join/lineage';
 import type { LocalData } from '../../document/local-data';
+import { linkedRecords } from '../../records/dependencies';
 import { formerRecord, refOf } from '../../records/former-records';
 import { listed } from '../../shared/words';
 

@@ -118,6 +118,17 @@ test('entries survive a refused save, a lifecycle action and a thoughtless CLOSE
   expect(core.documents.latest().rifles[1]).toMatchObject({ barrelLengthMm: 660 });
 });
 
+test('from the values of a batch a button leads to its sheet, whichever load is in use', async () => {
+  const other = { ...exampleLoad, id: 'load-2', name: 'Hunting' };
+  const batch = { id: 'box', loadId: 'load-2', lot: 'Box 7', loadedAt: '2026-05-01', rounds: 20 };
+  openWorkspace({ ...RECORD, loads: [exampleLoad, other], reloadBatches: [batch], activeLoadId: 'load-1' });
+  await press('Show batches, 1 active');
+  await press('Show details for Box 7');
+  await press('Edit Box 7');
+  await follow('OPEN SHEET AND ROUNDS');
+  screen.getByText('Batch Box 7');
+});
+
 test('tools and settings are edited from their own page, and what is being typed over one goes on there', async () => {
   const reloadingEquipment = [{ id: 'e1', name: 'Arbor press', category: 'Press' }];
   const setting = {

@@ -1,11 +1,11 @@
 import { ledgerFingerprint } from '../../calibration/ledger/ledger';
-import { dependenciesFor, type PersonalItemDependency } from '../../document/items/dependencies';
 import { findItem, itemsOf, requireItem, withItems } from '../../document/items/items';
 import { type PersonalItemRef, personalItemLabel } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { personalItemAccountScopeHash, personalItemIdHashForScope } from '../../document/items/tombstones';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { dependenciesFor, type PersonalItemDependency } from '../../records/dependencies';
 import { withFormer } from '../../records/former-records';
 import { recordFingerprint, requireIso } from '../../shared/record-integrity';
 import { isSameContent } from '../../shared/same-content';

@@ -107,7 +107,7 @@ export interface EditKind {
   note?(item: Stored, document: LocalData): string | undefined;
   /** Why the record can only be looked at. */
   readOnlyReason?(item: Stored, document: LocalData): string | undefined;
-  /** The button that leads from there to where it can be changed. */
+  /** The button that leads to where it can be changed, or more of it than here. */
   changedBy?(item: Stored, document: LocalData): string | undefined;
   /** Makes the record's members of what the fields gave. */
   complete?(read: Stored, item: Stored): Stored;
@@ -409,6 +409,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     wordsDoubt: besideCharge(roundsNoteDoubt, knownOfBatch),
     context: LOAD_CONTEXT,
     links: ['loadId'],
+    changedBy: ({ recordV2 }) => (normalizeReloadRecordBatch(recordV2) ? 'OPEN SHEET AND ROUNDS' : undefined),
     lines: remembered((item: Stored) => [
       date('loadedAt', 'Loaded date / time', 'Loaded date'),
       text('lot', 'Lot / batch name', undefined, { doubtAmong: besideCharge(nameDoubt, knownOfBatch) }),

@@ -110,8 +110,8 @@ function Editor(props: EditorProps) {
                 <ActionButton
                   disabled={busy}
                   label={shown.changedBy}
-                  onPress={() => props.onOpenForm(target)}
-                  tone="primary"
+                  onPress={() => editor.runOnSaved(() => props.onOpenForm(target))}
+                  tone={readOnly ? 'primary' : 'neutral'}
                 />
               )}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}

@@ -150,7 +150,11 @@ test.each([
   expect(await workbench.do.confirmBatch(box!.id, 5, words)).toBe(!isAsked);
   expect(asked).toEqual(
     isAsked
-      ? [expect.stringMatching(/is written here, .* (?:41 gr is published: do not load|No maximum is known)/)]
+      ? [
+          expect.stringMatching(
+            /is written here, .* 41 gr is published: do not load|is it 42 gr of .* in each round/,
+          ),
+        ]
       : [],
   );
 });

@@ -248,13 +248,15 @@ function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideW
       message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
     };
   }
-  const unknown = loaded > 0 && unknownPowderIn(words, of);
-  return unknown
-    ? {
-        message: `“${unknown}” is written here, and ${weighed(loaded)} is a charge of ${of.recipe.powder}. No maximum is known for ${unknown}, and so much of it can burst the rifle: do not load or fire it. Is it ${of.recipe.powder} after all?`,
-      }
-    : undefined;
+  // A name that nobody here knows may be a powder, a lot or a friend.
+  return loaded > 0 && unknownPowderIn(words, of) ? sameCharge(loaded, of.recipe.powder) : undefined;
 }
+
+/** The question finds no fault: most notes are of something else. */
+const sameCharge = (grains: number, powder: string | undefined): Doubt => ({
+  message: `Whatever is noted here: is it ${weighed(grains)}${powder ? ` of ${powder}` : ''} in each round?`,
+  kept: `YES, ${weighed(grains).toUpperCase()}`,
+});
 
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -307,18 +309,13 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
 
 /**
  * “A heaped scoop each”: no rule reads all that people write of powder, and in every language. So whoever notes something beside a charge
- * with a known maximum says that it is this charge all the same. The question finds no fault: most notes are of something else.
+ * with a known maximum says that it is this charge all the same.
  */
 export const sameChargeQuestion = (
   notes: string,
   { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
 ): Doubt | undefined =>
-  notes.trim() && loaded > 0 && (published || similar?.isClose)
-    ? {
-        message: `Whatever is noted here: is it ${weighed(loaded)}${powder ? ` of ${powder}` : ''} in each round?`,
-        kept: `YES, ${weighed(loaded).toUpperCase()}`,
-      }
-    : undefined;
+  notes.trim() && loaded > 0 && (published || similar?.isClose) ? sameCharge(loaded, powder) : undefined;
 
 /** Notes on rounds, which may hold something else than their record says. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { notesDoubt } from './charge-doubts';
-import { knownCharge, type Recipe } from './known-charge';
+import { type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { unknownPowderIn } from './named-instead';
 import type { PublishedCharge } from './published-charges';
 
 const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
@@ -23,13 +24,21 @@ const PUBLISHED = [
   of('Kestrel', 42, HEAVIER),
 ];
 
-const told = (words: string, members: Partial<Recipe> = {}) => {
+const knownOf = (members: Partial<Recipe> = {}, published = PUBLISHED) => {
   const load = {
     ...{ rifleId: 'rifle-1', cartridge: '6.5 Creedmoor', bullet: 'Fielding Match', bulletWeightGrains: 140 },
     ...{ powder: 'Kestrel', powderChargeGrains: 43, ...members },
   };
-  return notesDoubt(words, knownCharge(load, PUBLISHED))?.message ?? '';
+  return knownCharge(load, published);
 };
+const told = (words: string, members?: Partial<Recipe>) => notesDoubt(words, knownOf(members))?.message ?? '';
+
+/** The unknown powder that is read there, and what its owner is asked. */
+const askedOfUnknown = (words: string, known: KnownCharge) => [
+  unknownPowderIn(words, known.of!),
+  notesDoubt(words, known)?.message,
+];
+const sameCharge = (charge: string) => `Whatever is noted here: is it ${charge} in each round?`;
 
 test.each([
   ['Kestrel was out, used Harrier', 'Harrier', 41.5],
@@ -80,13 +89,8 @@ const NUMBERED = [
   of('Lanner N 150', 41),
   of('Fieldmark 2520', 42),
 ];
-const toldOf600 = (words: string, powderChargeGrains = 44.9) => {
-  const load = {
-    ...{ rifleId: 'rifle-1', cartridge: '6.5 Creedmoor', bullet: 'Fielding Match', bulletWeightGrains: 140 },
-    ...{ powder: 'Norvik 600', powderChargeGrains },
-  };
-  return notesDoubt(words, knownCharge(load, NUMBERED))?.message ?? '';
-};
+const KNOWN_OF_600 = knownOf({ powder: 'Norvik 600', powderChargeGrains: 44.9 }, NUMBERED);
+const toldOf600 = (words: string) => notesDoubt(words, KNOWN_OF_600)?.message ?? '';
 
 test.each([
   'from the 560 tub',
@@ -158,9 +162,7 @@ test.each([
   ['Powder: 545', '545'],
   ['Mit Norvik 545 geladen', 'Norvik 545'],
 ])('“%s” says that a powder was loaded of which nothing is published here', (words, shown) => {
-  expect(toldOf600(words)).toMatch(
-    new RegExp(`^“${shown}” is written here, and 44.9 gr is a charge of Norvik 600`),
-  );
+  expect(askedOfUnknown(words, KNOWN_OF_600)).toEqual([shown, sameCharge('44.9 gr of Norvik 600')]);
 });
 
 test.each([
@@ -199,11 +201,7 @@ test.each([
   ['Kein Kestrel mehr, mit Zephyr geladen', 'Zephyr'],
   ['Kestrel op, met Zephyr gelaai', 'Zephyr'],
 ])('“%s” on a load of Kestrel names a powder of which no maximum is known', (words, shown) => {
-  expect(told(words)).toMatch(
-    new RegExp(
-      `^“${shown}” is written here, and 43 gr is a charge of Kestrel. No maximum is known for ${shown},`,
-    ),
-  );
+  expect(askedOfUnknown(words, knownOf())).toEqual([shown, sameCharge('43 gr of Kestrel')]);
 });
 
 test.each([

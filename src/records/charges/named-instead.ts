@@ -118,11 +118,11 @@ export function tooMuchOfNamed(
 /** A powder that these words say was loaded, and of which nothing is published here. */
 export function unknownPowderIn(
   words: string,
-  { recipe, publishedCharges, alsoOwn = [], isOfLoading }: Beside,
+  { recipe, publishedCharges, alsoOwn = [], isOfLoading, withoutKnown = (text) => text }: Beside,
 ): string | undefined {
   if (!recipe.powder || !/\p{L}/u.test(words)) return undefined;
   const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
-  return unknownLoadedIn(words, {
+  return unknownLoadedIn(withoutKnown(words), {
     own: [recipe.powder, ...otherPartNamesOf(recipe, 'powder', publishedCharges), ...alsoOwn],
     others: [...new Set(ofCartridge.map(({ powder }) => powder))].filter(Boolean),
     parts: [recipe.bullet, ...partsOf(recipe), ...ofCartridge.map(({ bullet }) => bullet)].map(textOf),

@@ -16,11 +16,12 @@ import {
   type Equipped,
   type KnownParts,
 } from '../components';
+import { isMadeWith } from '../made-with';
 import { twistFor } from '../plausible/plausible-spin';
 import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
-import { attachNamed, isMadeWith } from '../renamed-part';
+import { attachNamed } from '../renamed-part';
 import { askForBarrel, cartridgeOf, isOfFormerBarrel, pinnedRifle, rifleInDoubt } from './barrel-of-load';
 import { settleG7 } from './calibrated-g7';
 import { enterLoadText, LOAD_LINES, type LoadForm, loadFormOf, type SeenLoad } from './load-form';

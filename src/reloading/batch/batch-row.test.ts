@@ -104,7 +104,7 @@ test('of measured rounds, cards and reports tell their own length, whatever was 
     editReloadBatchRow(row, { coalMm }, LATER) as ReloadBatchRow;
   const told = (row: ReloadBatchRow) => {
     const batch = recordBatchOf(row)!;
-    const [, length] = batchSheets(batch, {})[0]!.rows.slice(18);
+    const [, length] = batchSheets(batch, {})[0]!.rows.slice(20);
     return [
       batchCardTexts(row).lines.at(-1)!.split(' | ')[0],
       length?.[2],

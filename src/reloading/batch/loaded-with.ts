@@ -12,6 +12,7 @@ export interface LoadedWith {
   bullet?: string;
   bulletWeightGrains?: number;
   primer?: string;
+  brass?: string;
 }
 
 /** For a new batch: what the load says today. */
@@ -26,7 +27,8 @@ export const partsOf = ({
   bullet,
   bulletWeightGrains,
   primer,
-}: LoadedWith): LoadedWith => ({ cartridge, powder, bullet, bulletWeightGrains, primer });
+  brass,
+}: LoadedWith): LoadedWith => ({ cartridge, powder, bullet, bulletWeightGrains, primer, brass });
 
 export const bulletText = ({ bullet, bulletWeightGrains }: LoadedWith): string =>
   weighedBullet({ bullet: textOf(bullet), bulletWeightGrains: numberOr(bulletWeightGrains, 0) });

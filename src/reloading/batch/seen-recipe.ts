@@ -9,7 +9,16 @@ export interface SeenRecipe extends NamedParts {
 }
 
 export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
-  const { cartridge, powder, bullet, primer, bulletWeightGrains, powderChargeGrains, partNames }: Stored = {
+  const {
+    cartridge,
+    powder,
+    bullet,
+    primer,
+    brass,
+    bulletWeightGrains,
+    powderChargeGrains,
+    partNames,
+  }: Stored = {
     ...load,
   };
   return {
@@ -17,6 +26,7 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
     powder: textOf(powder),
     bullet: textOf(bullet),
     primer: textOf(primer),
+    brass: textOf(brass),
     bulletWeightGrains: numberOr(bulletWeightGrains, 0),
     powderChargeGrains: numberOr(powderChargeGrains, 0),
     ...(Array.isArray(partNames) && { partNames }),
@@ -33,8 +43,10 @@ const toldParts = ({ powderChargeGrains: grains, powder, primer, ...rounds }: Se
     (part) => part.trim(),
   );
 
-export const partsText = ({ powder, primer, ...rounds }: LoadedWith): string =>
-  [textOf(powder), bulletText(rounds), textOf(primer)].filter((part) => part.trim()).join(', ');
+export const partsText = ({ powder, primer, brass, ...rounds }: LoadedWith): string =>
+  [textOf(powder), bulletText(rounds), textOf(primer), textOf(brass)]
+    .filter((part) => part.trim())
+    .join(', ');
 
 /** What either of two recipes says that the other one doesn't; nothing where they are the same. */
 function differences(...recipes: [SeenRecipe, SeenRecipe]): [one: string, other: string] {

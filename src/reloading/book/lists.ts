@@ -23,10 +23,14 @@ const isTrashed = (item: PersonalRecord): boolean => lifecycleOf(item).state ===
 const newestFirst = <Item extends PersonalRecord>(items: readonly Item[]): Item[] =>
   [...items].sort((a, b) => compareText(b.updatedAt ?? '', a.updatedAt ?? ''));
 
+/** Of two batches, the one that was loaded later has the greater text. */
+export const timeLoaded = ({ loadedAt, createdAt }: Pick<ReloadBatchRow, 'loadedAt' | 'createdAt'>): string =>
+  `${dayLoaded(loadedAt)} ${textOf(createdAt)}`;
+
 /** By the day on which they were loaded: what other phones have brought stands at the end of the document. */
 const lastLoadedFirst = remembered((rows: readonly ReloadBatchRow[]): readonly ReloadBatchRow[] =>
   rows
-    .map((row) => ({ row, time: `${dayLoaded(row.loadedAt)} ${textOf(row.createdAt)}` }))
+    .map((row) => ({ row, time: timeLoaded(row) }))
     .sort((a, b) => (a.time === b.time ? 0 : a.time < b.time ? 1 : -1))
     .map(({ row }) => row),
 );

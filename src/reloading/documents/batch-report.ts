@@ -5,11 +5,11 @@ import { isAboveMaximum } from '../../records/charges/known-charge';
 import { paperTime } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import { spaced } from '../../shared/words';
-import { reportedCell } from '../batch/aggregate';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
 import { toldReview } from '../batch/cell';
 import { greatestCharge, loadedChargeText, unreviewedText } from '../batch/charge';
 import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
+import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
 import { labelWithUnit } from '../worksheet/fields';
 import { type LongTexts, longTexts } from './long-texts';
 import { REPORT_STYLE } from './report-style';
@@ -25,6 +25,9 @@ export interface ReloadBatchReportContext {
   powderName?: string;
   bulletName?: string;
   primerName?: string;
+  brassName?: string;
+  /** Measured of the whole batch, though its worksheet has no column for it. */
+  besideSheet?: readonly BatchValue[];
   generatedAt?: string;
   generatedBy?: string;
   /** Published for the powder of the load, in grains, where a development plan says so. */
@@ -91,7 +94,7 @@ const reportHeader = (batch: ReloadRecordBatch, context: ReloadBatchReportContex
 const summaryPage = (report: Report): string =>
   box('cards', identityCard(report), profileCard(report), evidenceCard(report.batch)) +
   box('notes', bold('Batch notes'), noticeText(report), box('text', notesText(report))) +
-  box('tables', valuesTable(report), statisticsTable(report.batch)) +
+  box('tables', valuesTable(report), box('table', statisticsTable(report.batch), besideSheetTable(report))) +
   provenance(report.batch);
 
 const NOTES = { widthMm: 275, lines: 4 };
@@ -148,6 +151,8 @@ function aboveMaximum(
   return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${weighed(most)}` : '';
 }
 
+const parts = (...told: (string | undefined)[]): string => told.filter(Boolean).join(', ');
+
 const identityCard = (report: Report): string => {
   const { batch, context } = report;
   const remarks = chargeRemarks(batch, context).map((remark) => `(${remark})`);
@@ -161,11 +166,8 @@ const identityCard = (report: Report): string => {
       ['Intended rounds', batch.intendedRoundCount],
       ['Measured rounds', batch.aggregate.measuredRoundCount],
       ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' '), 3],
-      [
-        'Powder',
-        [context.powderName, context.primerName && `primer ${context.primerName}`].filter(Boolean).join(', '),
-      ],
-      ['Bullet', context.bulletName],
+      ['Powder', parts(context.powderName, context.primerName && `primer ${context.primerName}`)],
+      ['Bullet', parts(context.bulletName, context.brassName && `brass ${context.brassName}`)],
     ]),
   );
 };
@@ -221,8 +223,7 @@ const valuesTable = ({ batch, long }: Report): string =>
   table(
     'Batch-level values',
     ['Field', 'Recorded / proposed value', 'Evidence status'].map(heading),
-    batch.template.fields.map((field) => {
-      const value = reportedCell(batch, field.key);
+    valuesOnSheet(batch).map(({ field, cell: value }) => {
       const name = labelWithUnit(field);
       return row(
         cell(long.fit(name, { widthMm: 29, lines: 2 }, 'Field')),
@@ -249,6 +250,16 @@ const statisticsTable = (batch: ReloadRecordBatch): string =>
       ),
     ),
   );
+
+/** Six at most, and there is room beneath the statistics. */
+const besideSheetTable = ({ context: { besideSheet = [] } }: Report): string =>
+  besideSheet.length > 0
+    ? table(
+        'Also measured of the whole batch',
+        besideSheet.map(({ field }) => fieldHeading(field)),
+        [row(...besideSheet.map((value) => cell(shownValue(value.cell))))],
+      )
+    : '';
 
 function artifactLine({ kind, uri, caption, createdAt }: ReloadArtifactReference): string {
   const file = uri.trim().split(/[/\\]/).at(-1) || kind;

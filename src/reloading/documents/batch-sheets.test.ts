@@ -24,7 +24,7 @@ test('what is confirmed stands in the first sheets, everything with its evidence
   });
   const [summary, rounds, statistics, audit] = batchSheets(batch, { rifleName: 'Tikka' });
 
-  expect(summary!.rows.slice(18)).toEqual([
+  expect(summary!.rows.slice(20)).toEqual([
     ['Selected batch measurement', 'Unit', 'Confirmed value', 'Evidence status'],
     ['COAL', 'mm', null, 'rejected'],
     ['Remark', null, null, undefined],

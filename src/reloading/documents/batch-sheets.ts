@@ -1,9 +1,9 @@
 import type { WorkbookSheet } from '../../paper/workbook/sheet';
-import { reportedCell } from '../batch/aggregate';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isCounted, type ReloadCell, toldReview, writtenDecimals } from '../batch/cell';
 import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
+import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
 import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { chargeRemarks, type ReloadBatchReportContext } from './batch-report';
@@ -26,7 +26,7 @@ export function batchSheets(batch: ReloadRecordBatch, context: ReloadBatchXlsxCo
     { name: 'Summary', rows: summary(batch, context) },
     { name: 'Rounds', rows: warned(rounds(batch)) },
     { name: 'Statistics', rows: warned(statistics(batch)) },
-    { name: 'Review audit', rows: warned(audit(batch)) },
+    { name: 'Review audit', rows: warned(audit(batch, context)) },
   ];
 }
 
@@ -65,7 +65,9 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     // One charge is a number, to be calculated with.
     ['Powder charge (gr)', readNumberOrNull(charge) ?? charge, ...chargeRemarks(batch, context)],
     ['Powder', context.powderName],
+    ['Primer', context.primerName],
     ['Bullet', context.bulletName],
+    ['Brass', context.brassName],
     ['Template', `${template.name} R${template.revision}`],
     ['Exported', { time: exportTime(batch, context) }],
     ['Calculator effect', 'Record only - no calculator input is changed'],
@@ -73,10 +75,12 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ...(context.chargeNotice ? [['Powder charge warning', context.chargeNotice]] : []),
     [],
     ['Selected batch measurement', 'Unit', 'Confirmed value', 'Evidence status'],
-    ...template.fields.map((field) => {
-      const cell = reportedCell(batch, field.key);
-      return [field.label, field.unit, confirmedValue(cell), toldReview(cell)];
-    }),
+    ...[...valuesOnSheet(batch), ...(context.besideSheet ?? [])].map(({ field, cell }) => [
+      field.label,
+      field.unit,
+      confirmedValue(cell),
+      toldReview(cell),
+    ]),
   ];
 }
 
@@ -107,10 +111,14 @@ const statistics = (batch: ReloadRecordBatch): Row[] => [
   }),
 ];
 
-function audit({ template: { fields }, cells: batchCells, pages }: ReloadRecordBatch): Row[] {
-  const evidence = (place: Row, cells: readonly ReloadCell[]): Row[] =>
-    fields.map((field) => {
-      const cell = cellOf(cells, field);
+function audit(
+  { template: { fields }, cells: batchCells, pages }: ReloadRecordBatch,
+  { besideSheet = [] }: ReloadBatchXlsxContext,
+): Row[] {
+  const valuesIn = (cells: readonly ReloadCell[]) =>
+    fields.map((field): BatchValue => ({ field, cell: cellOf(cells, field) }));
+  const evidence = (place: Row, values: readonly BatchValue[]): Row[] =>
+    values.map(({ field, cell }) => {
       const { raw, proposed, confidence, warnings } = cell ?? {};
       return [...place, field.label, raw, proposed, confidence, toldReview(cell), warnings?.join(' ')];
     });
@@ -126,7 +134,7 @@ function audit({ template: { fields }, cells: batchCells, pages }: ReloadRecordB
       'Review',
       'Warnings',
     ],
-    ...evidence(['Batch', '', ''], batchCells),
-    ...pages.flatMap((page) => page.rows.flatMap((row) => evidence(placeOf(page, row), row.cells))),
+    ...evidence(['Batch', '', ''], [...valuesIn(batchCells), ...besideSheet]),
+    ...pages.flatMap((page) => page.rows.flatMap((row) => evidence(placeOf(page, row), valuesIn(row.cells)))),
   ];
 }

@@ -3,10 +3,13 @@ import { A4_LANDSCAPE_POINTS } from '../../paper/a4-landscape';
 import { compactTemplatePayload } from '../../paper/qr/worksheet-payload';
 import { startPress } from '../../paper/testing/press';
 import { photoReference } from '../batch/artifact';
+import { storedBatchFromRecord } from '../batch/batch-row';
 import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
+import { valuesBesideSheet } from '../batch/whole-batch';
 import { normalizeReloadPhotoTableRows } from '../photo/table-rows';
 import { newBatch } from '../testing/batches';
 import { PHOTO_TABLE_TEMPLATE, QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { createReloadBatchReportHtml } from './batch-report';
 import { createReloadPhotoPdfHtml } from './photo-table';
 import { createReloadingWorksheetHtml, formKindOf, printableTemplate } from './worksheet-form';
@@ -81,6 +84,21 @@ test('a report of long texts loses none of them', async () => {
   expect(html.match(/annealed twice/gi)!.length).toBeGreaterThan(16 * 40);
   const pages = await print(html);
   expect(html).toContain(`Page ${pages.length} of ${pages.length}`);
+});
+
+test('eight columns of the owner’s and all that was measured besides have room on one page', async () => {
+  const template = createReloadWorksheetTemplate({
+    id: 'own',
+    layout: 'basic_summary',
+    builtInFieldKeys: [],
+    customFields: Array.from({ length: 8 }, (_, i) => ({ label: `Neck wall thickness ${i}`, unit: 'mm' })),
+  });
+  const batch = newBatch({ template });
+  const measured = { coalMm: 71.12, cbtoMm: 55.31, shoulderBumpMm: 0.05, neckTensionMm: 0.05 };
+  const row = { ...storedBatchFromRecord(batch), ...measured, caseLengthMm: 48.66, annealCycle: 3 };
+  const besideSheet = valuesBesideSheet(row, batch);
+  expect(besideSheet).toHaveLength(6);
+  expect(await press.cutOff(createReloadBatchReportHtml(batch, { besideSheet }))).toEqual([]);
 });
 
 test('a long photographed table goes on on further pages', async () => {

@@ -20,8 +20,9 @@ export const REPORT_STYLE = `
   .continued { margin-top: 4mm }
   .tables { height: 66mm; margin-top: 3mm; display: grid; grid-template-columns: 34fr 66fr; gap: 3mm }
   .table { min-width: 0; overflow: hidden }
+  .table .table + .table { margin-top: 3mm }
   table { width: 100%; border-collapse: collapse; table-layout: fixed }
-  th, td { padding: 1mm; border: .2mm solid ${MUTED}; text-align: left; overflow: hidden; overflow-wrap: anywhere }
+  th, td { padding: .4mm 1mm; border: .2mm solid ${MUTED}; text-align: left; overflow: hidden; overflow-wrap: anywhere }
   th { background: #e6edf2; font-size: 6.5pt }
   small { display: block; font-size: 6pt; font-weight: normal; line-height: 1.05; color: ${MUTED} }
   .none { color: #8a9aa8 }
@@ -29,7 +30,7 @@ export const REPORT_STYLE = `
   ul { padding-left: 3mm; columns: 2; column-gap: 8mm; margin-bottom: 1mm }
   li { white-space: nowrap; overflow: hidden; text-overflow: ellipsis }
   .order { height: 9mm; padding-top: 3mm }
-  .rounds td { height: 10.65mm; padding: .5mm 1mm; white-space: pre-line }
+  .rounds td { height: 10.65mm; white-space: pre-line }
   .rounds tr:first-child th { height: 10mm }
   .round { width: 14mm; text-align: center }
   .legend { height: 15mm; padding-top: 3mm }

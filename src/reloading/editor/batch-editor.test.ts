@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
-import { withCompared } from '../../records/charges/charge-doubts';
+import { roundsNoteDoubt, withCompared } from '../../records/charges/charge-doubts';
 import { withFormer } from '../../records/former-records';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
@@ -23,7 +23,7 @@ import { type BatchProblems, createBatchEditor, inputText } from './batch-editor
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
-import { batchNotice } from './value-doubts';
+import { batchNotice, knownForRounds } from './value-doubts';
 
 const FIRST = { pageIndex: 1, rowIndex: 0 };
 const coalField = newBatch().template.fields[0]!;
@@ -161,6 +161,21 @@ test('a charge is judged beside the batch’s load, and each round beside what t
   expect(doubtAt(ofBatch, '42')).toBeNull();
   expect(doubtAt(ofBatch, '45.1')).toContain('more powder than');
   expect(doubtAt(ofRound, '45.1')).toBeNull();
+});
+
+test.each([
+  ['other half of 2609-A, for the club match', false],
+  ['rest of 4471, then 5120', false],
+  ['other half of 2610-B', true],
+  ['box B, loaded with Sean', true],
+])('“%s” is asked about only where the record doesn’t know what is called so', (notes, isAsked) => {
+  const { documents } = reloadersDocuments([newBatch({ id: 'other', lot: '2609-A' })]);
+  const components = ['Kestrel lot 4471', 'Kestrel lot 5120'].map((name) => ({ id: name, name }));
+  const rounds = { loadId: 'load-1', powder: 'Kestrel 600 lot 12' };
+  const known = knownForRounds(rounds, { ...documents.latest(), components: components as never });
+  expect(roundsNoteDoubt(notes, known)?.message).toBe(
+    isAsked ? 'Whatever is noted here: is it 41.5 gr of Kestrel 600 lot 12 in each round?' : undefined,
+  );
 });
 
 test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {

@@ -17,6 +17,7 @@ import {
   knownWhileEdited,
   NOTHING_KNOWN,
 } from '../../records/charges/known-charge';
+import { withoutOwnNumbers } from '../../records/charges/own-numbers';
 import { formerLoad } from '../../records/former-records';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import {
@@ -56,8 +57,8 @@ const MEASURES: Readonly<Record<string, Measure>> = {
   [POWDER_CHARGE_KEY]: 'powderChargeGrains',
   case_weight: 'caseWeightGrains',
   [FINISHED_WEIGHT_KEY]: 'roundWeightGrains',
-  shoulder_bump: 'caseWorkMm',
-  neck_tension: 'caseWorkMm',
+  shoulder_bump: 'shoulderBumpMm',
+  neck_tension: 'neckTensionMm',
 };
 
 const LENGTHS: Readonly<Record<string, MeasuredLength>> = {
@@ -163,11 +164,19 @@ function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[
   });
 }
 
-type Held = Pick<LocalData, 'loads' | 'publishedCharges' | 'formerRecords'>;
+type Held = Pick<LocalData, 'loads' | 'publishedCharges' | 'formerRecords' | 'reloadBatches' | 'components'>;
 
 /** What the charges of rounds are held to that were loaded with this. They outlive their load. */
 export function knownForRounds(
-  { loadId, ...rounds }: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
+  rounds: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
+  document: Held,
+): KnownCharge {
+  const known = chargeOfRounds(rounds, document);
+  return known.of ? { ...known, of: { ...known.of, withoutKnown: withoutOwnNumbers(document) } } : known;
+}
+
+function chargeOfRounds(
+  { loadId, ...rounds }: Parameters<typeof knownForRounds>[0],
   document: Held,
 ): KnownCharge {
   const { loads, publishedCharges } = document;
@@ -182,14 +191,13 @@ export function knownForRounds(
 const NO_RECIPE = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
 
 type Batch = Pick<ReloadRecordBatch, 'id' | 'loadId'> & LoadedWith;
-type HeldWithBatches = Held & Pick<LocalData, 'reloadBatches'>;
 
 /** The same for a batch that may be stored already, and how long the rounds of its load usually are. */
-export const knownForBatch = (batch: Batch, document: HeldWithBatches): KnownCharge =>
+export const knownForBatch = (batch: Batch, document: Held): KnownCharge =>
   knownForHeld(findBatchRow(document, batch.id) ?? batch, document);
 
 /** The same for rounds of which the record doesn't say yet what is in them. */
-export function knownForHeld(rounds: Batch, document: HeldWithBatches): KnownCharge {
+export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
   const known = knownForRounds(rounds, document);
   return { ...known, lengths: known.lengths ?? lengthsOfOthers(rounds, document) };
 }
@@ -197,7 +205,7 @@ export function knownForHeld(rounds: Batch, document: HeldWithBatches): KnownCha
 const dayOf = ({ loadedAt }: ReloadBatchRow): string => readTypedDate(textOf(loadedAt)) ?? '';
 
 /** A load that was entered by hand has no lengths, and the batches that were loaded for it do. */
-function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: HeldWithBatches): UsualLengths {
+function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: Held): UsualLengths {
   const bullet = bulletText(rounds.bullet ? rounds : loadedWith(loadId, document));
   const others = batchRows(document)
     .filter((other) => other.id !== id && other.loadId === loadId && bulletText(other) === bullet)
@@ -213,13 +221,13 @@ function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: HeldWithBat
  * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
  * or has another charge in the account of another phone. Whoever has fired or taken apart the rounds moves it to Trash.
  */
-export const batchNotice = (row: ReloadBatchRow, document: HeldWithBatches): string =>
+export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
   lifecycleOf(row).state === 'trashed'
     ? ''
     : [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' ');
 
 /** The first of them alone. */
-export function chargeNotice(row: ReloadBatchRow, document: HeldWithBatches): string {
+export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const batch = recordBatchOf(row);
   const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
   const words = [row.lot, row.notes, ...(batch ? ownMeasurements(batch) : [])];
@@ -239,7 +247,7 @@ function uncomparedNotice(
   return load && comparisonOf(load, publishedCharges) ? aboveSomeMaximum(grains, known) : '';
 }
 
-function otherAccountNotice(row: ReloadBatchRow, document: HeldWithBatches): string {
+function otherAccountNotice(row: ReloadBatchRow, document: Held): string {
   const told = toldByOthers(row, document);
   return told.length > 0
     ? `Two phones tell of this batch differently: the other version says ${listed(told)}. Find out which is true before you load or fire, and move the wrong one to Trash.`
@@ -322,7 +330,7 @@ export const copyDoubt = (fieldKey: string, value: unknown, batch: ReloadRecordB
 export function otherBulletDoubt(
   grains: number,
   { id, loadId }: Pick<ReloadRecordBatch, 'id' | 'loadId'>,
-  document: HeldWithBatches,
+  document: Held,
 ): Doubt | undefined {
   const row = findBatchRow(document, id);
   const other =

@@ -52,8 +52,8 @@ export function photoCellText(
 
 const MEASURES: Partial<Record<ReloadPhotoColumn, Measure>> = {
   powderChargeGrains: 'powderChargeGrains',
-  shoulderBumpMm: 'caseWorkMm',
-  neckTensionMm: 'caseWorkMm',
+  shoulderBumpMm: 'shoulderBumpMm',
+  neckTensionMm: 'neckTensionMm',
 };
 
 /** Whoever takes the rounds goes by what is written there. */

@@ -19,8 +19,12 @@ export function useKnownForBatch({ id = '', loadId, powder, load }: ShownBatch):
   const publishedCharges = useDocument((document) => document.publishedCharges);
   const reloadBatches = useDocument((document) => document.reloadBatches);
   const formerRecords = useDocument((document) => document.formerRecords);
+  const components = useDocument((document) => document.components);
   return useMemo(() => {
     const loads = load ? [load] : stored;
-    return knownForBatch({ id, loadId, powder }, { loads, publishedCharges, reloadBatches, formerRecords });
-  }, [id, loadId, powder, load, stored, publishedCharges, reloadBatches, formerRecords]);
+    return knownForBatch(
+      { id, loadId, powder },
+      { loads, publishedCharges, reloadBatches, formerRecords, components },
+    );
+  }, [id, loadId, powder, load, stored, publishedCharges, reloadBatches, formerRecords, components]);
 }

@@ -36,6 +36,16 @@ test('a form that becomes one for the whole batch isn’t called individual roun
   expect(withLayout({ ...selection, name: 'Mine' }, 'basic_summary').name).toBe('Mine');
 });
 
+test('each layout has the measurements that were last chosen for it', () => {
+  const batch = withCustomField(withLayout(selection, 'basic_summary').fields, {
+    ...{ label: 'Times fired', unit: '', kind: 'number' },
+  });
+  const basic = { ...withLayout(selection, 'basic_summary'), fields: batch };
+  const rounds = withLayout(basic, 'individual_rounds', [INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE, basic]);
+  expect(rounds.fields).toEqual(selection.fields);
+  expect(withLayout(rounds, 'basic_summary', [basic, rounds]).fields).toEqual(batch);
+});
+
 test('measurements are taken out, put in at the end and moved', () => {
   const { field: cbto } = WORKSHEET_CATALOGUE[0]!;
   const without = withFieldToggled(selection.fields, cbto);

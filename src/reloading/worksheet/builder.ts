@@ -120,14 +120,21 @@ const UNNAMED: Readonly<Record<ReloadWorksheetLayout, string>> = {
 
 const OWN_NAMES = [INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE.name, ...Object.values(UNNAMED)];
 
-/** The form in another layout. A name that the app gave it speaks of the layout, and goes with it. */
-export const withLayout = (
+/**
+ * The form in another layout, as that was last put together: nobody measures of each round what is noted of a batch. Where it never was,
+ * the measurements stay. A name that the app gave the form speaks of the layout, and goes with it.
+ */
+export function withLayout(
   selection: WorksheetBuilderSelection,
   layout: ReloadWorksheetLayout,
-): WorksheetBuilderSelection =>
-  layout !== selection.layout && OWN_NAMES.includes(selection.name)
-    ? { ...selection, layout, name: UNNAMED[layout] }
-    : { ...selection, layout };
+  earlier: readonly Pick<WorksheetBuilderSelection, 'layout' | 'name' | 'fields'>[] = [],
+): WorksheetBuilderSelection {
+  if (layout === selection.layout) return selection;
+  const last = earlier.findLast((form) => form.layout === layout);
+  if (last) return { ...selection, layout, name: last.name, fields: initialWorksheetFields(last.fields) };
+  const name = OWN_NAMES.includes(selection.name) ? UNNAMED[layout] : selection.name;
+  return { ...selection, layout, name };
+}
 
 export function reloadTemplateFromBuilderSelection({
   fields,

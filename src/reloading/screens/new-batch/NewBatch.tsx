@@ -7,7 +7,7 @@ import { textStyles } from '../../../ui/styles/text';
 import { currentReloadPhotoDraft, openPhotoDrafts } from '../../book/lists';
 import { isFormUnmatched } from '../../photo/extraction-outcome';
 import { createReloading } from '../../reloading';
-import { currentWorksheet } from '../../worksheet/settings';
+import { currentWorksheet, knownWorksheets } from '../../worksheet/settings';
 import type { ItemActions } from '../item-actions';
 import { reloadingStyles as styles } from '../styles';
 import { useScrolledTo } from '../use-scrolled-to';
@@ -37,6 +37,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
       <ReloadWorksheetBuilder
         disabled={useStore(book.busy) !== null}
         initialTemplate={template}
+        known={knownWorksheets(document)}
         key={`${template.id} ${template.revision}`}
         onCreateBatch={book.createBatchFromBuilder}
         onPrint={(result) => void book.printWorksheet(result, false)}

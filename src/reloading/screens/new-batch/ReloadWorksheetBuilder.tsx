@@ -31,6 +31,8 @@ type Act = (result: WorksheetBuilderResult) => void;
 interface ReloadWorksheetBuilderProps {
   /** What the form begins as; another one needs a new builder. */
   initialTemplate: ReloadWorksheetTemplate;
+  /** All forms that were ever put together, the latest last. */
+  known: readonly ReloadWorksheetTemplate[];
   disabled: boolean;
   onCreateBatch: Act;
   onPrint: Act;
@@ -59,13 +61,19 @@ const WHAT_THE_CODE_SAYS =
 /** Puts a record sheet together, for paper or for the screen. */
 export function ReloadWorksheetBuilder({
   initialTemplate,
+  known,
   disabled,
   ...actions
 }: ReloadWorksheetBuilderProps) {
   const [selection, setSelection] = useState(() => initialWorksheetSelection(initialTemplate));
+  const [left, setLeft] = useState<readonly (typeof selection)[]>([]);
   const [copies, setCopies] = useState('1');
   const { layout, name, fields } = selection;
   const change = (changes: Partial<typeof selection>) => setSelection({ ...selection, ...changes });
+  function changeLayout(to: ReloadWorksheetLayout) {
+    setLeft([...left, selection]);
+    setSelection(withLayout(selection, to, [...known, ...left]));
+  }
   const changeFields = (changed: typeof fields) => change({ fields: changed });
   const publishedCharges = useDocument((document) => document.publishedCharges);
   /** What is printed on a form stands beside every charge that is written there. */
@@ -95,7 +103,7 @@ export function ReloadWorksheetBuilder({
             disabled={disabled}
             key={value}
             label={LAYOUTS[value].label}
-            onPress={() => setSelection(withLayout(selection, value))}
+            onPress={() => changeLayout(value)}
             primary={value === layout}
           />
         ))}

@@ -19,6 +19,7 @@ import {
 import { createReloading } from '../../reloading';
 import { MaximumNotice } from '../MaximumNotice';
 import { PutAwayNotice } from '../PutAwayNotice';
+import { BesideForm } from './BesideForm';
 import { LoadOfBatch } from './LoadOfBatch';
 import { RoundsOf } from './RoundsOf';
 
@@ -147,6 +148,7 @@ function Docked({
       <PutAwayNotice batchId={id} />
       {isAsRecorded && <MaximumNotice batchId={id} />}
       <RoundsOf editor={editor} />
+      <BesideForm editor={editor} />
       {children}
     </Form>
   );

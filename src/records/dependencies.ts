@@ -1,7 +1,4 @@
-import { remembered } from '../../shared/remembered';
-import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
-import { compareText } from '../../shared/text-order';
-import { itemsById, itemsOf, type PersonalItems, requireItem } from './items';
+import { findItem, itemsById, itemsOf, type PersonalItems, requireItem } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemKind,
@@ -9,8 +6,14 @@ import {
   type PersonalItemRef,
   type PersonalRecord,
   personalItemLabel,
-} from './kinds';
-import { lifecycleOf } from './lifecycle';
+} from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
+import type { LocalData, StoredRecord } from '../document/local-data';
+import { remembered } from '../shared/remembered';
+import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
+import { compareText } from '../shared/text-order';
+import { batchesLoadedWith, isLoadedOtherwise } from './made-with';
+import type { ComponentRecord } from './record-types';
 
 /** A record that would miss the item, because it names it or a record that does. */
 export interface PersonalItemDependency {
@@ -84,17 +87,35 @@ interface LinkedRecord extends Omit<PersonalItemDependency, 'label' | 'state'> {
   record: PersonalRecord;
 }
 
+/** Batches say themselves what they were loaded with: their load may be made of something else by now. */
+function batchesOfPart(data: PersonalItemLists, target: PersonalItemRef) {
+  const part = target.kind === 'component' && (findItem(data, target) as ComponentRecord | undefined);
+  const { loads = [], reloadBatches = [] } = data as Partial<LocalData>;
+  return part
+    ? { own: batchesLoadedWith(part, { loads, reloadBatches }), isOther: isLoadedOtherwise(part, loads) }
+    : { own: [], isOther: () => false };
+}
+
 /** Every record that hangs on the target, the nearest first, each once. */
 export function linkedRecords(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
-  const seen = new Set<PersonalRecord>();
-  const found: LinkedRecord[] = [];
+  const batches = batchesOfPart(data, target);
+  const found = batches.own.map((record): LinkedRecord => {
+    const item = { kind: 'reloadBatch', id: record.id } as const;
+    return { item, relation: 'component-reload-batch', depth: 1, via: target, record };
+  });
+  const seen = new Set<PersonalRecord>(batches.own);
   const follow = (via: PersonalItemRef, depth: number) => {
     for (const { kind, relation, byNamedId } of LINKS[via.kind]) {
       const items = itemsOf(data, kind);
       for (const { id } of byNamedId(items).get(via.id) ?? []) {
         const record = itemsById(items).get(id)!;
         const isTarget = id === target.id && kind === target.kind;
-        if (isTarget || seen.has(record)) continue;
+        if (
+          isTarget ||
+          seen.has(record) ||
+          (kind === 'reloadBatch' && batches.isOther(record as StoredRecord))
+        )
+          continue;
         seen.add(record);
         found.push({ item: { kind, id }, relation, depth, via, record });
       }

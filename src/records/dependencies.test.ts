@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { own, trashed, workspace } from '../../cabinet/testing/workspace';
+import { own, trashed, workspace } from '../cabinet/testing/workspace';
+import type { PersonalItemKind } from '../document/items/kinds';
 import { dependenciesFor } from './dependencies';
-import type { PersonalItemKind } from './kinds';
 
 /** Each dependency as "depth relation kind<via". */
 const graph = (document: ReturnType<typeof workspace>, kind: PersonalItemKind) =>
@@ -38,6 +38,33 @@ test.each<[PersonalItemKind, string[]]>([
   ['dopeRecord', []],
 ])('what hangs on a %s is listed once, by the shortest way, the nearest first', (kind, expected) => {
   expect(graph(workspace(), kind)).toEqual(expected);
+});
+
+test('a powder’s batches are those that hold it, whatever their load is made of by now', () => {
+  const [can, next] = ['H4350 lot 4471', 'H4350 lot 5120'];
+  const partOf = (id: string, name: string) => ({ id, name, categoryCode: 'powder' });
+  const loadOf = (id: string, componentId: string, powder: string) => ({
+    ...{ id, name: id, rifleId: 'rifle', powder },
+    componentAttachments: [{ componentId, role: 'powder' }],
+  });
+  const batchOf = (id: string, powder?: string, loadId = 'load') => ({ id, loadId, lot: id, powder });
+  const document = workspace({
+    components: [partOf('can', can), partOf('next', next)],
+    loads: [loadOf('load', 'next', next), loadOf('hunting', 'can', can)],
+    reloadBatches: [
+      ...['a', 'b', 'c', 'd'].map((id) => batchOf(id, can)),
+      ...['e', 'f'].map((id) => batchOf(id, next)),
+      batchOf('unknown'),
+    ],
+    ...{ reloadPhotoDrafts: [], dopeRecords: [], chronographSessions: [], equipmentSettings: [] },
+  });
+  const linked = (id: string) =>
+    dependenciesFor(document, { kind: 'component', id })
+      .map(({ item }) => item.id)
+      .sort()
+      .join(' ');
+  expect(linked('can')).toBe('a b c d hunting');
+  expect(linked('next')).toBe('e f load unknown');
 });
 
 test('names each linked record and its state', () => {

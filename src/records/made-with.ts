@@ -1,0 +1,102 @@
+import { itemsById } from '../document/items/items';
+import type { LocalData } from '../document/local-data';
+import { remembered } from '../shared/remembered';
+import { membersOf, textOf } from '../shared/stored-values';
+import { bareName } from '../shared/words';
+import { partKind } from './catalog/categories';
+import { bulletWeight } from './components';
+import { asCalledNow, isAmong, namesOf } from './part-names';
+import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
+
+// Rifles, loads and batches say by name what they are made of.
+
+/** Where they say what they are made of. */
+export const MEMBERS = {
+  projectile: 'bullet',
+  powder: 'powder',
+  primer: 'primer',
+  brass: 'brass',
+  scope: 'scope',
+} as const;
+type Member = (typeof MEMBERS)[keyof typeof MEMBERS];
+
+export const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>): Member | undefined =>
+  (MEMBERS as Readonly<Record<string, Member>>)[partKind(categoryCode)];
+
+export type Made = LoadProfile | RifleProfile;
+
+/** Whether a rifle or load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
+export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
+  const member = memberOf(part);
+  const names = namesOf(part);
+  const weight = bulletWeight(part.values);
+  return (made) => {
+    const { [member ?? '']: said, bulletWeightGrains } = membersOf(made);
+    if (!isAmong(names, textOf(said))) return false;
+    const kind = partKind(part.categoryCode);
+    const attached = made.componentAttachments.find(({ role }) => role === kind);
+    if (attached) return attached.componentId === part.id;
+    return member !== 'bullet' || !weight || !bulletWeightGrains || weight === bulletWeightGrains;
+  };
+}
+
+type Batch = LocalData['reloadBatches'][number];
+type Loads = readonly LoadProfile[];
+
+const loadOf = (batch: Batch, loads: Loads): LoadProfile | undefined =>
+  itemsById(loads).get(textOf(membersOf(batch).loadId)) as LoadProfile | undefined;
+
+/**
+ * Whether a batch was loaded with this part. It outlives its load, or what that was made of: the next can doesn't change what is in boxes.
+ * One whose load is made with a namesake was loaded with that.
+ */
+export function isLoadedWith(part: ComponentRecord, loads: Loads): (batch: Batch) => boolean {
+  const member = memberOf(part) ?? '';
+  const isOfPart = isMadeWith(part);
+  const isCalledSo = (made: unknown) => {
+    const said = textOf(membersOf(made)[member]);
+    return said !== '' && isAmong(namesOf(part), said);
+  };
+  return (batch) => {
+    const load = isCalledSo(batch) ? loadOf(batch, loads) : undefined;
+    return load ? !isCalledSo(load) || isOfPart(load) : isCalledSo(batch);
+  };
+}
+
+/** The batches by what they say of each of their parts: a record of years has thousands, and few names. */
+const batchesByName = remembered((batches: readonly Batch[]): ReadonlyMap<string, readonly Batch[]> => {
+  const byName = new Map<string, Batch[]>();
+  for (const batch of batches) {
+    for (const member of Object.values(MEMBERS)) {
+      const said = textOf(membersOf(batch)[member]);
+      if (said === '') continue;
+      const key = `${member} ${bareName(said)}`;
+      const namesakes = byName.get(key);
+      if (namesakes) namesakes.push(batch);
+      else byName.set(key, [batch]);
+    }
+  }
+  return byName;
+});
+
+export function batchesLoadedWith(
+  part: ComponentRecord,
+  { loads, reloadBatches }: Pick<LocalData, 'loads' | 'reloadBatches'>,
+): readonly Batch[] {
+  const keys = new Set(namesOf(part).map((name) => `${memberOf(part)} ${bareName(name)}`));
+  return [...keys]
+    .flatMap((key) => batchesByName(reloadBatches).get(key) ?? [])
+    .filter(isLoadedWith(part, loads));
+}
+
+/** Whether a batch says that it holds something else than its load in this part's place. */
+export function isLoadedOtherwise(part: ComponentRecord, loads: Loads): (batch: Batch) => boolean {
+  const member = memberOf(part) ?? '';
+  return (batch) => {
+    const load = loadOf(batch, loads);
+    const [said, says] = [load ? asCalledNow(batch, load) : batch, load].map((made) =>
+      bareName(textOf(membersOf(made)[member])),
+    );
+    return said !== '' && said !== says;
+  };
+}
