@@ -12,6 +12,7 @@ import {
   partDoubt,
   powderDoubt,
   roundsNoteDoubt,
+  roundsWeightDoubt,
   withSoundOffer,
 } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
@@ -377,6 +378,25 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   const told = (charge: string | null) => charge && { message: expect.stringContaining(`“${charge}” is`) };
   expect(nameDoubt(words, known) ?? null).toEqual(told(inName));
   expect(notesDoubt(words, known) ?? null).toEqual(told(inNotes));
+});
+
+test.each([
+  ['Elg, 1 gr ekstra', true],
+  ['Frost, 0,5 gr mere i hver', true],
+  ['Elg', false],
+  ['Ladder in 0.3 gr steps', false],
+  ['140 gr bullet, 41 gr', false],
+])('so little powder in a name may come on top of the charge, in any language: %s', (name, isAsked) => {
+  const known = {
+    ofLoad: 41,
+    bulletWeightGrains: 140,
+    powder: 'Kestrel N 150',
+    published: { mostGrains: 41 },
+  };
+  const asked = isAsked ? { message: expect.stringContaining('is it 41 gr of Kestrel N 150') } : undefined;
+  for (const judge of [nameDoubt, roundsWeightDoubt]) {
+    expect(judge(name, known)).toEqual(asked && expect.objectContaining(asked));
+  }
 });
 
 test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: string | null]>([

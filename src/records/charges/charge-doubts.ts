@@ -20,6 +20,7 @@ import {
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import { BELOW, STEP } from './past-maximum';
 import { powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -284,7 +285,19 @@ export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefi
   (known.ofLoad > 0
     ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
     : undefined) ??
-  formerPowderDoubt(name, known);
+  formerPowderDoubt(name, known) ??
+  besideLittle(name, known);
+
+/** Nobody adds more to a charge at once. */
+const FEW_GRAINS = 4;
+const OF_STEPS = new RegExp(STEP, 'iu');
+const isOfMore = (words: string): boolean => !OF_STEPS.test(words) && !BELOW.test(words);
+
+/** "1 gr ekstra": so little is no charge, and may come on top of one in any language. */
+const besideLittle = (words: string, known: KnownBesideWords): Doubt | undefined =>
+  weightsIn(words).some(({ grains, isOther }) => !isOther && grains < FEW_GRAINS) && isOfMore(words)
+    ? sameChargeQuestion(words, known)
+    : undefined;
 
 /** A name that tells of the powder that the load had until now. */
 function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {
@@ -336,7 +349,9 @@ export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | 
 /** Words where hardly anybody writes a charge: only a weight with its unit is taken for one. */
 export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>
   // Hundreds of rounds have hardly anything but numbers.
-  /\p{L}/u.test(words) ? loadedWordsDoubt(words, { ...known, onlyWithUnit: true }) : undefined;
+  /\p{L}/u.test(words)
+    ? (loadedWordsDoubt(words, { ...known, onlyWithUnit: true }) ?? besideLittle(words, known))
+    : undefined;
 
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
 export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);

@@ -48,7 +48,8 @@ const besideMaximum = (unit: string) =>
 const WEIGHT_BESIDE = besideMaximum(`[\\s.-]*${UNIT}`);
 const NUMBER_BESIDE = besideMaximum(`(?!\\s*${UNIT})`);
 
-const BELOW = new RegExp(
+/** What is less than something isn't above it. */
+export const BELOW = new RegExp(
   word(
     `below|under|beneath|away|less|minus|lower|down|short|shy|reduc${LETTER}*|back(?:ed)?`,
     `unter${LETTER}*|weniger|niedriger|onder|minder|laer|lager`,
