@@ -62,11 +62,13 @@ function isSameScope(one: string, other: string): boolean {
 
 /** Whether something was taken off. What is only named for the first time was there before. */
 function isTakenOff(before: RifleProfile, now: RifleProfile): boolean {
+  const { parts: _, ...was } = mountedOn(before);
+  const is = mountedOn(now);
   const left = partsOf(now);
   return (
-    (before.scope.trim() !== '' && now.scope.trim() === '') ||
+    (was.scope.trim() !== '' && is.scope.trim() === '') ||
     partsOf(before).some((part) => !left.includes(part)) ||
-    !isSameMounted({ ...mountedOn(before), parts: undefined }, { ...mountedOn(now), parts: undefined })
+    !isSameMounted(was, is)
   );
 }
 
