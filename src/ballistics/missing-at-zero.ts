@@ -1,6 +1,6 @@
 import type { Question } from '../core/asking';
 import { clickRadians, RADIANS_PER_MOA } from './angles';
-import { dialText } from './dial-text';
+import { dialText, TURRET_SIDES, turretText } from './dial-text';
 import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
@@ -13,6 +13,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   isWindOpen?: boolean;
   /** The clicks for its wind, which are none of these: "3 RIGHT". */
   windText?: string;
+  /** What would have centred it besides, and the wind may have done as well. */
+  untoldWind?: number;
 }
 
 /** Of a group, less is as likely the shooter's. */
@@ -54,8 +56,9 @@ export function missingAtZero(
   const isUnmeasured = !!unmeasured && isWindUnmeasured(unmeasured);
   const isCalm = isUnmeasured && wasCalm;
   const windRad = isCalm ? 0 : windageRadSigned;
+  const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(inputs));
   const beyond = (leastRad: number, missingRad: number) =>
-    Math.abs(missingRad) <= leastRad ? 0 : Math.round(missingRad / clickRadians(inputs));
+    Math.abs(missingRad) <= leastRad ? 0 : clicksOf(missingRad);
   const leastMoa = LEAST_MISS_MOA * Math.sqrt(FEW_SHOTS / Math.max(FEW_SHOTS, shotCount ?? 0));
   const leastRad = leastMoa * RADIANS_PER_MOA;
   const elevationRad = centredRad.elevation - elevationInWindOf(shot);
@@ -72,7 +75,8 @@ export function missingAtZero(
     wind: wind === 0 && (!isUnmeasured || isCalm) ? beyond(explainedRad, sidewaysRad) : 0,
   };
   const windText = windClicks && !isCalm ? `${windClicks} ${windDirection}` : '';
-  return { elevation, wind, besideMiss, windText };
+  const toldWind = clicksOf(windRad) + (wind || besideMiss.wind);
+  return { elevation, wind, besideMiss, windText, untoldWind: clicksOf(centredRad.wind) - toldWind };
 }
 
 /** All that centres a load that misses at the zero: once a turret has to be turned, a click on the other one counts, too. */
@@ -86,13 +90,16 @@ export const clicksToCentre = ({ elevation, wind, besideMiss }: MissingClicks) =
  * missing in every solution. Those that would have centred the shot may stand beside them, with its wind in them.
  */
 export function howToZero(missing: MissingClicks): string {
-  const { elevation, wind, isWindOpen, windText } = missing;
+  const { elevation, wind, isWindOpen, windText, untoldWind = 0 } = missing;
   const centring = clicksToCentre(missing);
   const dial = dialText(centring.elevation, centring.wind);
   const texts = [
     (elevation || wind) &&
       `To zero the scope with this load, turn it to ${dial} and set the turrets’ scales to 0 there.`,
     (elevation || wind) && windText && `The ${windText} for that shot’s wind are left out.`,
+    (elevation || wind) &&
+      untoldWind !== 0 &&
+      `${turretText(untoldWind, ...TURRET_SIDES.windClicks)} is too little to tell from the wind.`,
     isWindOpen &&
       'Sideways, the wind may have done it, which wasn’t measured: enter it, and shoot there again before you turn the scope that way.',
   ];

@@ -5,6 +5,7 @@ import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
 import { membersOf, textOf } from '../shared/stored-values';
 import type { PairInUse } from './active-pair';
+import { withRemounted } from './mounted';
 import { asNamedAlike } from './part-names';
 import { RECORD_FIELDS } from './record-fields';
 import type { RifleProfile } from './record-types';
@@ -16,12 +17,16 @@ import { settleLoad } from './settle-load';
 import { settleNames } from './settle-names';
 
 const { rifle, load, component, equipment, equipmentSetting } = RECORD_FIELDS;
-export const rifles = fieldwiseListPart(
+const rifleList = fieldwiseListPart(
   (stored) => normalizeRifles(stored),
   rifle,
   settleNames<RifleProfile>(rifle),
   asNamedAlike,
 );
+export const rifles: typeof rifleList = {
+  ...rifleList,
+  edited: (before, after) => rifleList.edited!(before, withRemounted(before, after)),
+};
 export const loads = fieldwiseListPart(
   (stored, document) => normalizeLoads(stored, document.rifles),
   load,

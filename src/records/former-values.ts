@@ -2,6 +2,7 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import { storedText, weighed } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
+import { type Barrelled, barrelOf, isOtherPart, isSameBarrel } from './barrel';
 import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
@@ -115,23 +116,21 @@ export function formerClickDoubt(
     : { message: `${click} was the click of ${stored.scope}. Is it right for this scope, too?` };
 }
 
-/** So little is only another way to measure or round it, and no velocity tells the two apart. */
-const SAME_BARREL_MM = 5;
-
-type Barrel = Pick<RifleProfile, 'caliber' | 'barrelLengthMm'>;
+type ChamberedBarrel = Barrelled & Pick<RifleProfile, 'caliber'>;
 
 /**
- * Velocities that were measured with another length of barrel. What was made for a former barrel rests on that one: where the
+ * Velocities that were measured with another barrel. What was made for a former barrel rests on that one: where the
  * cartridge is surely another one, nothing is in doubt.
  */
 export function formerBarrelDoubt(
-  { caliber, barrelLengthMm }: Barrel,
-  stored: (Barrel & Pick<RifleProfile, 'id'>) | undefined,
+  rifle: ChamberedBarrel,
+  stored: (ChamberedBarrel & Pick<RifleProfile, 'id'>) | undefined,
   loads: readonly LoadProfile[],
 ): Doubt | undefined {
-  if (!stored?.barrelLengthMm || barrelLengthMm <= 0) return undefined;
-  if (!mayBeSameCartridge(caliber, stored.caliber)) return undefined;
-  if (Math.abs(barrelLengthMm - stored.barrelLengthMm) < SAME_BARREL_MM) return undefined;
+  const { caliber, barrelLengthMm } = rifle;
+  if (!stored || barrelLengthMm <= 0 || !mayBeSameCartridge(caliber, stored.caliber)) return undefined;
+  const [now, before] = [barrelOf(rifle), barrelOf(stored)];
+  if (isSameBarrel(now, before)) return undefined;
   const measured = loads.filter(
     (load) =>
       load.rifleId === stored.id &&
@@ -139,10 +138,12 @@ export function formerBarrelDoubt(
       load.muzzleVelocityFps > 0 &&
       isPersonalItemVisible(load),
   );
-  return measured.length > 0
-    ? {
-        message: `${stored.barrelLengthMm} mm stood here until now, and ${counted(measured.length, 'load')} of this rifle ${measured.length > 1 ? 'have' : 'has'} a muzzle velocity. If the barrel is another one by now, measure again. Is ${barrelLengthMm} mm right?`,
-        isPossible: true,
-      }
-    : undefined;
+  if (measured.length === 0) return undefined;
+  const have = `${counted(measured.length, 'load')} of this rifle ${measured.length > 1 ? 'have' : 'has'} a muzzle velocity`;
+  return {
+    message: isOtherPart(now, before)
+      ? `This is another barrel than until now, and ${have}: measure again with this one. Is ${barrelLengthMm} mm right for it?`
+      : `${stored.barrelLengthMm} mm stood here until now, and ${have}. If the barrel is another one by now, measure again. Is ${barrelLengthMm} mm right?`,
+    isPossible: true,
+  };
 }

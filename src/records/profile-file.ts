@@ -88,7 +88,12 @@ export function personalProfileExport(
   return {
     format: PROFILE_FORMAT,
     exportedAt: nowIso(),
-    rifle: withoutFieldTimes(rifle),
+    rifle: {
+      ...withoutFieldTimes(rifle),
+      // Neither what was shot with them nor their parts are in the file.
+      remountedAt: undefined,
+      formerBarrels: undefined,
+    },
     load: {
       ...withoutFieldTimes(load),
       publishedCharge: published,

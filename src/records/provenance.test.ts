@@ -25,7 +25,7 @@ function applied(sessionId: string, value: number, members: object = {}) {
 }
 
 const badgeOf = (...sessions: ChronographSession[]) =>
-  resolveLoadProfileProvenance(load, sessions).muzzleVelocity.badge;
+  resolveLoadProfileProvenance(load, sessions, undefined).muzzleVelocity.badge;
 
 describe('the muzzle velocity', () => {
   const legacy = { appliedVelocity: { appliedFps: 2710, appliedAt: '' } };
@@ -94,14 +94,16 @@ describe('the published G7', () => {
     ['USER REFERENCE · EDITABLE', 'USER ENTERED · EDITABLE', { ...bound, publishedBcG7: 0.31 }],
     ['USER REFERENCE · EDITABLE', 'USER ENTERED · EDITABLE', { ...bound, publishedG7FactKey: ' ' }],
   ])('%s, the working one: %s', (published, working, changed) => {
-    const provenance = resolveLoadProfileProvenance(changed, []);
+    const provenance = resolveLoadProfileProvenance(changed, [], undefined);
     expect(provenance.publishedG7.badge).toBe(published);
     expect(provenance.workingG7.badge).toBe(working);
   });
 
   test('what a value doesn’t match is told only where something could match it', () => {
-    const told = (...given: Parameters<typeof provenValues>) =>
-      provenValues(...given).flatMap(({ field, provenance }) => (provenance.detail ? field : []));
+    const told = (values: Parameters<typeof provenValues>[0], sessions: ChronographSession[]) =>
+      provenValues(values, sessions, undefined).flatMap(({ field, provenance }) =>
+        provenance.detail ? field : [],
+      );
     expect(told(load, [session('s1', { loadId: 'l2' })])).toEqual([]);
     expect(told(load, [session('s1', {})])).toEqual(['velocity', 'bc']);
     expect(told(bound, [])).toEqual(['bc', 'publishedBc']);

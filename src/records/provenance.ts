@@ -1,6 +1,7 @@
 import { numberOr, textOf } from '../shared/stored-values';
-import { bcText } from '../shared/units';
+import { bcText, storedText } from '../shared/units';
 import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
+import { type Barrelled, isOfThisBarrel } from './barrel';
 import { factNumber } from './catalog/facts';
 import type { ChronographSession, ChronographSource } from './chronograph-session';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } from './record-types';
@@ -27,9 +28,10 @@ const USER_ENTERED = 'USER ENTERED · EDITABLE';
 export function resolveLoadProfileProvenance(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],
+  rifle: Barrelled | undefined,
 ): LoadProfileProvenance {
   return {
-    muzzleVelocity: muzzleVelocityProvenance(load, sessions),
+    muzzleVelocity: muzzleVelocityProvenance(load, sessions, rifle),
     workingG7: workingG7Provenance(load, sessions),
     publishedG7: publishedG7Provenance(load),
   };
@@ -43,8 +45,39 @@ export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
 
 const isAlikeFps = (beforeFps: number, nowFps: number) => !isOtherVelocity(beforeFps, nowFps);
 
+/** Why nobody knows yet that a velocity is the load's. */
+export type VelocityGap = 'never measured' | 'measured with another barrel';
+
+/** Undefined once a chronograph session says so with the barrel that the rifle has. */
+export function velocityGap(
+  load: { loadId: string; muzzleVelocityFps: number },
+  sessions: readonly ChronographSession[],
+  rifle: Barrelled | undefined,
+): VelocityGap | undefined {
+  if (!isMeasuredVelocity(load, sessions)) return 'never measured';
+  return isMeasuredVelocity(load, ofThisBarrel(load.loadId, sessions, rifle))
+    ? undefined
+    : 'measured with another barrel';
+}
+
+export const gapText = (gap: VelocityGap, muzzleVelocityFps: number): string => {
+  const velocity = storedText(muzzleVelocityFps, 'fps');
+  return gap === 'never measured'
+    ? `no chronograph session gave this load its ${velocity}`
+    : `this load’s ${velocity} were measured with another barrel`;
+};
+
+const ofThisBarrel = (
+  wantedId: string,
+  sessions: readonly ChronographSession[],
+  rifle: Barrelled | undefined,
+) =>
+  rifle?.formerBarrels
+    ? sessions.filter((session) => session.loadId === wantedId && isOfThisBarrel(rifle, session))
+    : sessions;
+
 /** Whether a chronograph session gave the load this velocity, or confirms what was typed. */
-export const isMeasuredVelocity = (
+const isMeasuredVelocity = (
   { loadId, muzzleVelocityFps }: { loadId: string; muzzleVelocityFps: number },
   sessions: readonly ChronographSession[],
 ): boolean =>
@@ -56,8 +89,18 @@ export const isMeasuredVelocity = (
 function muzzleVelocityProvenance(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],
+  rifle: Barrelled | undefined,
 ): LoadValueProvenance {
-  const applied = latestMatchingApply(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
+  const appliedIn = (some: readonly ChronographSession[]) =>
+    latestMatchingApply(some, load.id, 'mean_v0', load.muzzleVelocityFps);
+  const applied = appliedIn(ofThisBarrel(load.id, sessions, rifle));
+  const ofOther = applied ? undefined : appliedIn(sessions);
+  if (ofOther) {
+    return {
+      badge: `MEASURED WITH ANOTHER BARREL · ${sessionLabel(ofOther.session)}`,
+      detail: 'The rifle has had another barrel since. Measure again with this one.',
+    };
+  }
   if (!applied) {
     return {
       badge: USER_ENTERED,

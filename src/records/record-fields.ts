@@ -61,6 +61,8 @@ const rifle: FieldsOf<RifleProfile> = {
   componentAttachments: RIFLE_PARTS,
   cartridgeAnswers: 'cartridgeAnswers',
   partNames: 'partNames',
+  remountedAt: 'remountedAt',
+  formerBarrels: 'formerBarrels',
 };
 
 const load: FieldsOf<LoadProfile> = {

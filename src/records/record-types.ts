@@ -1,4 +1,5 @@
 import type { PersonalRecord } from '../document/items/kinds';
+import type { FormerBarrel } from './barrel';
 import type { PublishedCharge } from './charges/published-charges';
 
 export type ClickUnit = 'moa' | 'mil';
@@ -81,6 +82,10 @@ export interface RifleProfile extends PersonalRecord {
   cartridgeAnswers?: CartridgeAnswer[];
   /** What its scope was called, if that was renamed since: see `LoadProfile`. */
   partNames?: string[][];
+  /** When scope, barrel or mount was last taken off: see `Mounted`. */
+  remountedAt?: string;
+  /** The latest last. */
+  formerBarrels?: FormerBarrel[];
   createdAt: string;
   updatedAt: string;
 }

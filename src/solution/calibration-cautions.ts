@@ -12,6 +12,7 @@ import { settleDoubtfulG7 } from '../calibration/proposals/taken-over-g7';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
+import { type Barrel, isSameLength } from '../records/barrel';
 import { withConfirmed } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
 import { listed } from '../shared/words';
@@ -122,7 +123,7 @@ function askWhatWasTrue(
   const { settings, calibration } = document;
   const { proposalId, key, calibratedValue } = doubtful;
   const [first, ...others] = changesTold(doubtful, settings);
-  const wrong = others.length === 0 ? `the ${first?.name} ${first?.before}` : 'one of these';
+  const wrong = others.length === 0 ? `the ${first?.was}` : 'one of these';
   const name = CALCULATOR_NAMES[key];
   const kept = CALCULATOR_TEXTS[key](calibratedValue, settings);
   const ended = valueWithout(document, doubtful);
@@ -130,24 +131,42 @@ function askWhatWasTrue(
   const wayBack = canEnd
     ? `The calibration ends, and ${name} ${ended} is used again.`
     : `This calibration can’t be reverted any more: enter a ${name} that you trust in the load.`;
+  const isOfOtherBarrel = doubtful.changes.some((change) => change.key === 'barrel');
+  const asked = isOfOtherBarrel
+    ? {
+        title: `Does ${name} ${kept} hold for this barrel?`,
+        answers: [
+          `Yes, as far as it is the bullet’s. It may also make up for what was off with the other barrel, such as its velocity: a Range Day with this one finds out, and each barrel then has its own ${name}.`,
+          `No, if shots with this one say so. ${wayBack}${canEnd ? ' It ends for the other barrel, too.' : ''}`,
+        ],
+        keep: 'YES',
+        end: 'NO',
+        note: 'It was found with another barrel.',
+      }
+    : {
+        title: `Was ${wrong} wrong?`,
+        answers: [
+          `Yes, if it was a guess or a slip: the calibrated ${kept} only made up for it, and misses beside what is right. ${wayBack}`,
+          `No, if it was true on that day and has changed since: ${kept} stays right.`,
+        ],
+        keep: 'NO',
+        end: 'YES',
+        note: `It was found with a wrong value: ${wrong}.`,
+      };
   dialogs.show({
-    title: `Was ${wrong} wrong?`,
-    message: [
-      doubtfulText(doubtful, settings),
-      `Yes, if it was a guess or a slip: the calibrated ${kept} only made up for it, and misses beside what is right. ${wayBack}`,
-      `No, if it was true on that day and has changed since: ${kept} stays right.`,
-    ].join('\n\n'),
+    title: asked.title,
+    message: [doubtfulText(doubtful, settings), ...asked.answers].join('\n\n'),
     dismissable: true,
     buttons: [
       { label: 'LATER', look: 'cancel' },
-      { label: `NO, KEEP ${kept}`, look: 'cancel', onPress: keep },
+      { label: `${asked.keep}, KEEP ${kept}`, look: 'cancel', onPress: keep },
       canEnd
         ? {
-            label: `YES, USE ${ended}`,
-            onPress: () => endCalibration(proposalId, `It was found with a wrong value: ${wrong}.`),
+            label: `${asked.end}, USE ${ended}`,
+            onPress: () => endCalibration(proposalId, asked.note),
           }
         : {
-            label: 'YES, OPEN THE LOAD',
+            label: `${asked.end}, OPEN THE LOAD`,
             onPress: () => openForm({ kind: 'load', id: document.activeLoadId }),
           },
     ],
@@ -185,19 +204,28 @@ function lapsedText(
 
 /** A change too small to be shown is none. */
 const changesTold = ({ changes }: DoubtfulValue, units: CalculatorUnits) =>
-  changes
-    .map(({ key, ...values }) => {
-      const [before, now] = [values.before, values.now].map((value) => CALCULATOR_TEXTS[key](value, units));
-      return { name: CALCULATOR_NAMES[key], before, now };
-    })
-    .filter(({ before, now }) => before !== now);
+  changes.flatMap((change) => {
+    if (change.key === 'barrel') return barrelTold(change);
+    const text = CALCULATOR_TEXTS[change.key];
+    const [before, now] = [text(change.before, units), text(change.now, units)];
+    const was = `${CALCULATOR_NAMES[change.key]} ${before}`;
+    return before === now ? [] : { was, told: `${was} (now ${now})` };
+  });
+
+function barrelTold({ before, now }: Record<'before' | 'now', Barrel>) {
+  if (isSameLength(before.barrelLengthMm, now.barrelLengthMm)) {
+    return { was: 'other barrel', told: 'another barrel' };
+  }
+  const was = `${before.barrelLengthMm} mm barrel`;
+  return { was, told: `a ${was} (now ${now.barrelLengthMm} mm)` };
+}
 
 const tellable = (values: readonly DoubtfulValue[], units: CalculatorUnits): DoubtfulValue[] =>
   values.filter((doubtful) => changesTold(doubtful, units).length > 0);
 
 function doubtfulText(doubtful: DoubtfulValue, units: CalculatorUnits): string {
   const { key, calibratedValue } = doubtful;
-  const told = changesTold(doubtful, units).map(({ name, before, now }) => `${name} ${before} (now ${now})`);
+  const told = changesTold(doubtful, units).map((change) => change.told);
   const calibrated = `${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)}`;
   return `The calibrated ${calibrated} was found with ${listed(told)}.`;
 }

@@ -7,6 +7,7 @@ import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import { rifles } from '../records/document-parts';
 import { personalProfileCopy, personalProfileExport } from '../records/profile-file';
 import type { RifleProfile } from '../records/record-types';
 import { nowIso } from '../shared/times';
@@ -57,7 +58,8 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
       return zeroOfLoad(document, document.lastSolution!)?.state;
     },
     edit: (change: Partial<RifleProfile>) => {
-      shooter.rifle = { ...shooter.rifle, ...change };
+      const edited = { ...shooter.rifle, ...change, updatedAt: now() };
+      [shooter.rifle] = rifles.edited!([shooter.rifle], [edited]) as [RifleProfile];
     },
     /** Gives what is said once the result is saved. */
     shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0', group = {}) {
@@ -130,6 +132,23 @@ test.each([
     expect(added.flatMap(clicksOf)).toEqual(clicksOf(dial!));
   },
 );
+
+test('the clicks that would have centred a shot are those to zero by, and what is left to its wind', () => {
+  const signed = (text: string) => {
+    const [, clicks, side] = /(\d+) (LEFT|RIGHT)/.exec(text) ?? [];
+    return (side === 'LEFT' ? -1 : 1) * Number(clicks ?? 0);
+  };
+  const texts = [-2.5, -2, -1.5, -1, 0.8, 2.5, 4].map((rightCm) => {
+    const { shoot, sent } = withTwoLoads({ windSpeedKmh: 25, windFromClock: 3 }, [MATCH]);
+    const text = shoot(MATCH, 100, '-4', String(rightCm));
+    const { observedCorrection } = sent().calibration.dopeObservations[0]!;
+    const told = /turn it to .*? and set.*/.exec(text)![0].split(/(?<=\.) /);
+    const sum = told.reduce((total, sentence) => total + signed(sentence), 0);
+    expect(sum, text).toBe(Math.round(observedCorrection!.wind.clicks));
+    return text;
+  });
+  expect(texts.some((text) => /\d LEFT is too little to tell from the wind\./.test(text))).toBe(true);
+});
 
 test.each([
   ['3', 'hits'],
@@ -245,6 +264,28 @@ test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
     return shooter.state();
   });
   expect(told).toEqual([state, state]);
+});
+
+test.each<[what: string, off: Partial<RifleProfile>]>([
+  ['a scope that was on another rifle', { scope: 'Other 5-25' }],
+  ['a scope that was only taken off', { scope: '' }],
+  ['a mount that was off', { componentAttachments: [] }],
+])('put back, %s has no zero until somebody says or shoots it', (_, off) => {
+  const mounted = { scope: 'Long scope', componentAttachments: [attached('mount')] };
+  for (const way of ['typed', 'ZEROED WITH THIS LOAD', 'shot']) {
+    const { edit, shoot, answer, besideClicks } = withTwoLoads({}, [MATCH]);
+    edit(mounted);
+    if (way === 'shot') shoot(MATCH, 100, '0.5');
+    else if (way !== 'typed') answer(MATCH, way);
+    expect(besideClicks(MATCH)).toEqual(['']);
+    edit(off);
+    edit(mounted);
+    expect(besideClicks(MATCH), way).toEqual(['The 100 m zero is not confirmed with Match load.']);
+    answer(MATCH, 'ZEROED WITH THIS LOAD');
+    expect(besideClicks(MATCH)).toEqual(['']);
+    edit({ notes: 'Cleaned.', scope: 'Long scope 5-25x56' });
+    expect(besideClicks(MATCH)).toEqual(['']);
+  }
 });
 
 test('a load that was proven with another scope is none that this one is zeroed with', () => {

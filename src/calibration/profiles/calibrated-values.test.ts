@@ -139,3 +139,38 @@ test('a calibration knows how warm it was when it was shot, as long as it is use
   expect(calibratedValues(ledger, rifle, load).shotAtC).toEqual([-20]);
   expect(calibratedValues(ledger, rifle, { ...load, bcG7: 0.4 }).shotAtC).toEqual([]);
 });
+
+test('each barrel has the coefficient that was found with it, and with a new one the last stands in doubt', () => {
+  const shooter = createShooter();
+  const mount = (componentId: string) => {
+    const barrel = { role: 'barrel', componentId, attachedAt: '' };
+    shooter.rifle = { ...shooter.rifle, componentAttachments: [barrel] };
+  };
+  const state = (confirmed: string[] = []) => {
+    const { calibrated, doubtful } = calibratedValues(shooter.ledger, shooter.rifle, shooter.load, confirmed);
+    const open = doubtful.filter(({ isKept }) => !isKept).flatMap(({ changes }) => changes);
+    return { bcG7: calibrated.bcG7, open };
+  };
+  const calibrate = (bcG7: number) => {
+    shooter.trueBcG7 = bcG7;
+    shooter.calibrate([500, 700, 800]);
+    return { bcG7: expect.closeTo(bcG7, 4), open: [] };
+  };
+  const unnamed = calibrate(0.27);
+  mount('first');
+  expect(state(), 'a barrel that was only recorded since is the same').toEqual(unnamed);
+  const ofFirst = calibrate(0.26);
+  mount('second');
+  const { open } = state();
+  expect(open).toMatchObject([{ key: 'barrel', before: { part: 'first' }, now: { part: 'second' } }]);
+  expect(state(open.map(({ id }) => id))).toEqual(ofFirst);
+  const ofSecond = calibrate(0.24);
+  mount('first');
+  expect(state()).toEqual(ofFirst);
+  mount('second');
+  expect(state()).toEqual(ofSecond);
+  mount('first');
+  expect(calibrate(0.25)).toEqual(state());
+  shooter.decide('revert');
+  expect(state()).toEqual(ofFirst);
+});

@@ -1,4 +1,5 @@
 import type { LocalData } from '../../document/local-data';
+import { type Barrel, barrelOf, isSameBarrel } from '../../records/barrel';
 import { isOnePart } from '../../records/part-names';
 import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -48,7 +49,7 @@ export interface DoubtfulValue {
   proposalId: string;
   key: CalculatorKey;
   calibratedValue: unknown;
-  changes: readonly ChangedValue[];
+  changes: readonly (ChangedValue | ChangedBarrel)[];
   /** The shooter knows that the others were true when it was shot. */
   isKept: boolean;
 }
@@ -59,6 +60,14 @@ interface ChangedValue {
   key: CalculatorKey;
   before: unknown;
   now: unknown;
+}
+
+/** It also makes up for what was off with the barrel that it was shot with. */
+interface ChangedBarrel {
+  id: string;
+  key: 'barrel';
+  before: Barrel;
+  now: Barrel;
 }
 
 /** A calibrated value that was fitted to results which turned out to be slips. */
@@ -96,7 +105,7 @@ export function calibratedValues(
   const recorded = calculatorValuesOf(rifle, load);
   const calibrated: InForce['calibrated'] = {};
   const lapsed: LapsedValue[] = [];
-  const latest = latestCalibrations(ledger, rifle.id, load.id);
+  const latest = latestCalibrations(ledger, rifle, load.id);
   for (const { key, value, insteadOf, shot, proposalId } of latest) {
     const recordValue = recorded[key];
     const isNewBullet = key === 'bcG7' && !!shot?.load.bullet && !isSameBullet(shot.load, load);
@@ -109,7 +118,7 @@ export function calibratedValues(
   const inUse = { ...recorded, ...calibrated };
   const doubtful = latest
     .filter(({ key }) => key in calibrated)
-    .map((found) => ({ found, changes: changesSince(found, inUse) }))
+    .map((found) => ({ found, changes: [...barrelSince(found, rifle), ...changesSince(found, inUse)] }))
     .filter(({ changes }) => changes.length > 0)
     .map(({ found: { proposalId, key, value }, changes }) => {
       const open = changes.filter(isOpen);
@@ -128,6 +137,18 @@ export function calibratedValues(
   );
   return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, shotAtC };
 }
+
+function barrelSince({ shot, proposalId }: CalibratedValue, rifle: RifleProfile): ChangedBarrel[] {
+  if (!shot || !isOfOtherBarrel(shot, rifle)) return [];
+  const [before, now] = [barrelOf(shot.rifle), barrelOf(rifle)];
+  const name = now.part || now.published || now.barrelLengthMm;
+  return [{ id: `${proposalId} barrel ${name}`, key: 'barrel', before, now }];
+}
+
+export const isOfOtherBarrel = (
+  shot: Pick<UsedSolutionShotEvent['snapshot'], 'rifle'> | undefined,
+  rifle: RifleProfile,
+): boolean => !!shot && !isSameBarrel(barrelOf(shot.rifle), barrelOf(rifle));
 
 const changesSince = (
   { key: foundKey, foundWith, proposalId }: CalibratedValue,
@@ -201,10 +222,14 @@ export function changedValues(
 const valueKey = (changeKey: string) =>
   changeKey.replace(/_(.)/g, (_, letter: string) => letter.toUpperCase());
 
-/** For each value the last calibration that was applied to it and not reverted. */
-function latestCalibrations(ledger: CalibrationLedger, rifleId: string, loadId: string): CalibratedValue[] {
+/** For each value the last calibration that was applied to it and not reverted; where another barrel was shot then, this one's own. */
+function latestCalibrations(
+  ledger: CalibrationLedger,
+  rifle: RifleProfile,
+  loadId: string,
+): CalibratedValue[] {
   let standing: CalibratedValue[] = [];
-  for (const { type, proposalId, profileVersion } of profileEventsOf(ledger, rifleId, loadId)) {
+  for (const { type, proposalId, profileVersion } of profileEventsOf(ledger, rifle.id, loadId)) {
     if (type === 'reverted') {
       standing = standing.filter((calibrated) => calibrated.proposalId !== proposalId);
       continue;
@@ -214,15 +239,22 @@ function latestCalibrations(ledger: CalibrationLedger, rifleId: string, loadId: 
     const shot = shotId ? findShot(ledger, shotId)?.snapshot : undefined;
     for (const [key, value] of Object.entries(changedValues(proposal, profileVersion.values))) {
       const before = proposal.baseProfile.values[key];
-      const earlier = standing.findLast((calibrated) => calibrated.key === key);
+      const earlier = standing.findLast(
+        (calibrated) => calibrated.key === key && isSameValue(calibrated.value, before),
+      );
       // A second calibration starts from the first one's value, while the record says what it always said.
-      const recordedBefore = earlier && isSameValue(earlier.value, before) ? earlier.insteadOf : [];
-      const insteadOf = [before, ...recordedBefore];
+      const insteadOf = [before, ...(earlier?.insteadOf ?? [])];
       const foundWith = { ...proposal.baseProfile.values, ...profileVersion.values };
       standing.push({ key: key as CalculatorKey, value, proposalId, insteadOf, foundWith, shot });
     }
   }
-  return [...new Map(standing.map((calibrated) => [calibrated.key, calibrated])).values()];
+  const ofThisBarrel = standing.filter(
+    ({ shot }) => !isOfOtherBarrel(shot, rifle) && shot && barrelOf(shot.rifle).part === barrelOf(rifle).part,
+  );
+  const latest = new Map(standing.map((calibrated) => [calibrated.key, calibrated]));
+  return [...latest.values()].map((last) =>
+    isOfOtherBarrel(last.shot, rifle) ? (ofThisBarrel.findLast(({ key }) => key === last.key) ?? last) : last,
+  );
 }
 
 /** Older releases stored some numbers as text. */

@@ -1,12 +1,12 @@
 import type { ChronographSession } from '../../records/chronograph-session';
-import { isMeasuredVelocity } from '../../records/provenance';
+import { gapText, velocityGap } from '../../records/provenance';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import { storedText } from '../../shared/units';
-import { inWords, listed } from '../../shared/words';
+import { capitalized, inWords, listed } from '../../shared/words';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
 import type {
@@ -19,7 +19,7 @@ import type {
 import { isLatestDecision } from '../ledger/profile-versions';
 import { correctedDistances } from '../ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
-import { calibratedValues, changedBeside } from '../profiles/calibrated-values';
+import { calibratedValues, changedBeside, isOfOtherBarrel } from '../profiles/calibrated-values';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { airText } from '../shots/shot-texts';
@@ -104,7 +104,9 @@ function proposalCard(
       ...texts.map((text) => ({ text })),
       ...conditionLines(ledger, proposal, evaluation),
       ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
-      ...(isUndecided ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions)] : []),
+      ...(isUndecided
+        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions, pair)]
+        : []),
       ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
       ...(status === 'applied' && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
@@ -167,22 +169,22 @@ function correctedLines(
 /** What was fitted with a mistake makes up for it, and would go on doing so beside the corrected value. */
 function changeLines(
   ledger: CalibrationLedger,
-  { baseProfile }: CalibrationProposal,
+  { baseProfile, evidence }: CalibrationProposal,
   { rifle, load }: Pair,
 ): CardLine[] {
   const { calibrated } = calibratedValues(ledger, rifle, load);
   const changes = changedBeside(baseProfile.values, { ...calculatorValuesOf(rifle, load), ...calibrated });
-  if (changes.length === 0) return [];
   const told = changes.map(
     ({ key, before, now }) =>
       `${CALCULATOR_NAMES[key]} ${valueText(key, before)}, now ${valueText(key, now)}`,
   );
-  return [
-    {
-      text: `Changed since this was shot: ${told.join('; ')}. If the old value was a mistake, don’t apply this, and calibrate again.`,
-      look: 'warning',
-    },
+  const texts = [
+    isOfOtherBarrel(findShot(ledger, evidence[0]?.shotEventId ?? '')?.snapshot, rifle) &&
+      'This was shot with another barrel than the rifle has now.',
+    told.length > 0 &&
+      `Changed since this was shot: ${told.join('; ')}. If the old value was a mistake, don’t apply this, and calibrate again.`,
   ];
+  return texts.flatMap((text): CardLine[] => (text ? [{ text, look: 'warning' }] : []));
 }
 
 /** A record that got another value since has taken the calibration's place. */
@@ -206,12 +208,14 @@ function endedLines(
 function velocityLines(
   { baseProfile: { loadId, values } }: CalibrationProposal,
   sessions: readonly ChronographSession[],
+  { rifle }: Pair,
 ): CardLine[] {
   const muzzleVelocityFps = numberOr(values.muzzleVelocityFps, 0);
-  if (isMeasuredVelocity({ loadId, muzzleVelocityFps }, sessions)) return [];
+  const gap = velocityGap({ loadId, muzzleVelocityFps }, sessions, rifle);
+  if (!gap) return [];
   return [
     {
-      text: `No chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. A wrong velocity looks just like a wrong G7: measure it before you apply this.`,
+      text: `${capitalized(gapText(gap, muzzleVelocityFps))}. A wrong velocity looks just like a wrong G7: measure it before you apply this.`,
       look: 'warning',
     },
   ];

@@ -171,7 +171,7 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
       >
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
         <CardList
-          cardOf={resultCard}
+          cardOf={(entry, settings, rifle) => resultCard(entry, settings, rifle, document.components)}
           items={results}
           rifle={outing.rifle}
           sought={{ item: results.find(isSought), place }}

@@ -17,6 +17,7 @@ import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet'
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
+import { formerClickText } from './former-setup';
 import { dopeRecordId, isRecordOf } from './save-result';
 import {
   clicksFirst,
@@ -167,6 +168,8 @@ export function dopeRecordCard(
       );
   const slope = slopeOf(document.calibration, record.id);
   const wind = withChosenUnits(windOfShot({ ...record, ...slope }), settings);
+  const shot = shotsIn(document.calibration).get(record.id);
+  const formerClick = !exception && clicks && shot ? formerClickText(shot, turret) : '';
   return {
     id: record.id,
     title: [told(rounded(record.distanceM), 'm', distanceFirst), slopeText(slope), standing]
@@ -176,6 +179,7 @@ export function dopeRecordCard(
       exception?.text ??
         `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroText(zeroOf(document.calibration, record.id), turret)}`,
       `${told(rounded(record.temperatureC), 'C', temperatureFirst)} | ${told(rounded(record.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
+      ...(formerClick ? [formerClick] : []),
     ],
   };
 }

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
+import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import type { ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
-import { dopeHistory, resultCard } from './shot-texts';
+import { dopeHistory, firedAtText, resultCard } from './shot-texts';
 
 const { settings } = createDefaultData();
 
@@ -24,6 +25,7 @@ test('the history tells the results of one pair, the newest first', () => {
     expect.stringMatching(
       /^Observed correction: \d+ UP \/ 0 clicks · \d\.\d{3} MOA elevation · 0\.000 MOA wind$/,
     ),
+    `Fired ${firedAtText(near)}`,
     'Group centre: V -20.0 mm · H 0.0 mm (manual)',
     'Group size: ES 31.5 mm · MR —',
   ]);
@@ -62,14 +64,42 @@ test('what was dialled with another scope is told in clicks of the one that is m
   const { rifle, load } = shooter;
   shooter.enterResult(shooter.fire(600), { inspectionState: 'dead_centre' });
   const [entry] = dopeHistory(shooter.ledger, rifle.id, load.id);
-  const told = (turret: Parameters<typeof resultCard>[2]) => {
+  const told = (turret: object) => {
     const [, clicks, moa] =
-      / (\d+) UP \/ 0 clicks · (\S+) MOA/.exec(resultCard(entry!, settings, turret).lines[1]!) ?? [];
+      / (\d+) UP \/ 0 clicks · (\S+) MOA/.exec(
+        resultCard(entry!, settings, { ...rifle, ...turret }).lines[1]!,
+      ) ?? [];
     return [Number(clicks), Number(moa)] as const;
   };
   const [quarters, moa] = told(rifle);
   expect(quarters).toBe(entry!.shot.actualInitialDial.elevationClicks);
   expect(told(inMil)).toEqual([Math.round((moa * 0.2908882) / 0.1), moa]);
+});
+
+test('a result says what it was shot with, where that is no longer on the rifle, and keeps its place when it is corrected', () => {
+  const shooter = createShooter();
+  const barrel = (componentId: string) => ({
+    componentAttachments: [{ role: 'barrel', componentId, attachedAt: '' }],
+  });
+  shooter.rifle = { ...shooter.rifle, scope: 'Longview', ...barrel('first') };
+  const [early, late] = [shooter.fire(300), shooter.fire(400)];
+  shooter.enterResult(early);
+  shooter.enterResult(late);
+  const correctedId = shooter.ledger.dopeObservations[0]!.id;
+  const corrected = { ...MEASURED, impactVertical: '-2' };
+  shooter.take(saveShotResult(shooter.ledger, early.id, corrected, shooter.now(), correctedId));
+  const history = dopeHistory(shooter.ledger, shooter.rifle.id, shooter.load.id);
+  expect(history.map(({ shot, isCorrected }) => [shot.target.distanceM, isCorrected])).toEqual([
+    [400, false],
+    [300, false],
+    [300, true],
+  ]);
+  const told = (rifle: RifleProfile) =>
+    resultCard(history[0]!, settings, rifle, [{ id: 'first', name: 'Karoo 26' } as ComponentRecord]).lines;
+  expect(told(shooter.rifle)).toContain(`Fired ${firedAtText(late)}`);
+  const now = told({ ...shooter.rifle, ...inMil, scope: 'Hawk', ...barrel('second') });
+  expect(now).toContain(`Fired ${firedAtText(late)} with scope Longview and barrel Karoo 26`);
+  expect(now).toContain('Dialled in clicks of ¼ MOA; told in those of now, 0.1 MRAD');
 });
 
 test('a shot at a tracking sheet is saved and told without a correction', () => {

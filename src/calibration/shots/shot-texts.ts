@@ -2,7 +2,7 @@ import { clickRadians } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
-import type { RifleProfile } from '../../records/record-types';
+import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, type Stored } from '../../shared/stored-values';
@@ -19,6 +19,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
+import { formerClickText, formerSetupText } from './former-setup';
 import type { RepeatedMiss } from './told-miss';
 
 /** A card of a list, as it is read. */
@@ -254,7 +255,7 @@ interface HistoryBeside {
   turretTests?: ReadonlySet<string>;
 }
 
-/** Every result of a rifle and load, corrected ones included, the newest first. */
+/** Every result of a rifle and load, the newest first; a correction stands with the result that it corrects. */
 export function dopeHistory(
   ledger: CalibrationLedger,
   rifleId: string,
@@ -270,6 +271,12 @@ export function dopeHistory(
       .filter(({ snapshot }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId)
       .map((shot) => [shot.id, shot]),
   );
+  const firstAt = new Map<string, string>();
+  for (const { shotEventId, observedAt } of dopeObservations) {
+    const known = firstAt.get(shotEventId);
+    if (!known || observedAt < known) firstAt.set(shotEventId, observedAt);
+  }
+  const order = ({ shot, observation }: ShotResult) => `${firstAt.get(shot.id)} ${observation.observedAt}`;
   return dopeObservations
     .flatMap((observation) => {
       const shot = ofPair.get(observation.shotEventId);
@@ -279,7 +286,7 @@ export function dopeHistory(
       const isTurretTest = !!turretTests?.has(shot.targetId);
       return { shot, observation, isCorrected, other, isPutAway: !findShot(told, shot.id), isTurretTest };
     })
-    .sort((a, b) => (a.observation.observedAt < b.observation.observedAt ? 1 : -1));
+    .sort((a, b) => (order(a) < order(b) ? 1 : -1));
 }
 
 const millimetres = (length: number | null, settings: DocumentSettings): string =>
@@ -302,7 +309,8 @@ function otherResultText(
 export function resultCard(
   { shot, observation, isCorrected, other, isPutAway, isTurretTest }: HistoryEntry,
   settings: DocumentSettings,
-  turret: Turret,
+  rifle: RifleProfile,
+  components: readonly ComponentRecord[] = [],
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
@@ -311,11 +319,13 @@ export function resultCard(
   const corrected =
     elevation &&
     wind &&
-    `Observed correction: ${clicksFirst(turret, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(shot.snapshot.calculation.inputs.zeroDistanceM, turret)}`;
+    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(shot.snapshot.calculation.inputs.zeroDistanceM, rifle)}`;
   const windThen = windOfShot({ ...shot.snapshot.environment });
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount ?? 'no'} shots`,
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
+    !isTurretTest && corrected && formerClickText(shot, rifle),
+    `Fired ${firedAtText(shot)}${formerSetupText(shot, rifle, components)}`,
     windThen && withChosenUnits(`Shot in ${windThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size &&
@@ -330,7 +340,7 @@ export function resultCard(
     lines: lines.filter((line): line is string => !!line),
     warning: other ? otherResultText(other, settings) : undefined,
     quiet: [
-      localTimeText(madeAt({ id, at: observation.observedAt })),
+      `Result of ${localTimeText(madeAt({ id, at: observation.observedAt }))}`,
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
     ],
   };

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { isSameSighting, mountedOn } from './sighting';
+import { mountedOn } from '../../records/mounted';
+import { isSameSighting } from './sighting';
 
 const mounted = (scope: string, ...partNames: string[][]) =>
   mountedOn({

@@ -1,10 +1,8 @@
 import type { BallisticSolution, SolutionInputs } from '../../ballistics/firing-solution-types';
 import type { LocalData } from '../../document/local-data';
-import { isAmong } from '../../records/part-names';
-import type { RifleProfile } from '../../records/record-types';
+import { isSameMounted, type Mounted, mountedOn } from '../../records/mounted';
 import { markedClick } from '../../records/scope-click';
 import { remembered } from '../../shared/remembered';
-import { hasWords, searchable, searchedWords } from '../../shared/search';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 
 const MEASURED = [
@@ -16,30 +14,6 @@ const MEASURED = [
 
 /** What a rifle's zero belongs to: with another barrel, scope, mount or turret comes another zero. */
 export interface Sighting extends Pick<SolutionInputs, (typeof MEASURED)[number]>, Mounted {}
-
-interface Mounted {
-  scope: string;
-  /** What else the scope was called, if it was renamed. */
-  scopeNames?: readonly string[];
-  barrelLengthMm: number;
-  /** The saved parts that hold the scope to the barrel. */
-  parts: string;
-}
-
-const PARTS = ['barrel', 'mount', 'ring', 'base'];
-
-type MountedRifle = Pick<RifleProfile, 'scope' | 'barrelLengthMm' | 'componentAttachments' | 'partNames'>;
-
-/** The rifle says what it consists of by now: a name alone outdates no clicks. */
-export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
-  scope: rifle?.scope ?? '',
-  ...(rifle?.partNames && { scopeNames: rifle.partNames.find((names) => isAmong(names, rifle.scope)) }),
-  barrelLengthMm: rifle?.barrelLengthMm ?? 0,
-  parts: (rifle?.componentAttachments ?? [])
-    .flatMap(({ role, componentId }) => (PARTS.includes(role) ? `${role} ${componentId}` : []))
-    .sort()
-    .join(),
-});
 
 /** A rifle and load as they are zeroed: those of a solution, or of the records. */
 export interface ZeroedPair extends Pick<BallisticSolution, 'rifleId' | 'loadId' | 'calibrationAdjustment'> {
@@ -70,20 +44,6 @@ function asMarked(sighting: Partial<Sighting>): Partial<Sighting> {
   return clickUnit && clickValue
     ? { ...sighting, clickValue: markedClick({ clickUnit, clickValue }) }
     : sighting;
-}
-
-const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
-  scopesOf(one).some((scope) => scopesOf(other).some((others) => isSameScope(scope, others))) &&
-  // A length that was only filled in later is that of the same barrel.
-  (!one.barrelLengthMm || !other.barrelLengthMm || one.barrelLengthMm === other.barrelLengthMm) &&
-  (one.parts === undefined || other.parts === undefined || one.parts === other.parts);
-
-const scopesOf = ({ scope = '', scopeNames = [] }: Partial<Mounted>): string[] => [scope, ...scopeNames];
-
-/** Somebody may have named it more fully since. */
-function isSameScope(one: string, other: string): boolean {
-  const hasAll = (name: string, words: string) => hasWords(searchable([name]), searchedWords(words));
-  return one === other || hasAll(one, other) || hasAll(other, one);
 }
 
 /** When the rifle was last shot with another scope, barrel or mount than these; empty if it never was. */

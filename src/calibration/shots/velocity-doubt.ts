@@ -2,7 +2,7 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
-import { isMeasuredVelocity, isOtherVelocity } from '../../records/provenance';
+import { gapText, isOtherVelocity, type VelocityGap, velocityGap } from '../../records/provenance';
 import { markedClick } from '../../records/scope-click';
 import { storedText } from '../../shared/units';
 import { findShot } from '../ledger/ledger-lookup';
@@ -14,6 +14,7 @@ import { zeroOfLoad } from './zero-of-load';
 interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
+  gap: VelocityGap;
   /** Where nobody knows yet how high the load hits at the zero; null once that is known. */
   openZeroM: number | null;
   /** Nobody had entered the air either. */
@@ -38,7 +39,9 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   if (!muzzleVelocityFps || isOtherVelocity(muzzleVelocityFps, calculation.inputs.muzzleVelocityFps)) {
     return null;
   }
-  if (isMeasuredVelocity({ loadId: load.id, muzzleVelocityFps }, document.chronographSessions)) return null;
+  const rifle = document.rifles.find(({ id }) => id === calculation.rifleId);
+  const gap = velocityGap({ loadId: load.id, muzzleVelocityFps }, document.chronographSessions, rifle);
+  if (!gap) return null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
@@ -50,6 +53,7 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   return {
     side: missedMoa > 0 ? 'low' : 'high',
     muzzleVelocityFps,
+    gap,
     openZeroM: isZeroOpen ? zeroDistanceM : null,
     isAirOpen,
     isClickOpen,
@@ -57,8 +61,10 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
 }
 
 /** Beside a solution, where the clicks that would have hit stand already. */
-export function unmeasuredText({ side, muzzleVelocityFps, isClickOpen }: VelocityDoubt): string {
-  const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? No chronograph session says so.`;
+export function unmeasuredText({ side, muzzleVelocityFps, gap, isClickOpen }: VelocityDoubt): string {
+  const why =
+    gap === 'never measured' ? 'No chronograph session says so.' : 'It was measured with another barrel.';
+  const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? ${why}`;
   return isClickOpen
     ? `${velocity} The scope may also track ${side === 'low' ? 'short' : 'long'}.`
     : velocity;
@@ -68,6 +74,7 @@ export function unmeasuredText({ side, muzzleVelocityFps, isClickOpen }: Velocit
 export function velocityDoubtText({
   side,
   muzzleVelocityFps,
+  gap,
   openZeroM,
   isAirOpen,
   isClickOpen,
@@ -77,7 +84,7 @@ export function velocityDoubtText({
   return [
     isZeroOpen &&
       `The ${openZeroM} m zero is not confirmed with this load. Shoot there first: a load that hits ${side} at the zero does so at every distance.`,
-    `A ${bullet} bullet hits ${side} like this${isZeroOpen ? ', too' : ''}, and no chronograph session gave this load its ${storedText(muzzleVelocityFps, 'fps')}. Measure or correct the muzzle velocity ${isZeroOpen ? 'next' : 'first'}: if it is wrong, so are the clicks at every distance beyond the zero.`,
+    `A ${bullet} bullet hits ${side} like this${isZeroOpen ? ', too' : ''}, and ${gapText(gap, muzzleVelocityFps)}. Measure or correct the muzzle velocity ${isZeroOpen ? 'next' : 'first'}: if it is wrong, so are the clicks at every distance beyond the zero.`,
     isClickOpen &&
       `A scope whose clicks move ${clicks} than they say does the same: a SCOPE TRACKING sheet shows it.`,
     isAirOpen && `${air} air does the same, and nobody had entered that of this shot.`,

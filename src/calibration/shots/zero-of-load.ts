@@ -52,9 +52,10 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   );
   const isThis = ({ id }: LoadProfile) => id === solution.loadId;
   const others = ofRifle.filter((load) => !isThis(load));
-  // With another scope, even the only load hits elsewhere.
-  const isProven = (load: LoadProfile | undefined) => since === '' && !!load?.verified;
-  if (!known && (isProven(ofRifle.find(isThis)) || (since === '' && others.length === 0))) return null;
+  // With another scope, or one that was off, even the only load hits elsewhere.
+  const isFirstZero = since === '' && !sightingOf(document, solution).remountedAt;
+  const isProven = (load: LoadProfile | undefined) => isFirstZero && !!load?.verified;
+  if (!known && (isProven(ofRifle.find(isThis)) || (isFirstZero && others.length === 0))) return null;
   const doesHit = (load: LoadProfile) => {
     const zero = hitsOf(load.id);
     return zero ? zero.state === 'hits' : isProven(load);

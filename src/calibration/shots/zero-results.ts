@@ -1,10 +1,11 @@
 import { clickRadians } from '../../ballistics/angles';
 import { type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
+import { mountedOn } from '../../records/mounted';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
-import { isSameSighting, mountedOn, type Sighting } from './sighting';
+import { isSameSighting, type Sighting } from './sighting';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {

@@ -1,3 +1,4 @@
+import type { Barrelled } from '../barrel';
 import type { ChronographSession } from '../chronograph-session';
 import {
   type LoadValueProvenance,
@@ -14,8 +15,12 @@ interface ProvenValue {
 }
 
 /** The measured values that a load has, with where each comes from. */
-export function provenValues(load: ValuedLoad, sessions: readonly ChronographSession[]): ProvenValue[] {
-  const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(load, sessions);
+export function provenValues(
+  load: ValuedLoad,
+  sessions: readonly ChronographSession[],
+  rifle: Barrelled | undefined,
+): ProvenValue[] {
+  const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(load, sessions, rifle);
   const isMeasured = sessions.some(({ loadId }) => loadId === load.id);
   const isPublished = !!load.catalogReferences?.projectile;
   const values: (ProvenValue & { value: number; hasSource: boolean })[] = [

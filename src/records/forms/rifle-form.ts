@@ -40,6 +40,7 @@ interface KnownOfRifle extends Record<'caliber' | 'barrel' | 'scope', string> {
   loads: readonly LoadProfile[];
   components: readonly ComponentRecord[];
   catalogReferences: CatalogReferences;
+  componentAttachments: ComponentAttachment[];
 }
 
 /** A chosen barrel that is published for quite another cartridge than the rifle fires. */
@@ -63,7 +64,7 @@ export const RIFLE_SETUP = [
     doubt: (barrelLengthMm = 0, seen: KnownOfRifle) =>
       doubtOf('barrelLengthMm', barrelLengthMm) ??
       otherChamberingDoubt(seen) ??
-      formerBarrelDoubt({ caliber: seen.caliber, barrelLengthMm }, seen.stored, seen.loads),
+      formerBarrelDoubt({ ...seen, barrelLengthMm }, seen.stored, seen.loads),
   }),
   line(
     'twistInches',

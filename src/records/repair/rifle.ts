@@ -2,6 +2,7 @@ import { personalListNormalizer } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { listOf, membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
+import type { FormerBarrel } from '../barrel';
 import type { CartridgeAnswer, ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment } from '../scope-click';
 import { twistIn } from '../twist';
@@ -59,10 +60,18 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     ...('cartridgeAnswers' in stored && {
       cartridgeAnswers: listOf(stored.cartridgeAnswers).filter(isCartridgeAnswer),
     }),
+    ...('formerBarrels' in stored && {
+      formerBarrels: listOf(stored.formerBarrels).filter(isFormerBarrel),
+    }),
     ...parts,
     ...recordTimes(stored),
   };
 });
+
+function isFormerBarrel(stored: unknown): stored is FormerBarrel {
+  const { part, published, until } = membersOf(stored);
+  return [part, published, until].every(isText);
+}
 
 function isCartridgeAnswer(stored: unknown): stored is CartridgeAnswer {
   const { names, isSame } = membersOf(stored);

@@ -4,11 +4,12 @@ import { bcText, velocityText } from '../../shared/units';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import type { ChronographSession } from '../chronograph-session';
 import { provenValues } from '../forms/load-provenance';
-import type { LoadProfile } from '../record-types';
+import type { LoadProfile, RifleProfile } from '../record-types';
 import { recordStyles } from './styles';
 
 interface LoadProvenanceSummaryProps {
   load: LoadProfile;
+  rifle: RifleProfile | undefined;
   sessions: readonly ChronographSession[];
   settings: DocumentSettings;
   /** What solutions use in place of the load's own coefficient. */
@@ -18,6 +19,7 @@ interface LoadProvenanceSummaryProps {
 /** Where a load's ballistic values come from, each beside its value. */
 export function LoadProvenanceSummary({
   load,
+  rifle,
   sessions,
   settings,
   calibratedBcG7,
@@ -29,7 +31,7 @@ export function LoadProvenanceSummary({
   };
   return (
     <View style={recordStyles.provenanceStack}>
-      {provenValues(load, sessions).map(({ field, provenance }) => (
+      {provenValues(load, sessions, rifle).map(({ field, provenance }) => (
         <ProvenValue badge={provenance.badge} key={field} text={texts[field]} />
       ))}
       {calibratedBcG7 !== null && (

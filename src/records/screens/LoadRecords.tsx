@@ -147,7 +147,7 @@ export function LoadRecords(screen: RecordScreenProps) {
   const fitting = own.filter((load) => (load.bullet || load.powder) && rifle && !misfitNotice(rifle, load));
   const like = fitting.find(({ id }) => id === document.activeLoadId) ?? fitting.at(-1);
   const values = valuedLoadOf(draft);
-  const proven = provenValues(values, document.chronographSessions);
+  const proven = provenValues(values, document.chronographSessions, rifle);
   const references = Object.entries(form.catalogReferences);
   const cartridge = cartridgeOf(form, document);
   return (
@@ -305,6 +305,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <LoadProvenanceSummary
             calibratedBcG7={calibratedBcG7(load)}
             load={load}
+            rifle={document.rifles.find(({ id }) => id === load.rifleId)}
             sessions={chronographSessions}
             settings={settings}
           />

@@ -22,7 +22,11 @@ export function profileDetailValues(document: LocalData): ProfileDetailValues | 
   const { activeRifle, activeLoad } = context;
   const { calibratedRifle = activeRifle, calibratedLoad = activeLoad } = context;
   if (!activeRifle || !activeLoad || !calibratedRifle || !calibratedLoad) return undefined;
-  const { muzzleVelocity, workingG7 } = resolveLoadProfileProvenance(activeLoad, chronographSessions);
+  const { muzzleVelocity, workingG7 } = resolveLoadProfileProvenance(
+    activeLoad,
+    chronographSessions,
+    activeRifle,
+  );
   const told = (value: number, text: string) => (value > 0 ? text : UNKNOWN);
   const velocity = ({ muzzleVelocityFps: fps }: LoadProfile) => told(fps, velocityText(fps, units));
   const g7Bc = (load: LoadProfile) => told(workingBcG7(load), bcText(workingBcG7(load)));

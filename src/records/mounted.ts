@@ -1,0 +1,90 @@
+import { itemsById } from '../document/items/items';
+import { editedAtOf } from '../document/items/lifecycle';
+import { preferStored } from '../shared/prefer-stored';
+import { hasWords, searchable, searchedWords } from '../shared/search';
+import { formerBarrelsOf, isSameLength } from './barrel';
+import { isAmong } from './part-names';
+import type { RifleProfile } from './record-types';
+
+/** What a rifle's zero rests on, besides its turret: with another scope, barrel or mount comes another zero. */
+export interface Mounted {
+  scope: string;
+  /** What else the scope was called, if it was renamed. */
+  scopeNames?: readonly string[];
+  barrelLengthMm: number;
+  /** The saved parts that hold the scope to the barrel. */
+  parts: string;
+  /** When any of these was last taken off. Put back, it sits a little elsewhere. */
+  remountedAt?: string;
+}
+
+const PARTS = ['barrel', 'mount', 'ring', 'base'];
+
+type MountedRifle = Pick<
+  RifleProfile,
+  'scope' | 'barrelLengthMm' | 'componentAttachments' | 'partNames' | 'remountedAt'
+>;
+
+/** Shots of older releases don't say. */
+const partsOf = ({
+  componentAttachments = [],
+}: Partial<Pick<RifleProfile, 'componentAttachments'>>): string[] =>
+  componentAttachments.flatMap(({ role, componentId }) =>
+    PARTS.includes(role) ? `${role} ${componentId}` : [],
+  );
+
+/** The rifle says what it consists of by now: a name alone outdates no clicks. */
+export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
+  scope: rifle?.scope ?? '',
+  ...(rifle?.partNames && { scopeNames: rifle.partNames.find((names) => isAmong(names, rifle.scope)) }),
+  barrelLengthMm: rifle?.barrelLengthMm ?? 0,
+  parts: rifle ? partsOf(rifle).sort().join() : '',
+  ...(rifle?.remountedAt && { remountedAt: rifle.remountedAt }),
+});
+
+/** What one of them doesn't say is no difference. */
+export const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
+  one.remountedAt === other.remountedAt &&
+  hasSameScope(one, other) &&
+  isSameLength(one.barrelLengthMm, other.barrelLengthMm) &&
+  (one.parts === undefined || other.parts === undefined || one.parts === other.parts);
+
+export const hasSameScope = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
+  scopesOf(one).some((scope) => scopesOf(other).some((others) => isSameScope(scope, others)));
+
+const scopesOf = ({ scope = '', scopeNames = [] }: Partial<Mounted>): string[] => [scope, ...scopeNames];
+
+/** Somebody may have named it more fully since. */
+function isSameScope(one: string, other: string): boolean {
+  const hasAll = (name: string, words: string) => hasWords(searchable([name]), searchedWords(words));
+  return one === other || hasAll(one, other) || hasAll(other, one);
+}
+
+/** Whether something was taken off. What is only named for the first time was there before. */
+function isTakenOff(before: RifleProfile, now: RifleProfile): boolean {
+  const { parts: _, ...was } = mountedOn(before);
+  const is = mountedOn(now);
+  const left = partsOf(now);
+  return (
+    (was.scope.trim() !== '' && is.scope.trim() === '') ||
+    partsOf(before).some((part) => !left.includes(part)) ||
+    !isSameMounted(was, is)
+  );
+}
+
+/** The edited rifles, which know since when they are mounted as they are. Whoever changes one needn't think of it. */
+export const withRemounted = (before: readonly RifleProfile[], after: RifleProfile[]): RifleProfile[] =>
+  preferStored(
+    after,
+    after.map((rifle, i) => {
+      const old = rifle === before[i] ? rifle : (itemsById(before).get(rifle.id) as RifleProfile | undefined);
+      const at = editedAtOf(rifle);
+      if (!old || old === rifle || at === editedAtOf(old)) return rifle;
+      const formerBarrels = formerBarrelsOf(old, rifle, at);
+      return preferStored(rifle, {
+        ...rifle,
+        ...(formerBarrels && { formerBarrels }),
+        ...(isTakenOff(old, rifle) && { remountedAt: at }),
+      });
+    }),
+  );
