@@ -66,6 +66,10 @@ export function answerAbout(
   return cartridgeAnswers?.find(({ names }) => names.every(isAbout));
 }
 
+/** What the owner has said, without what they have said otherwise since. */
+const standingAnswers = (rifle: Answers): CartridgeAnswer[] =>
+  (rifle.cartridgeAnswers ?? []).filter((answer) => answerAbout(rifle, ...answer.names) === answer);
+
 /** Whether the owner has said that they mean one cartridge; null where nobody has asked yet. */
 export const saidToBeOne = (rifle: Answers, one: string, other: string): boolean | null =>
   answerAbout(rifle, one, other)?.isSame ?? null;
@@ -89,7 +93,7 @@ export function otherNamesOf(
   const isOwn = (name: string) => isSameCartridge(name, cartridge);
   const calledBy = (among: typeof rifles, wanted: boolean) =>
     among
-      .flatMap(({ cartridgeAnswers = [] }) => cartridgeAnswers)
+      .flatMap(standingAnswers)
       .filter(({ names, isSame, isCorrection }) => isSame === wanted && !isCorrection && names.some(isOwn))
       .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
   const otherCartridges = calledBy(

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
+import { isPublishedFor } from './charges/known-charge';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { standingAnswer, withoutAnswer } from './renamed-cartridge';
-import { isOneCartridge } from './same-cartridge';
+import { isOneCartridge, otherNamesOf } from './same-cartridge';
 import { settleLoads } from './settle-loads';
 
 const TIME = '2031-01-01T00:00:00.000Z';
@@ -104,4 +105,15 @@ test('nobody is asked about loads in Trash, and no former answer lets them into 
   const loads = called.loads.map((load) => ({ ...load, lifecycle }));
   const after = saved({ ...called, loads }, '7x57').after!;
   expect(isOneCartridge(after.rifles[0]!, '7x57', '7x57R')).toBe(false);
+});
+
+test('what is published for a cartridge holds under its other name again once its owner has corrected an earlier word', () => {
+  const barrel = { rifleId: 'krag', cartridge: '6.5 Creedmoor' };
+  const isHeld = ({ rifles }: LocalData) =>
+    isPublishedFor('krag', '6.5x47 Lapua')({ ...barrel, ...otherNamesOf(barrel, rifles) });
+  const changed = saved(recordOf(barrel.cartridge), '6.5x47 Lapua', ['IT WAS CHANGED']).after!;
+  expect(isHeld(changed)).toBe(false);
+  const back = saved(changed, barrel.cartridge).after!;
+  const always = 'IT ALWAYS FIRED 6.5X47 LAPUA';
+  expect(isHeld(saved(back, '6.5x47 Lapua', [always, always]).after!)).toBe(true);
 });

@@ -70,6 +70,16 @@ test.each<[ProposalKind, object, string | null]>([
   expect(chargeQuestion(proposal, { ...document, loads })?.title ?? null).toBe(title);
 });
 
+test('what a reload proposal’s name says hides nothing that its notes tell', () => {
+  const { document, proposal } = proposed('reload', { charge: 41, lot: 'N 150, 40 gr', notes: 'alle 47 gr' });
+  const publishedCharges = document.loads.map((load) => ({
+    ...load,
+    ...{ planId: 'plan', plan: 'Winter', mostGrains: 42.5 },
+  }));
+  const message = chargeQuestion(proposal, { ...document, publishedCharges })?.message;
+  expect(message).toMatch(/“40 gr” is written(.|\n)+“47 gr” is written/);
+});
+
 describe('an approved DOPE proposal', () => {
   test.each<[string, object, object, string?]>([
     [

@@ -121,7 +121,8 @@ export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Q
     kind === 'reload' ? wordsOf(proposal) : { lot: grains ? textOf(load?.name) : '', notes: '' };
   const doubts = [
     grains ? besideLoadDoubt(grains, known) : undefined,
-    nameDoubt(name, { ...known, ofLoad: grains || known.ofLoad }) ?? roundsNoteDoubt(notes, known),
+    nameDoubt(name, { ...known, ofLoad: grains || known.ofLoad }),
+    roundsNoteDoubt(notes, known),
   ].flatMap((doubt) => doubt ?? []);
   return doubts.length > 0
     ? {

@@ -13,7 +13,7 @@ import {
   type LabradarReportModel,
   rememberedReport,
 } from '../report/report-model';
-import { roundsDoubt, tiesText } from '../session/apply-doubts';
+import { roundsDoubts, tiesText } from '../session/apply-doubts';
 import { savedBeforeText } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
@@ -79,7 +79,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
       label,
     })),
     destination: load
-      ? destinationLines(load, rifle, roundsDoubt(measuredIn(draft), load, document))
+      ? destinationLines(load, rifle, roundsDoubts(measuredIn(draft), load, document))
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
     canSave: load !== undefined,
@@ -103,11 +103,11 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
 function destinationLines(
   load: LoadProfile,
   rifle: RifleProfile | undefined,
-  doubt: ReturnType<typeof roundsDoubt>,
+  doubts: ReturnType<typeof roundsDoubts>,
 ): StatusLine[] {
   return [
     success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`),
-    ...(doubt ? [failure(doubt.message)] : []),
+    ...doubts.map(({ message }) => failure(message)),
   ];
 }
 

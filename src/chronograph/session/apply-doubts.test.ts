@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
-import { roundsDoubt } from './apply-doubts';
+import { roundsDoubts } from './apply-doubts';
 
 test.each<[string, number[], message?: string, charge?: number]>([
   ['another charge', [43.5], '“43.5 gr” is written in the file, and Match load has 41 gr.'],
@@ -21,8 +21,14 @@ test.each<[string, number[], message?: string, charge?: number]>([
   ],
   ['a charge below that', [44.5, 140], undefined, 0],
 ])('a file that tells of %s is held against its load', (_, writtenGrains, message, charge = 41) => {
-  const facts = { firedOn: '', bulletWeightGrains: null, writtenGrains };
+  const facts = { firedOn: '', writtenGrains };
   const load = { ...exampleLoad, powder: 'N 150', bulletWeightGrains: 140, powderChargeGrains: charge };
   const published = { ...load, planId: 'plan-1', plan: 'Winter', mostGrains: 45 };
-  expect(roundsDoubt({ facts }, load, { publishedCharges: [published] })?.message).toBe(message);
+  const told = (bulletWeightGrains: number | null) =>
+    roundsDoubts({ facts: { ...facts, bulletWeightGrains } }, load, { publishedCharges: [published] }).map(
+      (doubt) => doubt.message,
+    );
+  const ofCharge = message ? [message] : [];
+  expect(told(null)).toEqual(ofCharge);
+  expect(told(147)).toEqual([...ofCharge, 'The file is of 147 gr bullets, and Match load has 140 gr.']);
 });

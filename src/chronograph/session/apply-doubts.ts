@@ -100,22 +100,35 @@ interface RoundsDoubt {
   message: string;
 }
 
-/** Why a measured value may not be this load's; null when nothing speaks against it. */
-export function roundsDoubt(
+/** Why a measured value may not be this load's: too much powder is told first, and never left out for another doubt. */
+export const roundsDoubts = (
   { facts }: Partial<Measured>,
   load: LoadProfile,
   { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
-): RoundsDoubt | null {
+): RoundsDoubt[] =>
+  [writtenChargeDoubt(facts, load, publishedCharges), bulletDoubt(facts, load)].filter(
+    (doubt) => doubt !== null,
+  );
+
+function bulletDoubt(facts: Measured['facts'], load: LoadProfile): RoundsDoubt | null {
   const fired = facts?.bulletWeightGrains;
   const loaded = numberOrNull(load.bulletWeightGrains);
-  if (fired && loaded && Math.abs(fired - loaded) > SAME_WEIGHT_GRAINS) {
-    return {
-      title: 'Are these the bullets of this load?',
-      message: `The file is of ${fired} gr bullets, and ${load.name} has ${loaded} gr.`,
-    };
-  }
+  return fired && loaded && Math.abs(fired - loaded) > SAME_WEIGHT_GRAINS
+    ? {
+        title: 'Are these the bullets of this load?',
+        message: `The file is of ${fired} gr bullets, and ${load.name} has ${loaded} gr.`,
+      }
+    : null;
+}
+
+function writtenChargeDoubt(
+  facts: Measured['facts'],
+  load: LoadProfile,
+  publishedCharges: LocalData['publishedCharges'],
+): RoundsDoubt | null {
+  const bullets = [facts?.bulletWeightGrains, numberOrNull(load.bulletWeightGrains)];
   const written = (facts?.writtenGrains ?? []).filter(
-    (grains) => Math.abs(grains - (loaded ?? 0)) > SAME_WEIGHT_GRAINS,
+    (grains) => !bullets.some((weight) => Math.abs(grains - (weight ?? 0)) <= SAME_WEIGHT_GRAINS),
   );
   if (written.length === 0) return null;
   const most = knownCharge(load, publishedCharges).published?.mostGrains;
@@ -180,7 +193,7 @@ export function withTies(
   const doubts = [
     meanDoubt(measured, load),
     chargesDoubt(measured, load),
-    roundsDoubt(measured, load, document),
+    ...roundsDoubts(measured, load, document),
     savedBefore ? { title: 'Save these rounds again?', message: savedBefore } : null,
   ].filter((doubt) => doubt !== null);
   const isOtherAir = measured.air?.origin.isOfRounds === false;

@@ -10,7 +10,7 @@ import { type LabradarReportModel, labradarReportModelFromSession } from '../rep
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
 import { muted, quiet, type StatusLine, success, warning } from '../status-line';
-import { roundsDoubt } from './apply-doubts';
+import { roundsDoubts } from './apply-doubts';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import { activeChronographEvidenceLinks, type ChronographEvidenceLinkCandidate } from './evidence-links';
 import type {
@@ -67,7 +67,7 @@ export function sessionCard(session: EvidenceSession, document: LocalData): Sess
 function createCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
   const { source, garminShotViewImport: garmin } = session;
   const { load, rifle } = setupOf(session, document);
-  const otherRounds = load && roundsDoubt(session, load, document);
+  const otherRounds = load ? roundsDoubts(session, load, document) : [];
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
   const fps = (member: keyof EvidenceSession) => {
@@ -92,7 +92,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     status: [
       scopeLine(session, rifle),
       ...appliedLines(session),
-      ...(otherRounds ? [warning(otherRounds.message)] : []),
+      ...otherRounds.map(({ message }) => warning(message)),
     ],
     garmin: garmin
       ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible }

@@ -3,10 +3,10 @@ import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
-import type { Doubt } from '../../ui/form/fields';
+import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { tooLittleDoubt } from '../plausible/plausible-load';
 import type { LoadProfile } from '../record-types';
-import { chargeAbove, chargeBeside, isAbove, roomFor } from './charge-words';
+import { chargeAbove, chargeBeside, HOT, isAbove, roomFor } from './charge-words';
 import {
   comparisonKey,
   isAboveMaximum,
@@ -242,16 +242,17 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
 function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined {
-  if (!of) return undefined;
-  const named = tooMuchOfNamed(words, loaded, of);
-  if (named) {
-    return {
-      message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
-    };
-  }
-  // A name that nobody here knows may be a powder, a lot or a friend.
-  return loaded > 0 && unknownPowderIn(words, of) ? sameCharge(loaded, of.recipe.powder) : undefined;
+  const named = of && tooMuchOfNamed(words, loaded, of);
+  return named
+    ? {
+        message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+      }
+    : undefined;
 }
+
+/** A name that nobody here knows may be a powder, a lot or a friend. */
+const unknownDoubt = (words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined =>
+  of && loaded > 0 && unknownPowderIn(words, of) ? sameCharge(loaded, of.recipe.powder) : undefined;
 
 /** The question finds no fault: most notes are of something else. */
 const sameCharge = (grains: number, powder: string | undefined): Doubt => ({
@@ -262,14 +263,20 @@ const sameCharge = (grains: number, powder: string | undefined): Doubt => ({
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad } = known;
+  const tooMuch = [aboveWrittenDoubt(words, known), namedDoubt(words, known)].filter(
+    (doubt) => doubt !== undefined,
+  );
+  // Whoever keeps the words answers all that was said of them: neither may hide the other.
+  if (tooMuch.length > 0) return { message: tooMuch.map(({ message }) => message).join(' ') };
+  return (
+    (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
+    unknownDoubt(words, known)
+  );
+}
+
+function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const written = writtenAbove([words], known);
-  if (!written) {
-    return (
-      besideSimilar(words, known) ??
-      (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
-      namedDoubt(words, known)
-    );
-  }
+  if (!written) return besideSimilar(words, known);
   const { mostGrains, powder } = written.published;
   const ofOther = known.otherPowders?.some((other) => other === written.published) ? ` for ${powder}` : '';
   return writtenBeside(
@@ -369,6 +376,19 @@ const partOfName = (charge: string | undefined): Doubt | undefined =>
         message: `“${charge}” reads like a powder charge, which has a field of its own. Is it part of the name?`,
       }
     : undefined;
+
+/**
+ * Whoever keeps a charge answers all that was said of it: another doubt never hides that it is too much. What is far more is a slip, and
+ * asked about as one.
+ */
+export const withTooMuch = <Told extends FieldProblem>(
+  problem: Told | undefined,
+  grains: number,
+  known: KnownCharge,
+): Told | undefined =>
+  problem?.mayStand && known.published && isAbove(grains, known.published.mostGrains + WEIGHED, HOT)
+    ? { ...problem, message: `${maximumNotice(grains, known)} ${problem.message}` }
+    : problem;
 
 /** Nobody is offered more than is published. Whoever typed 2.98 and loads in grams reads what that is. */
 export function withSoundOffer<Told extends Doubt>(

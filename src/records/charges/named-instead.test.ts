@@ -229,6 +229,10 @@ test.each([
   expect(told(words)).toBe('');
 });
 
+test('a number that looks like too much hides no other powder: whoever keeps the words is told of both', () => {
+  expect(told('45 kept back, used Harrier')).toMatch(/“45” is written here.+“Harrier” is written here/);
+});
+
 test('where the other one’s maximum isn’t exceeded, or no charge is known, nobody is asked', () => {
   expect(told('Used Harrier', { powderChargeGrains: 41.5 })).toBe('');
   expect(told('Used Harrier', { powderChargeGrains: 0 })).toBe('');

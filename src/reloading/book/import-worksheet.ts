@@ -7,6 +7,7 @@ import { photoReference } from '../batch/artifact';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
 import { UNDATED } from '../batch/create-batch';
+import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { partsOf } from '../batch/loaded-with';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { batchRows, findActiveBatch, withRecordBatch } from '../batch/stored-batches';
@@ -59,8 +60,9 @@ export function planWorksheetImport(
 
   const now = recipeOf(load);
   const recipe = said ?? draft.recipe ?? now;
-  // What the load has by now says nothing of the charge of another day.
-  const loaded = loadedAt === UNDATED && !said ? { ...recipe, powderChargeGrains: 0 } : recipe;
+  // The load's charge is none of rounds that have their own on the sheet, and by now says nothing of another day's.
+  const isOtherCharge = tellsCharge(worksheetExtraction) || (loadedAt === UNDATED && !said);
+  const loaded = isOtherCharge ? { ...recipe, powderChargeGrains: 0 } : recipe;
   const before = withBlankSheetNumbered(
     stored ?? newWorksheetBatch(load, loaded, worksheetTemplate, loadedAt),
     worksheetExtraction.handwrittenPageNumber,
@@ -82,6 +84,11 @@ export function planWorksheetImport(
       before.handwrittenBatchNumber === after.handwrittenBatchNumber ? null : before.handwrittenBatchNumber,
   };
 }
+
+const tellsCharge = ({ rows }: ReloadWorksheetPhotoExtraction): boolean =>
+  rows.some(({ cells }) =>
+    cells.some(({ fieldKey, proposed }) => fieldKey === POWDER_CHARGE_KEY && proposed !== null),
+  );
 
 /** Fewer are alike on two sheets by chance. */
 const FEWEST_VALUES = 6;

@@ -244,6 +244,25 @@ test('a measurement of one’s own is asked about where it reads like another ch
   expect(batchNotice({ ...row, trashedAt: row.updatedAt }, documents.latest())).toBe('');
 });
 
+test('whoever keeps a measured charge that isn’t the batch’s is also told that it is too much', () => {
+  const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 41 });
+  const { editor, documents } = open(entryProblems, setManualReloadBatchValue(quick, 'powder_charge', '40'));
+  documents.update((document) => {
+    const [load] = document.loads.map((each) => ({
+      ...each,
+      ...{ powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 140 },
+    }));
+    const published = { ...load!, planId: 'plan-1', plan: 'Winter', mostGrains: 42.5 };
+    return { ...document, loads: [load!], publishedCharges: [published] };
+  });
+  const field = QUICK_BATCH_TEMPLATE.fields.find(({ key }) => key === 'powder_charge')!;
+  const measured = entryValueInput(field, null);
+  editor.type(measured, '43.5');
+  expect(editor.judge(measured)?.message).toMatch(
+    /^43\.5 gr exceeds the published maximum of 42\.5 gr .+ Were some rounds weighed with 43\.5 gr\?$/,
+  );
+});
+
 test('rounds whose load is yet to be compared with a maximum that may be its own say so, until it is', () => {
   const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
   const published = { planId: 'plan-1', plan: 'Winter', rifleId: 'other', cartridge: '6.5 Ridge' };
@@ -283,6 +302,20 @@ test('rounds are held to what is published also after their load was deleted for
     loads: [],
   }));
   expect(told()).toMatch(/^45 gr exceeds the published maximum of 43 gr/);
+});
+
+test('rounds are held to what is published for the cartridge that they were loaded for, whatever their load is for by now', () => {
+  const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
+  const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };
+  const published = { ...loaded, planId: 'p', plan: 'Ladder', rifleId: 'rifle-1', mostGrains: 43 };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, ...loaded, cartridge: '7x64' })),
+    reloadBatches: document.reloadBatches.map((row) => ({ ...row, ...loaded })),
+    publishedCharges: [{ ...published, otherCartridges: ['7x64'] }],
+  }));
+  const [row] = batchRows(documents.latest());
+  expect(batchNotice(row!, documents.latest())).toMatch(/^45 gr exceeds the published maximum of 43 gr/);
 });
 
 test('a batch that two phones tell of differently says so beside either charge, or names what else differs', () => {

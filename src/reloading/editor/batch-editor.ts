@@ -2,7 +2,12 @@ import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import { aboveSomeMaximum, roundsWeightDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
+import {
+  aboveSomeMaximum,
+  roundsWeightDoubt,
+  withSoundOffer,
+  withTooMuch,
+} from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -313,7 +318,8 @@ export function createBatchEditor(
           knownIn(documents.latest()),
           (typed) => input.powderGrains?.(input.read(typed)) ?? 0,
         );
-      if (problem || isConfirmed) return asOffered(problem);
+      if (problem || isConfirmed)
+        return asOffered(withTooMuch(problem, grainsIn(input), knownIn(documents.latest())));
       const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
       return asOffered(doubt && { key: input.key, mayStand: true, ...doubt });
     },

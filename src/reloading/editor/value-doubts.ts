@@ -17,6 +17,7 @@ import {
   knownWhileEdited,
   NOTHING_KNOWN,
 } from '../../records/charges/known-charge';
+import { lowest } from '../../records/charges/left-by-others';
 import { withoutOwnNumbers } from '../../records/charges/own-numbers';
 import { formerLoad } from '../../records/former-records';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
@@ -26,6 +27,7 @@ import {
   roundLengthDoubt,
 } from '../../records/plausible/plausible-lengths';
 import { longerDoubt, type UsualLengths } from '../../records/round-lengths';
+import { isSameCartridge } from '../../records/same-cartridge';
 import { median, roundDown, roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
@@ -181,11 +183,17 @@ function chargeOfRounds(
 ): KnownCharge {
   const { loads, publishedCharges } = document;
   const load = loads.find(({ id }) => id === loadId);
-  if (load) return knownWhileEdited(recipeOfRounds(load, rounds), load, publishedCharges);
-  const former = formerLoad(document, loadId);
-  return former
-    ? knownCharge(recipeOfRounds({ ...NO_RECIPE, ...former }, rounds), publishedCharges)
-    : NOTHING_KNOWN;
+  const former = load ?? formerLoad(document, loadId);
+  if (!former) return NOTHING_KNOWN;
+  const recipe = recipeOfRounds({ ...NO_RECIPE, ...former }, rounds);
+  const known = load
+    ? knownWhileEdited(recipe, load, publishedCharges)
+    : knownCharge(recipe, publishedCharges);
+  const cartridge = textOf(rounds.cartridge);
+  if (cartridge === '' || isSameCartridge(cartridge, recipe.cartridge)) return known;
+  // What is published for the cartridge that they were loaded for holds, whatever their load is called by now.
+  const { published } = knownCharge({ ...recipe, cartridge }, publishedCharges);
+  return { ...known, published: lowest([known.published, published].filter((said) => said !== undefined)) };
 }
 
 const NO_RECIPE = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };

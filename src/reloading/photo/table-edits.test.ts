@@ -23,6 +23,9 @@ test('a value that was hard to read is doubtful until it is typed, one that canâ
     );
   const tooMuch = expect.stringContaining('415 gr is more than any cartridge holds');
   expect(doubts(draft)).toEqual([tooMuch, '50% confidence', undefined, undefined]);
+  // Whoever only sees that it was hard to read may find 415 on the sheet.
+  const unsure = { ...draft, confidenceByField: { ...confidenceByField, powderChargeGrains: 0.5 } };
+  expect(doubts(unsure)[0]).toMatch(/^50% confidence\. 415 gr is more than any cartridge holds/);
   const typed = { ...draft, ...cellEdited(draft, 'row', 'sourceCoal', '2.8') };
   expect(doubts(typed)).toEqual([tooMuch, undefined, undefined, undefined]);
   const named = { ...draft, ...cellEdited(draft, 'row', 'powderChargeGrains', '41.5') };

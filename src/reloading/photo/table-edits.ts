@@ -72,9 +72,7 @@ export function photoCellDoubt(
   const meant = meantBy(column);
   if (row[column] === null) return undefined;
   const confidence = (confidenceByField as Partial<Record<ReloadPhotoColumn, number | null>>)[meant] ?? null;
-  if (isLowConfidence({ confidence }) && userEdits[editKey(row.id, column)] === undefined) {
-    return `${Math.round(confidence! * 100)}% confidence`;
-  }
+  const isUnsure = isLowConfidence({ confidence }) && userEdits[editKey(row.id, column)] === undefined;
   const measure = MEASURES[meant];
   const doubt =
     meant === 'loadedAt'
@@ -87,7 +85,11 @@ export function photoCellDoubt(
     ofLoad: row.powderChargeGrains || known.ofLoad,
   });
   const grains = meant === 'powderChargeGrains' ? row[meant] : null;
-  return (doubt ?? ofWords ?? (grains ? besideLoadDoubt(grains, known) : undefined))?.message;
+  const told = [
+    isUnsure && `${Math.round(confidence! * 100)}% confidence`,
+    (doubt ?? ofWords ?? (grains ? besideLoadDoubt(grains, known) : undefined))?.message,
+  ].filter(Boolean);
+  return told.length > 0 ? told.join('. ') : undefined;
 }
 
 /** What must be mended before the table can become a batch. */
