@@ -1,4 +1,5 @@
 import type { PersonalRecord } from '../document/items/kinds';
+import { listOf, membersOf, textOf } from '../shared/stored-values';
 
 /** The frozen rifle, load and profile version that a chronograph session was shot with. */
 export interface ChronographEvidenceScope {
@@ -35,4 +36,12 @@ export interface ChronographSession extends PersonalRecord {
   evidenceLinkEvents: unknown[];
   updatedAt: string;
   [member: string]: unknown;
+}
+
+/** The ids of all that was logged of a session: where its values went, and to which shots it belongs. */
+export function loggedIds(session: PersonalRecord): string[] {
+  const { calibrationEvents, evidenceLinkEvents, contradictedEvents } = membersOf(session);
+  return [calibrationEvents, evidenceLinkEvents, contradictedEvents]
+    .flatMap(listOf)
+    .map((event) => textOf(membersOf(event).id));
 }

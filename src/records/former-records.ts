@@ -6,6 +6,7 @@ import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
+import { loggedIds } from './chronograph-session';
 import { nameAmong } from './load-words';
 import type { EquipmentRecord, LoadProfile } from './record-types';
 import { toolAmong } from './tool-words';
@@ -20,13 +21,16 @@ export interface FormerRecord {
   rifleId?: string;
   /** Its last edit that was known where it was deleted. */
   editedAt: string;
+  /** What had been logged of a chronograph session there. Older releases don't tell. */
+  logged?: readonly string[];
   /** When it was deleted for good. */
   updatedAt: string;
 }
 
 const isFormerRecord = (stored: unknown): stored is FormerRecord => {
-  const { id, name, editedAt, updatedAt } = membersOf(stored);
-  return textOf(id) !== '' && [id, name, editedAt, updatedAt].every((text) => typeof text === 'string');
+  const { id, name, editedAt, updatedAt, logged = [] } = membersOf(stored);
+  const isWritten = [id, name, editedAt, updatedAt].every((text) => typeof text === 'string');
+  return textOf(id) !== '' && isWritten && Array.isArray(logged);
 };
 
 export const formerRecords = listPart<FormerRecord>((stored) =>
@@ -81,6 +85,7 @@ export function withFormer(document: LocalData, record: PersonalItemRef, deleted
     name: names.filter(Boolean).join(' · '),
     ...(record.kind === 'load' && { rifleId: textOf(membersOf(item).rifleId) }),
     editedAt: editedAtOf(item),
+    ...(record.kind === 'chronographSession' && { logged: loggedIds(item) }),
     updatedAt: deletedAt,
   };
   const others = document.formerRecords.filter(({ id }) => id !== former.id);

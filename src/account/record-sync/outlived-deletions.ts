@@ -8,6 +8,7 @@ import {
 } from '../../document/items/tombstones';
 import { contentMark, placeMark } from '../../document/join/lineage';
 import type { LocalData } from '../../document/local-data';
+import { loggedIds } from '../../records/chronograph-session';
 import { linkedRecords } from '../../records/dependencies';
 import { formerRecord, refOf } from '../../records/former-records';
 import { listed } from '../../shared/words';
@@ -29,9 +30,14 @@ export function standingDeletions(
 
   const isInUse = (item: PersonalRecord) => lifecycleOf(item).state !== 'trashed';
   const isNews = (ref: PersonalItemRef, item: PersonalRecord) => {
+    const { editedAt, logged } = formerRecord(deleting, ref) ?? {};
     // A long lineage has forgotten its beginning.
-    const isEdited = formerRecord(deleting, ref)?.editedAt !== editedAtOf(item);
-    return (isEdited && isUnseen(contentMark(item))) || (isInUse(item) && isUnseen(placeMark(item)));
+    const isEdited = editedAt !== editedAtOf(item);
+    return (
+      (isEdited && isUnseen(contentMark(item))) ||
+      (isInUse(item) && isUnseen(placeMark(item))) ||
+      (logged !== undefined && loggedIds(item).some((id) => !logged.includes(id)))
+    );
   };
   const hasNewLinks = (target: PersonalItemRef) =>
     linkedRecords(other, target).some(

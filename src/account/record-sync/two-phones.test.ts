@@ -50,6 +50,14 @@ function trashForGood(one: Owned, kind: PersonalItemKind, world: World, id = 'd'
   deleteAny(one, world);
 }
 
+/** Takes a measured value back from the load that it was put into. */
+function revertValue(one: Owned, sessionId: string, id: string): void {
+  const at = one.app.nowIso();
+  const event = { id, type: 'reverted', sequence: 1, at, sessionId, loadId: 'l', to: {} };
+  const session = one.find('chronographSession', sessionId)!;
+  one.put('chronographSession', sessionId, { ...loggedAt(session, at), calibrationEvents: [event] });
+}
+
 /** Two phones that hold the same record. */
 async function pair(kind: PersonalItemKind, id: string, members: object, clockOfB = 0) {
   const home = household();
@@ -111,39 +119,48 @@ test('who puts away what the other phone has changed, knowing the change, is tol
 
 const OUTLIVED = 'deleted for good on one phone, which didn’t know that another one had';
 
-test.each<[what: string, first: 'a' | 'b', change: (one: Owned) => void]>([
-  ['changed', 'a', (one) => one.put('load', 'd', { notes: 'new' })],
-  ['changed and not sent', 'b', (one) => one.put('load', 'd', { notes: 'new' })],
-  ['given a batch', 'a', (one) => one.put('reloadBatch', 'batch', { loadId: 'd', lot: 'B2' })],
-  ['given a batch and not sent', 'b', (one) => one.put('reloadBatch', 'batch', { loadId: 'd', lot: 'B2' })],
-])('a deletion takes no record that another phone has %s meanwhile, and all hear of it', async (...test) => {
-  const [, first, change] = test;
-  const { world, buy, settle, ...phones } = await pair('load', 'd', { ...LOAD, notes: 'old' });
-  const { a, b } = phones;
-  const third = buy('c');
-  await third.sync();
-  for (const { phone } of [a, b]) phone.weather = OFFLINE;
-  change(a);
-  const changed = a.find('load', 'd');
-  trashForGood(b, 'load', world);
-  await world.pass(MINUTE);
-  phones[first].phone.weather = FAIR;
-  await phones[first].sync();
-  await third.sync();
-  await settle();
-  await third.sync();
-  for (const one of [a, b, third]) {
-    expect(one.find('load', 'd')).toEqual(changed);
-    expect(toldOn(one)).toEqual([expect.stringContaining(OUTLIVED)]);
-  }
+const editLoad = (one: Owned) => one.put('load', 'd', { notes: 'new' });
+const makeBatch = (one: Owned) => one.put('reloadBatch', 'batch', { loadId: 'd', lot: 'B2' });
+const useSession = (one: Owned) => revertValue(one, 'd', 'event');
 
-  trashForGood(third, 'load', world);
-  await world.pass(MINUTE);
-  for (const one of [a, b]) {
-    await one.sync();
-    expect(one.find('load', 'd')).toBeUndefined();
-  }
-});
+test.each([
+  ['load', 'changed', 'a', editLoad],
+  ['load', 'changed and not sent', 'b', editLoad],
+  ['load', 'given a batch', 'a', makeBatch],
+  ['load', 'given a batch and not sent', 'b', makeBatch],
+  ['chronographSession', 'used', 'a', useSession],
+  ['chronographSession', 'used and not sent', 'b', useSession],
+] as const)(
+  'a deletion takes no %s that another phone has %s meanwhile, and all hear of it',
+  async (...test) => {
+    const [kind, , first, change] = test;
+    const { world, buy, settle, ...phones } = await pair(kind, 'd', kind === 'load' ? LOAD : STRING);
+    const { a, b } = phones;
+    const third = buy('c');
+    await third.sync();
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    change(a);
+    const changed = a.find(kind, 'd');
+    trashForGood(b, kind, world);
+    await world.pass(MINUTE);
+    phones[first].phone.weather = FAIR;
+    await phones[first].sync();
+    await third.sync();
+    await settle();
+    await third.sync();
+    for (const one of [a, b, third]) {
+      expect(one.find(kind, 'd')).toEqual(changed);
+      expect(toldOn(one)).toEqual([expect.stringContaining(OUTLIVED)]);
+    }
+
+    trashForGood(third, kind, world);
+    await world.pass(MINUTE);
+    for (const one of [a, b]) {
+      await one.sync();
+      expect(one.find(kind, 'd')).toBeUndefined();
+    }
+  },
+);
 
 test.each(['before', 'after'])(
   'what was restored from Trash %s a phone that hasn’t heard of it empties its own lives on, with its links',
@@ -397,16 +414,7 @@ test('what either phone logged about a chronograph session is in it, and undoes 
     [b, 'of b'],
   ] as const) {
     await world.pass(MINUTE);
-    const at = world.nowIso();
-    const event = { id, type: 'reverted', sequence: 1, at, sessionId: 'c', loadId: 'l', to: {} };
-    one.edit((document) => ({
-      ...document,
-      chronographSessions: document.chronographSessions.map((session) => ({
-        ...session,
-        ...loggedAt(session, at),
-        calibrationEvents: [event],
-      })),
-    }));
+    revertValue(one, 'c', id);
   }
   await settle();
   for (const one of [a, b]) {

@@ -82,6 +82,8 @@ export function createExpectations() {
   /** Whether each proposal has been decided. */
   let proposals = new Map<string, boolean>();
   let entries: ReturnType<typeof entriesOf> = new Map();
+  /** The entries of sessions that somebody deleted for good with them. */
+  const entriesGivenUp = new Set<string>();
 
   function see(document: LocalData): void {
     for (const { kind, name, item } of itemsOf(document)) {
@@ -194,10 +196,9 @@ export function createExpectations() {
     }
     const keptEntries = entriesOf(document);
     const apart = new Set(document.calibration.legacyEvidence.map(({ snapshot }) => snapshot.id));
-    for (const [id, sessionId] of entries) {
-      const isDeleted =
-        sessionId && isPermanentlyDeletedPersonalItem(deletions, 'chronographSession', sessionId);
-      if (!(keptEntries.has(id) || apart.has(id) || isDeleted)) faults.push(`${id} has vanished`);
+    for (const id of entries.keys()) {
+      if (!(keptEntries.has(id) || apart.has(id) || entriesGivenUp.has(id)))
+        faults.push(`${id} has vanished`);
     }
     return faults;
   }
@@ -225,6 +226,9 @@ export function createExpectations() {
       for (const [name, item] of origins) {
         if (!left.has(name))
           seen.get(name)!.givenUpAt = later(editedAtOf(item), seen.get(name)!.givenUpAt ?? null);
+      }
+      for (const [id, sessionId] of entriesOf(before)) {
+        if (sessionId && !left.has(`chronographSession ${sessionId}`)) entriesGivenUp.add(id);
       }
     },
 
