@@ -29,9 +29,14 @@ test.each([
   ['a powder with a slip', heard([part('powder', 'tin', 'Kestrell N 150', 'Kestrel N 150')]), null],
   ['a bullet', heard([part('projectile', 'fielding-140', 'Hunter', 'Match')]), '140 gr Hunter'],
   ['a bullet with its maker', heard([part('projectile', 'fielding-140', 'Fielding Match', 'Match')]), null],
+  [
+    'a bullet’s weight',
+    { bullets: [{ rifleId: 'rifle-1', keys: ['load', 'fielding-140'], weightGrains: 155 }] },
+    '155 gr Match',
+  ],
   ['a cartridge', rifleOf('.308 Win', true), '.308 Win'],
   ['a cartridge with two names', rifleOf('6.5 Ridge', false), null],
-])('limits that were entered before %s got its true name wait for their owner', async (_, told, now) => {
+])('limits that were entered before %s was corrected wait for their owner', async (_, told, now) => {
   const phone = await phoneWithRun();
   const workbench = await phone.start();
   const { do: does, place, goTo, getState } = workbench;
