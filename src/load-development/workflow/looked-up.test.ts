@@ -1,24 +1,26 @@
 import { expect, test } from 'vitest';
 import { powderNames } from '../../records/charges/published-names';
 import type { ComponentRecord } from '../../records/record-types';
-import { charge } from '../model/testing/plan-fixture';
+import { charge, createReadyPlan } from '../model/testing/plan-fixture';
+import { completeVersion, saySame } from '../store/sync/server-versions';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { doubtOfLimits } from './limits';
+import { maximaIn } from './plan-words';
 
 const part = (categoryCode: string, id: string, name: string, former: string) =>
   ({ id, categoryCode, name, names: [former, name], values: [] }) as unknown as ComponentRecord;
 
 const heard = (parts: ComponentRecord[]) => ({ parts, powders: powderNames(parts) });
 
-const rifleOf = (caliber: string, isCorrection: boolean) => ({
+const rifleOf = (caliber: string, answer: object) => ({
   rifles: [
     {
       id: 'rifle-1',
       name: 'Ridge rifle',
       caliber,
-      cartridgeAnswers: [{ names: ['6.5 mm', caliber] as [string, string], isSame: true, isCorrection }],
+      cartridgeAnswers: [{ names: ['6.5 mm', caliber] as [string, string], isSame: true, ...answer }],
     },
   ],
 });
@@ -34,8 +36,9 @@ test.each([
     { bullets: [{ rifleId: 'rifle-1', keys: ['load', 'fielding-140'], weightGrains: 155 }] },
     '155 gr Match',
   ],
-  ['a cartridge', rifleOf('.308 Win', true), '.308 Win'],
-  ['a cartridge with two names', rifleOf('6.5 Ridge', false), null],
+  ['a cartridge', rifleOf('.308 Win', { isCorrection: true }), '.308 Win'],
+  ['a cartridge of nearly one name', rifleOf('6.5x47 Ridge', { renamed: ['load'] }), '6.5x47 Ridge'],
+  ['a cartridge with two names', rifleOf('6.5 Ridge', {}), null],
 ])('limits that were entered before %s was corrected wait for their owner', async (_, told, now) => {
   const phone = await phoneWithRun();
   const workbench = await phone.start();
@@ -63,4 +66,22 @@ test.each([
   const more = { ...safetyEnvelope, publishedMaxCharge: charge('45') };
   expect(await does.commitRevision({ safetyEnvelope: more }, 'More')).toBe(true);
   expect(doubt()).toBe(now);
+  // Whoever enters a maximum has looked it up by the names of today.
+  const entered = maximaIn(place().revision!);
+  expect(await does.commitRevision({ safetyEnvelope: more }, 'Again', undefined, entered)).toBe(true);
+  expect(doubt()).toBeNull();
+});
+
+test('what was looked up on either of two phones holds on both', () => {
+  const { plan } = createReadyPlan();
+  const looked = (powder: string) => ({
+    ...plan,
+    lookedUp: [{ powder, cartridge: '6.5 mm', bullet: 'Match', bulletWeightGrains: 140, mostGrains: 42.5 }],
+  });
+  const [ours, theirs] = [looked('N 140'), looked('Harrier 4')];
+  expect(saySame('plans', ours, theirs)).toBe(true);
+  expect(completeVersion('plans', ours, theirs)).toMatchObject({
+    lookedUp: [{ powder: 'N 140' }, { powder: 'Harrier 4' }],
+  });
+  expect(completeVersion('plans', ours, plan)).toBe(ours);
 });

@@ -1,5 +1,7 @@
 import type { Question } from '../../core/asking';
 import { bulletWithWeight } from '../../records/bullet-names';
+import { isMisspelt } from '../../records/charges/powder-names';
+import type { CartridgeAnswer } from '../../records/record-types';
 import { isSurelyCalled } from '../../records/renamed-part';
 import { answerAbout, isSameCartridge } from '../../records/same-cartridge';
 import { listed } from '../../shared/words';
@@ -32,6 +34,10 @@ const storedProfile = ({ plan, snapshot }: PlanAtHand): RifleProjectileProfile |
 const PARTS = ['powder', 'cartridge', 'bullet'] as const;
 type Part = (typeof PARTS)[number];
 
+/** Of two names for one cartridge, their owner was told that the limits count for both. A slip in the rifle's record says nothing of them. */
+const wasNeverFired = (answer: CartridgeAnswer | undefined): boolean =>
+  answer?.isSame === true && (answer.isCorrection === true || answer.renamed !== undefined);
+
 /** Which of the names may mean another thing by now. */
 function renamedIn({ plan, snapshot }: PlanAtHand, before: LookedUpMaximum, now: LookedUpMaximum): Part[] {
   const rifleId = storedProfile({ plan, snapshot })?.rifle.id;
@@ -41,7 +47,8 @@ function renamedIn({ plan, snapshot }: PlanAtHand, before: LookedUpMaximum, now:
     cartridge: () =>
       !before.cartridge ||
       isSameCartridge(before.cartridge, now.cartridge) ||
-      !(rifle && answerAbout(rifle, before.cartridge, now.cartridge)?.isCorrection),
+      isMisspelt(before.cartridge, now.cartridge) ||
+      !(rifle && wasNeverFired(answerAbout(rifle, before.cartridge, now.cartridge))),
     bullet: () =>
       before.bulletWeightGrains === now.bulletWeightGrains &&
       isSurelyCalled('bullet', before.bullet, now.bullet, now.bulletWeightGrains),
