@@ -128,7 +128,7 @@ const bulletsOf = (loads: LocalData['loads']): CabinetBullet[] =>
       rifleId,
       keys: [
         id,
-        ...componentAttachments.flatMap(({ role, componentId }) =>
+        ...(componentAttachments ?? []).flatMap(({ role, componentId }) =>
           role === 'projectile' ? componentId : [],
         ),
       ],
