@@ -18,7 +18,7 @@ export const MEMBERS = {
   brass: 'brass',
   scope: 'scope',
 } as const;
-type Member = (typeof MEMBERS)[keyof typeof MEMBERS];
+export type Member = (typeof MEMBERS)[keyof typeof MEMBERS];
 
 export const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>): Member | undefined =>
   (MEMBERS as Readonly<Record<string, Member>>)[partKind(categoryCode)];

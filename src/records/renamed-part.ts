@@ -16,7 +16,7 @@ import {
   type Equipped,
   type KnownParts,
 } from './components';
-import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-with';
+import { isLoadedWith, isMadeWith, type Made, MEMBERS, type Member, memberOf } from './made-with';
 import { calledAnew, haveSameNumbers, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
 import type { ComponentRecord } from './record-types';
 
@@ -75,16 +75,24 @@ function isNamedOn(...names: [string, string]): boolean {
   return long!.startsWith(`${short} `);
 }
 
-/** Whether another name for a part surely means the same: a former one, a slip that was mended, or its name in full. */
-function isSurelySame(part: ComponentRecord, now: string): boolean {
-  if (isAmong(namesOf(part), now)) return true;
-  if (memberOf(part) === 'scope') return isNamedMoreFully(part.name, now) || isMisspelt(part.name, now);
-  const bulletWeightGrains = bulletWeight(part.values) ?? 0;
-  if (!haveSameNumbers(part.name, now, bulletWeightGrains)) return false;
-  if (isMisspelt(part.name, now)) return true;
-  if (memberOf(part) !== 'bullet') return mayBeSamePowder(part.name, now) && !isNamedOn(part.name, now);
-  return isOneBullet({ bullet: part.name, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
+/** Whether another name for a part surely means the same: a slip that was mended, or its name in full. */
+export function isSurelyCalled(
+  member: Member | undefined,
+  before: string,
+  now: string,
+  bulletWeightGrains = 0,
+): boolean {
+  if (isAmong([before], now)) return true;
+  if (member === 'scope') return isNamedMoreFully(before, now) || isMisspelt(before, now);
+  if (!haveSameNumbers(before, now, bulletWeightGrains)) return false;
+  if (isMisspelt(before, now)) return true;
+  if (member !== 'bullet') return mayBeSamePowder(before, now) && !isNamedOn(before, now);
+  return isOneBullet({ bullet: before, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
 }
+
+const isSurelySame = (part: ComponentRecord, now: string): boolean =>
+  isAmong(namesOf(part), now) ||
+  isSurelyCalled(memberOf(part), part.name, now, bulletWeight(part.values) ?? 0);
 
 /**
  * The part that was called so until it got its true name. Whoever writes the former one anew may mean another part, which only they

@@ -1,3 +1,4 @@
+import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf, textOf } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import { rifleProjectileScopeFingerprint } from '../model/plans/workspace';
@@ -87,6 +88,13 @@ export const profiles: RecordKind<RifleProjectileProfile> = {
   pulledAs: 'rifle_projectile_profile',
 };
 
+/** What was looked up on either phone needn't be looked up again. */
+function withAllLookedUp(chosen: DevelopmentPlan, other: DevelopmentPlan): DevelopmentPlan {
+  const known = chosen.lookedUp ?? [];
+  const others = (other.lookedUp ?? []).filter((each) => !known.some((own) => isSameContent(own, each)));
+  return others.length > 0 ? { ...chosen, lookedUp: [...known, ...others] } : chosen;
+}
+
 export const plans: RecordKind<DevelopmentPlan> = {
   table: 'ld_plans',
   label: 'Plan',
@@ -113,9 +121,9 @@ export const plans: RecordKind<DevelopmentPlan> = {
     meeting: {
       ownerChooses: {
         moved: 'A conflicted plan cannot move to another workspace.',
-        said: ({ updatedAt, hiddenAt, ...said }) => ({ ...said, hiddenAt: Boolean(hiddenAt) }),
+        said: ({ updatedAt, lookedUp, hiddenAt, ...said }) => ({ ...said, hiddenAt: Boolean(hiddenAt) }),
         together: ['title', 'objective', 'customObjective', 'activeBranchId', 'activeRevisionId'],
-        complete: (chosen) => chosen,
+        complete: withAllLookedUp,
       },
     },
   },

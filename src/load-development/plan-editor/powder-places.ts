@@ -139,12 +139,15 @@ export const enterPointPowder =
     return changePoint(stepId, pointId, { powder })(kept);
   };
 
-/** Whether somebody has typed what is published, be it the number that stood there. */
-export const hasEnteredMaximum = ({ rawInputByKey, steps }: PlanEditorState): boolean =>
-  MAXIMUM_ENTERED_FOR in rawInputByKey ||
-  steps.some(({ testPoints }) =>
-    testPoints.some(({ id }) => powderKey(id, 'publishedMaxCharge') in rawInputByKey),
-  );
+/** For which powders somebody has typed the published maximum, be it the number that stood there. */
+export const maximaEnteredFor = ({ rawInputByKey, steps }: PlanEditorState): string[] => [
+  ...(MAXIMUM_ENTERED_FOR in rawInputByKey ? [rawInputByKey[MAXIMUM_ENTERED_FOR]!] : []),
+  ...steps.flatMap((step) =>
+    step.testPoints
+      .filter(({ id }) => powderKey(id, 'publishedMaxCharge') in rawInputByKey)
+      .map((point) => pointPowder(step, point).name),
+  ),
+];
 
 /** What was entered before a powder had its name belongs to the first one that is named: another one has limits of its own. */
 export const withNamedPowders: Edit = (state) => {

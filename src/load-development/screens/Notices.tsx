@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { ask } from '../../core/asking';
 import { useCore, useDocument } from '../../core/core-context';
@@ -8,8 +9,11 @@ import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { isDevelopmentPlanHidden } from '../model/plans/visibility';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
+import { isOpen } from '../workbench/place';
 import { otherBarrelOf } from '../workflow/barrels';
-import { usePlace, useWorkbench, useWorkbenchState } from './bench-context';
+import { doubtOfLimits } from '../workflow/limits';
+import { useIsLocked, usePlace, useWorkbench, useWorkbenchState } from './bench-context';
+import type { PlaceProps } from './place-props';
 import { SyncNotices } from './sync/SyncNotices';
 
 const HIDDEN_PLAN =
@@ -52,6 +56,30 @@ function OtherBarrel({ profile }: { profile: RifleProjectileProfile }) {
   );
 }
 
+/** What the limits of a plan were looked up for may have got its true name since. */
+function LimitsInDoubt({ place }: PlaceProps<'plan'>) {
+  const { platform } = useCore();
+  const workbench = useWorkbench();
+  const isLocked = useIsLocked();
+  const doubt = useMemo(() => doubtOfLimits(place), [place]);
+  if (!doubt) return null;
+  const { question, now } = doubt;
+  const text = `${question.message} Until then, load nothing new by this plan, and compare what is loaded already before you fire it.`;
+  return (
+    <View style={{ gap: 8 }}>
+      <LdNotice warning>{text}</LdNotice>
+      <LdButton
+        compact
+        disabled={isLocked}
+        label={`DO THEY HOLD FOR ${now.toUpperCase()}?`}
+        onPress={() =>
+          ask(platform.dialogs, { ...question, cancel: 'NOT YET' }, () => void workbench.do.keepLimits())
+        }
+      />
+    </View>
+  );
+}
+
 /** The workbench goes on where it was left, and whoever has taken another rifle since would plan its charges for this one. */
 function OtherRifleInUse({ rifle }: Pick<RifleProjectileProfile, 'rifle'>) {
   const inUse = useDocument(activeRifle);
@@ -63,7 +91,8 @@ function OtherRifleInUse({ rifle }: Pick<RifleProjectileProfile, 'rifle'>) {
 /** What the owner must know wherever they are, and how the last save ended. */
 export function Notices() {
   const { retryRoute } = useWorkbench();
-  const { plan, profile } = usePlace();
+  const place = usePlace();
+  const { plan, profile } = place;
   const problem = useWorkbenchState((state) => state.problem);
   const readback = useWorkbenchState((state) => state.readback);
   const routeProblem = useWorkbenchState((state) => state.routeProblem);
@@ -72,6 +101,7 @@ export function Notices() {
       {plan && isDevelopmentPlanHidden(plan) && <LdNotice>{HIDDEN_PLAN}</LdNotice>}
       {profile && <OtherRifleInUse rifle={profile.rifle} />}
       {profile && <OtherBarrel profile={profile} />}
+      {isOpen('plan', place) && !place.isDamaged && <LimitsInDoubt place={place} />}
       {readback && <ReadbackNeeded {...readback} />}
       <SyncNotices />
       {routeProblem && (

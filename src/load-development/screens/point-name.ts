@@ -1,4 +1,5 @@
 import { remembered } from '../../shared/remembered';
+import { withPowderByNow } from '../model/plans/powder';
 import type { DevelopmentPointResult } from '../model/records/run-types';
 import { pointLabel, pointNames } from '../run-editor/points';
 import type { Place } from '../workbench/place';
@@ -8,7 +9,10 @@ import { usePlace } from './bench-context';
 /** A run may have a hundred points, each with parts of its own that name it. */
 const namesAt = remembered(({ plan, revision, step, run, snapshot }: Place) =>
   revision && step
-    ? pointNames(revision, plan ? saidOfCharges({ plan, revision, snapshot }, run) : undefined)
+    ? pointNames(
+        withPowderByNow(revision, snapshot.powders),
+        plan ? saidOfCharges({ plan, revision, snapshot }, run) : undefined,
+      )
     : undefined,
 );
 

@@ -2,11 +2,13 @@ import { ask } from '../../core/asking';
 import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
 import { type AppPlace, onOtherPage } from '../../core/navigation';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { saidElsewhere } from '../../records/charges/published-charges';
 import { powderNames } from '../../records/charges/published-names';
 import { renamedParts } from '../../records/part-names';
 import { isSameContent } from '../../shared/same-content';
+import type { CabinetBullet } from '../workflow/plan-words';
 import type { SyncDesk } from './desks/server/sync-desk';
 import { tellCabinet } from './tell-cabinet';
 import { tellChronograph } from './tell-chronograph';
@@ -118,26 +120,43 @@ export function keepHere(
   return () => release();
 }
 
+/** One that a plan has brought into the cabinet says nothing new of its bullet. */
+const bulletsOf = (loads: LocalData['loads']): CabinetBullet[] =>
+  loads
+    .filter((load) => isPersonalItemVisible(load) && !load.acceptedLoadProvenance)
+    .map(({ id, rifleId, componentAttachments, bulletWeightGrains }) => ({
+      rifleId,
+      keys: [
+        id,
+        ...(componentAttachments ?? []).flatMap(({ role, componentId }) =>
+          role === 'projectile' ? componentId : [],
+        ),
+      ],
+      weightGrains: bulletWeightGrains,
+    }));
+
 /**
  * What their owner says of the rifles decides for which plans they are. A load from elsewhere, or another phone, may bring a lower maximum
  * for them.
  */
 export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench: Workbench): () => void {
-  const tell = ({ rifles, components, publishedCharges }: LocalData) => {
+  const tell = ({ rifles, loads, components, publishedCharges }: LocalData) => {
     const elsewhere = saidElsewhere(publishedCharges);
     const parts = renamedParts(components);
     const powders = powderNames(components);
+    const bullets = bulletsOf(loads);
     const { snapshot } = workbench.getState();
     workbench.hear({
       rifles,
       parts: isSameContent(parts, snapshot.parts) ? snapshot.parts : parts,
       powders: isSameContent(powders, snapshot.powders) ? snapshot.powders : powders,
+      bullets: isSameContent(bullets, snapshot.bullets) ? snapshot.bullets : bullets,
       elsewhere: isSameContent(elsewhere, snapshot.elsewhere) ? snapshot.elsewhere : elsewhere,
     });
   };
   tell(documents.latest());
   return documents.subscribe(({ document }, { document: before }) => {
-    const isSame = (['rifles', 'components', 'publishedCharges'] as const).every(
+    const isSame = (['rifles', 'loads', 'components', 'publishedCharges'] as const).every(
       (part) => document[part] === before[part],
     );
     if (!isSame) tell(document);

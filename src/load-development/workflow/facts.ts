@@ -12,6 +12,7 @@ import type {
 } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { doubtOfLimits } from './limits';
 import type { Plans } from './plan-words';
 import { planBlocker, revisionBlocker } from './readiness';
 import type { MobileWorkflowFacts } from './stages';
@@ -94,6 +95,12 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
       .filter(({ selectedRunIds }) => run && selectedRunIds.includes(run.id))
       .map(({ id }) => id),
   );
+  const isPrepared =
+    run !== null &&
+    (Boolean(run.loadedAt) ||
+      run.status !== 'planned' ||
+      holdsResults(run) ||
+      batches.some(({ status }) => LOADED.includes(status)));
   return {
     revisionId: revision?.id ?? null,
     scopeSelected: isScopeOpen,
@@ -101,18 +108,14 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     revisionExecutable:
       plan !== null &&
       revision !== null &&
+      (isPrepared || !doubtOfLimits({ plan, revision, snapshot })) &&
       // A run that was begun goes on.
       (run
         ? revisionBlocker({ plan, revision, safetyAcknowledgement, snapshot, run })
         : planBlocker({ plan, revision, safetyAcknowledgement, snapshot }, step ? [step] : undefined)) === '',
     plannedRunExists: run !== null,
     ammunitionPreparationStarted: Boolean(run?.loadedAt) || batches.length > 0,
-    ammunitionPrepared:
-      run !== null &&
-      (Boolean(run.loadedAt) ||
-        run.status !== 'planned' ||
-        holdsResults(run) ||
-        batches.some(({ status }) => LOADED.includes(status))),
+    ammunitionPrepared: isPrepared,
     targetsRequired: toPrint.length > 0,
     targetGenerationStarted: targetFiles(work).length > 0,
     targetsReady: toPrint.every(({ id }) => hasTargets(work, id)),

@@ -33,7 +33,8 @@ import {
   grainsOf,
 } from '../model/values/quantity';
 import { assertForBarrel } from './barrels';
-import { maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
+import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
+import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
 import { isForCartridgeOf, lowerElsewhere, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
@@ -150,20 +151,32 @@ export function withLatestLimits<Content extends PowderPlan>(place: PlanAtHand, 
 
 export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
 
-/** What is published by now for the powders of a revision that said more, by powder. */
-export function lowerMaxima(place: RevisionAtHand): Readonly<Record<string, DevelopmentQuantity>> {
-  const { revision } = place;
-  return Object.fromEntries(
-    maximaIn(revision).flatMap(({ powder, maximum }) => {
-      const name = powderText(powder);
-      const latest = isSamePowder(powder, revision.fixedRecipe)
-        ? limitsOfRecipe(place, revision)
-        : limitsOfNamed(place, name);
-      const most = latest?.safetyEnvelope.publishedMaxCharge;
-      return most && grainsOf(most) < grainsOf(maximum) ? [[name, most]] : [];
-    }),
+/** What is published by now for the powders of a revision that said more. */
+const correctedMaxima = (place: RevisionAtHand): Maximum[] =>
+  maximaIn(place.revision).flatMap(({ powder, maximum }) => {
+    const latest = isSamePowder(powder, place.revision.fixedRecipe)
+      ? limitsOfRecipe(place, place.revision)
+      : limitsOfNamed(place, powderText(powder));
+    const most = latest?.safetyEnvelope.publishedMaxCharge;
+    return most && grainsOf(most) < grainsOf(maximum) ? [{ powder, maximum: most }] : [];
+  });
+
+/** The same by powder. */
+export const lowerMaxima = (place: RevisionAtHand): Readonly<Record<string, DevelopmentQuantity>> =>
+  Object.fromEntries(correctedMaxima(place).map(({ powder, maximum }) => [powderText(powder), maximum]));
+
+/** What the rounds of a revision are held to, by powder. */
+export function maximaByNow(place: RevisionAtHand): Maximum[] {
+  const corrected = correctedMaxima(place);
+  return maximaIn(place.revision).map(
+    (said) => corrected.find(({ powder }) => powder === said.powder) ?? said,
   );
 }
+
+/** Whether the limits of a revision were looked up for something else than its rounds are by now. */
+export const doubtOfLimits = (place: RevisionAtHand): LimitsInDoubt | null =>
+  // Hardly anything is ever renamed, and every page asks.
+  limitsInDoubt(place, maximaIn(place.revision)) && limitsInDoubt(place, maximaByNow(place));
 
 /** What is published by now for an accepted load. */
 function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoad) {
@@ -181,6 +194,7 @@ function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoa
 export function assertLoadStillPublished(place: RevisionAtHand, load: AcceptedLoad): void {
   const latest = limitsOfLoad(place, load);
   if (latest) assertStillPublished([load.recipe.powderCharge], latest);
+  assertLookedUp(doubtOfLimits(place));
 }
 
 /** A step may compare bullets, and the plan's limits are those of its own. */
@@ -217,6 +231,8 @@ export function assertPlanStillPublished(place: RevisionAtHand, steps = place.re
   const profile = profileOf(place);
   if (profile) assertForBarrel(profile, place.snapshot);
   assertChargesPublished(place, steps);
+  // What is loaded already goes on.
+  if (steps.length > 0) assertLookedUp(doubtOfLimits(place));
 }
 
 /** What was planned before anybody was asked for its charge may hold too much. */

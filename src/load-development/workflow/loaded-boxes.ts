@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { notedOfRounds } from '../model/evidence/remarks';
+import { withPowderByNow } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import {
   boxText,
@@ -32,7 +33,7 @@ interface Above {
 /** The rounds of a step with the limits that hold by now. */
 export function roundsByNow(place: RevisionAtHand, step: DevelopmentStep): RoundCharge[] {
   const latestOf = latestLimits(place);
-  return roundCharges(place.revision, step).map((round) => ({
+  return roundCharges(withPowderByNow(place.revision, place.snapshot.powders), step).map((round) => ({
     ...round,
     limits: latestOf(step, round)?.safetyEnvelope ?? round.limits,
   }));
@@ -212,7 +213,7 @@ export function boxesQuestion(
   boxes: readonly (LoadedRounds & { box: Box })[],
   ofRun: readonly string[] = [],
 ): { question: Question; notes: string[] } | null {
-  const rounds = place.step ? roundCharges(place.revision, place.step) : [];
+  const rounds = place.step ? roundsByNow(place, place.step) : [];
   const asked = boxes.flatMap(({ box, ...loaded }) => {
     const question = boxQuestion(place, box, loaded);
     const round = rounds.find(({ point }) => point.id === box.testPointId);

@@ -7,7 +7,7 @@ import { isSound } from '../kinds/record-members';
 import { limitsOfPowder, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isSamePowder, type Powder, type PowderNames, powderByNow, powderText } from '../model/plans/powder';
 import { rankIn } from '../model/plans/published-limits';
-import { withBulletName } from '../model/plans/workspace';
+import { withBullet } from '../model/plans/workspace';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -24,6 +24,8 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
   /** Parts of the cabinet that were renamed: its bullet may be one of them. */
   parts?: readonly ComponentRecord[];
   powders?: PowderNames;
+  /** What the bullets of its loads weigh: their owner may have corrected that. */
+  bullets?: readonly CabinetBullet[];
   /** Plans that somebody is changing, as they stand there. */
   begun?: readonly BegunRevision[];
   /** What plans and revisions say that aren't here. */
@@ -33,6 +35,13 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
 type BegunRevision = PowderPlan & Pick<DevelopmentRevision, 'title'> & { baseRevisionId: string };
 
 export type CabinetRifle = Pick<RifleProfile, 'id' | 'name' | 'caliber' | 'cartridgeAnswers'>;
+
+export interface CabinetBullet {
+  rifleId: string;
+  /** By one of which a workspace knows it. */
+  keys: readonly string[];
+  weightGrains: number;
+}
 
 export interface PlanAtHand {
   plan: DevelopmentPlan;
@@ -46,7 +55,7 @@ export function withBulletOfCabinet(
 ): RifleProjectileProfile {
   const part = parts.find(({ id }) => id === profile.projectile.key);
   return part && isAmong(namesOf(part), profile.projectile.model)
-    ? withBulletName(profile, part.name)
+    ? withBullet(profile, { model: part.name })
     : profile;
 }
 

@@ -1,15 +1,15 @@
 import { isSound } from '../kinds/record-members';
 import { named, powdersOfStep } from '../model/plans/plan-powders';
-import { isOnePowder } from '../model/plans/powder';
+import { isOnePowder, withPowderByNow } from '../model/plans/powder';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import type { Plans } from './plan-words';
 
 type Runs = Pick<Plans, 'revisions' | 'powders'> & Pick<LoadDevelopmentSnapshot, 'runs'>;
 
-function powderOf({ revisionId, stepId }: DevelopmentRun, { revisions }: Runs): string {
+function powderOf({ revisionId, stepId }: DevelopmentRun, { revisions, powders }: Runs): string {
   const planned = revisions.find((revision) => revision.id === revisionId && isSound(revision));
-  return planned ? powdersOfStep(planned, stepId) : '';
+  return planned ? powdersOfStep(withPowderByNow(planned, powders), stepId) : '';
 }
 
 /** What a run is called, with its powder where a run with another one has the same name: the same test is often shot with several. */

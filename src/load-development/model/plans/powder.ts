@@ -26,11 +26,13 @@ export function isSamePowder(one: Powder, other: Powder): boolean {
 /** All names of each powder that was renamed, today's first: plans keep the one that they were made with. */
 export type PowderNames = readonly (readonly string[])[];
 
-/** A powder as the cabinet calls it by now, where it was renamed since; its maker may stand in front. */
+/** A powder as the cabinet calls it by now, where it was renamed since; its maker may stand in front, here or there. */
 export function powderByNow(powder: Powder, powders: PowderNames = []): Powder {
   const name = powderText(powder);
-  const written = [name, name.replace(/^\p{L}+\s+/u, '')];
-  const [byNow] = written.flatMap((each) => powders.find((names) => each && isAmong(names, each))?.[0] ?? []);
+  const found =
+    powders.find((names) => name && isAmong(names, name)) ??
+    powders.find((names) => name && names.some((each) => isCalled(each, name)));
+  const byNow = found?.[0];
   return byNow === undefined || byNow === name ? powder : { powderManufacturer: '', powderName: byNow };
 }
 

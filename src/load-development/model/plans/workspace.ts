@@ -1,3 +1,4 @@
+import { isSameContent } from '../../../shared/same-content';
 import { numberOrNull, textOf } from '../../../shared/stored-values';
 import type { DevelopmentProjectile, DevelopmentRifle, RifleProjectileProfile } from '../records/plan-types';
 import { type CreationOptions, isoTime } from '../values/creation';
@@ -101,11 +102,14 @@ export function workspaceNames(accountId: string, rifleId: string, projectileKey
 const workspaceName = (rifleName: string, projectile: DevelopmentProjectile): string =>
   `${rifleName} / ${projectileName(projectile)}`;
 
-/** The same once its bullet was renamed there. */
-export function withBulletName(profile: RifleProjectileProfile, model: string): RifleProjectileProfile {
+/** The same once its bullet got its true name or weight there. */
+export function withBullet(
+  profile: RifleProjectileProfile,
+  bullet: Partial<Pick<DevelopmentProjectile, 'model' | 'weightGrains'>>,
+): RifleProjectileProfile {
   const { rifle, projectile } = profile;
-  if (model === projectile.model) return profile;
-  const renamed = { ...projectile, model };
+  const renamed = { ...projectile, ...bullet };
+  if (isSameContent(renamed, projectile)) return profile;
   const isNamedByThem = profile.name === workspaceName(rifle.name, projectile);
   return {
     ...profile,

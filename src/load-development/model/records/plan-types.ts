@@ -65,6 +65,15 @@ export const DEVELOPMENT_OBJECTIVES = [
 ] as const;
 export type DevelopmentObjective = (typeof DEVELOPMENT_OBJECTIVES)[number];
 
+/** What a powder's maximum was looked up for, as that was called then. */
+export interface LookedUpMaximum {
+  powder: string;
+  cartridge: string;
+  bullet: string;
+  bulletWeightGrains: number;
+  mostGrains: number;
+}
+
 export type DevelopmentPlanStatus = 'draft' | 'active' | 'paused' | 'complete' | 'abandoned';
 
 export interface DevelopmentPlan extends WorkspaceScope {
@@ -77,6 +86,8 @@ export interface DevelopmentPlan extends WorkspaceScope {
   status: DevelopmentPlanStatus;
   activeBranchId: string;
   activeRevisionId: string;
+  /** For what its limits hold, too, since its powder, cartridge or bullet got another name: its owner has looked that up. */
+  lookedUp?: LookedUpMaximum[];
   /** Set while the plan is hidden from the list. */
   hiddenAt?: string;
   createdAt: string;

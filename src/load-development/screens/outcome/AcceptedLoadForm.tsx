@@ -80,7 +80,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   const name = `accepted-load ${analysis.id} ${decision.candidateId}`;
   const [typed, setTyped] = useState(() => membersOf(unsaved.read(name)));
   const [tried, setTried] = useState(typed);
-  const texts = { ...emptyForm(selection, acceptedLoads), ...typed };
+  const texts = { ...emptyForm(selection, acceptedLoads, snapshot.powders), ...typed };
   const tested = testedValues(selection);
   const components = componentLines(selection, texts);
   const charge = tested.powderCharge ? [] : chargeLines(texts);

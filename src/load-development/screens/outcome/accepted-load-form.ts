@@ -14,7 +14,7 @@ import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { mayBeOtherBullet } from '../../model/plans/other-bullets';
 import { named, withRecipeCharge } from '../../model/plans/plan-powders';
 import { enteredAt, variedText } from '../../model/plans/point-words';
-import { isNamed, type PowderNames, powderText } from '../../model/plans/powder';
+import { isNamed, type PowderNames, powderByNow, powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import type { DepthMeasure } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
@@ -156,7 +156,11 @@ function defaultName(selection: Selection, accepted: readonly AcceptedLoad[]): s
 }
 
 /** What was tested stands there already. */
-export function emptyForm(selection: Selection, accepted: readonly AcceptedLoad[]): AcceptedLoadTexts {
+export function emptyForm(
+  selection: Selection,
+  accepted: readonly AcceptedLoad[],
+  powders?: PowderNames,
+): AcceptedLoadTexts {
   const { profile } = selection;
   const { manufacturer, model, catalogVersion } = profile.projectile;
   const { powderCharge, powder } = testedValues(selection);
@@ -166,7 +170,7 @@ export function emptyForm(selection: Selection, accepted: readonly AcceptedLoad[
     projectile: `${manufacturer} ${model}`.trim(),
     powderSource: 'free_text',
     powderCatalogId: '',
-    powder,
+    powder: powderText(powderByNow(named(powder), powders)),
     charge: powderCharge?.enteredText ?? '',
     unit: powderCharge?.unit ?? 'gr',
     depth: '',

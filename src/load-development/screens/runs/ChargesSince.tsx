@@ -1,17 +1,21 @@
 import { LdNotice } from '../../../ui/strong/panels';
+import { withPowderByNow } from '../../model/plans/powder';
 import { revisionDifferences, revisionName, sameSteps } from '../../model/plans/revision-words';
 import { currentInstead, type Places } from '../../workbench/place';
 import type { PlaceProps } from '../place-props';
 
 /** What the plan's current revision says otherwise of the run's charges: its owner may have put these aside. */
 function sinceThen(place: Places['run']): string {
-  const { revision, step } = place;
+  const { revision, step, snapshot } = place;
   const current = currentInstead(place);
   if (!step || !current) return '';
   // The run's own step in its place among the others: so it keeps its number.
   const since = sameSteps(revision.steps, current.steps);
   const steps = revision.steps.flatMap((each, i) => (each.id === step.id ? (since[i] ?? []) : each));
-  const differences = revisionDifferences(revision, { ...current, steps });
+  const differences = revisionDifferences(
+    withPowderByNow(revision, snapshot.powders),
+    withPowderByNow({ ...current, steps }, snapshot.powders),
+  );
   if (differences.length === 0) return '';
   return [
     `This run is loaded as ${revisionName(revision, current)} of its plan says. By now ${revisionName(current, revision)} counts:`,

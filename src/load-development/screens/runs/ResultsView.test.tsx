@@ -4,9 +4,10 @@ import { connectedApp } from '../../../account/testing/connected-app';
 import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
 import { parseGarminShotViewCsv } from '../../../chronograph/shotview/parse-shotview';
 import type { ChronographSession } from '../../../records/chronograph-session';
-import type { LoadProfile } from '../../../records/record-types';
+import type { ComponentRecord, LoadProfile } from '../../../records/record-types';
 import { nowAfter } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
+import { powderText } from '../../model/plans/powder';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -78,6 +79,27 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
   screen.getByText(since);
   act(() => workbench.goTo(targetsRoute(runs[0])));
   screen.getByText(since);
+});
+
+test('once its powder got its true name, a plan asks whether its limits hold, and tells no run of another powder', async () => {
+  const { workbench, documents, revision, runs, show } = await openRuns();
+  const { fixedRecipe } = revision;
+  const renamed = { ...fixedRecipe, powderManufacturer: '', powderName: 'Harrier 4' };
+  const names = ['Harrier 4', powderText(fixedRecipe)];
+  const tin = { id: 'tin', categoryCode: 'powder', name: 'Harrier 4', names, values: [] };
+  act(() =>
+    documents.update((document) => ({ ...document, components: [tin as unknown as ComponentRecord] })),
+  );
+  show(runs[0], 'ammunition');
+  screen.getByText(/^The limits of this plan, up to .* look them up for Harrier 4\./);
+  screen.getByRole('button', { name: 'DO THEY HOLD FOR HARRIER 4?' });
+  await act(async () => {
+    workbench.goTo(planRoute(revision));
+    await workbench.do.commitRevision({ fixedRecipe: { ...renamed, primer: 'Magnum' } }, 'Looked up');
+  });
+  show(runs[0], 'ammunition');
+  expect(screen.queryByText(/^The limits of this plan/)).toBeNull();
+  expect(screen.getByText(/^This run is loaded as revision 1/).textContent).not.toContain('Harrier');
 });
 
 test('after its powder was changed, a plan says wherever results are looked for what was shot, and with which one', async () => {

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { isConfirmed, type Question } from '../../../core/asking';
 import type { Core } from '../../../core/core';
 import type { Dialogs } from '../../../platform/dialogs';
+import { isAmong } from '../../../records/part-names';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
@@ -12,19 +13,20 @@ import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import { asPlannedQuestion } from '../../plan-editor/as-planned';
-import { carriedOver, isPending } from '../../plan-editor/editing-state';
+import { carriedOver, isPending, type RevisionContent } from '../../plan-editor/editing-state';
 import { SOURCE } from '../../plan-editor/fields';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion } from '../../plan-editor/limits-question';
 import { NotSaved } from '../../plan-editor/not-saved';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
-import { hasEnteredMaximum } from '../../plan-editor/powder-places';
+import { maximaEnteredFor } from '../../plan-editor/powder-places';
 import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
+import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
-import { revisionsOf } from '../../workflow/plan-words';
+import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
 import { overruledBy } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
@@ -83,6 +85,40 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
   const asCalledNow = (revision: DevelopmentRevision) =>
     isSound(revision) ? withPowderByNow(revision, workbench.getState().snapshot.powders) : revision;
 
+  /** The maxima that their owner has looked up for what the plan's rounds are called by now: limits that hold for something else aren't saved. */
+  async function lookedUpFor(
+    { id }: DevelopmentPlan,
+    revision: DevelopmentRevision,
+    content: RevisionContent,
+    typed: PlanEditorState,
+  ): Promise<Maximum[]> {
+    const { snapshot } = workbench.getState();
+    const { powders: byNow, revisions } = snapshot;
+    const plan = snapshot.plans.find((each) => each.id === id)!;
+    // Its name may have been taken out since.
+    const lastNamed = revisionsOf(revisions)(plan).find(({ fixedRecipe }) => isNamed(fixedRecipe));
+    const { fixedRecipe } = isNamed(revision.fixedRecipe) ? revision : (lastNamed ?? revision);
+    const enteredFor = typed.rawInputByKey[MAXIMUM_ENTERED_FOR];
+    const otherPowder = limitsQuestion(
+      withPowderByNow({ ...revision, fixedRecipe }, byNow),
+      withPowderByNow(content, byNow),
+      enteredFor && powderText(powderByNow(named(enteredFor), byNow)),
+    );
+    const maxima = maximaIn(content);
+    const isEntered = ({ powder }: Maximum) =>
+      isAmong(maximaEnteredFor(typed), powderText(powderByNow(powder, byNow)));
+    const entered = maxima.filter(isEntered);
+    const doubt = limitsInDoubt(
+      { plan, snapshot },
+      maxima.filter((each) => !entered.includes(each)),
+    );
+    const question = otherPowder ?? doubt?.question;
+    if (question && !(await isConfirmed(dialogs, question))) {
+      throw new NotSaved('Not saved. Enter the published source and limits first.', SOURCE.key);
+    }
+    return doubt && !otherPowder ? maxima : entered;
+  }
+
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
@@ -102,29 +138,14 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         },
         ask: (question) => isConfirmed(dialogs, question),
         async commit(content, reason, draft, answered) {
-          const enteredFor = draft.state.rawInputByKey[MAXIMUM_ENTERED_FOR];
-          const { powders: byNow, revisions } = workbench.getState().snapshot;
-          // Its name may have been taken out since.
-          const lastNamed = revisionsOf(revisions)(plan).find(({ fixedRecipe }) => isNamed(fixedRecipe));
-          const { fixedRecipe } = isNamed(revision.fixedRecipe) ? revision : (lastNamed ?? revision);
-          const question = limitsQuestion(
-            withPowderByNow({ ...revision, fixedRecipe }, byNow),
-            withPowderByNow(content, byNow),
-            enteredFor && powderText(powderByNow(named(enteredFor), byNow)),
-          );
-          if (question && !(await isConfirmed(dialogs, question))) {
-            throw new NotSaved(
-              'Not saved. Enter the published source and limits of the new powder first.',
-              SOURCE.key,
-            );
-          }
+          const lookedUp = await lookedUpFor(plan, revision, content, draft.state);
           const { snapshot } = workbench.getState();
           const asked = maximumQuestion(
             { plan, snapshot },
             revision,
             content,
             documents.latest().publishedCharges,
-            hasEnteredMaximum(draft.state),
+            maximaEnteredFor(draft.state).length > 0,
           );
           if (asked && !(await isConfirmed(dialogs, asked.question))) {
             throw new NotSaved(
@@ -144,7 +165,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
             const overrules = overruledBy({ plan, snapshot }, asked?.maxima ?? []);
             await requireDone(
               workbench,
-              workbench.do.commitRevision({ ...content, overrules }, reason, draft),
+              workbench.do.commitRevision({ ...content, overrules }, reason, draft, lookedUp),
             );
           } catch (error) {
             // The editor says it beside its button, until the next key.

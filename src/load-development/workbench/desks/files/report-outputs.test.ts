@@ -83,6 +83,21 @@ test('results name the charges that are above the published maximum by now', asy
   expect(pages).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
 });
 
+test('every document calls the powder what it is called by now', async () => {
+  const { workbench, outputs, place, files, sent } = await openResults();
+  workbench.hear({ powders: [['Harrier 4', 'N 150']] });
+  await outputs.results.share(place());
+  // Its limits were entered for the former name.
+  await workbench.do.keepLimits();
+  await outputs.plan.share(place());
+  expect(sent).toHaveLength(2);
+  for (const uri of sent) {
+    const text = new TextDecoder().decode(await files.readBytes(uri));
+    expect(text).toContain('Harrier 4');
+    expect(text).not.toContain('N 150');
+  }
+});
+
 test('results tell what was noted of the boxes that they were shot from', async () => {
   const { workbench, outputs, place, files, sent } = await openResults();
   await workbench.do.createBatches();

@@ -21,7 +21,9 @@ import { createDevelopmentResultsCsv } from '../../../documents/reports/results-
 import { createDevelopmentResultsHtml } from '../../../documents/reports/results-document';
 import { createDevelopmentResultsXlsx } from '../../../documents/reports/results-workbook';
 import type { RevisionRecords } from '../../../documents/reports/revision-records';
+import { withPowderByNow } from '../../../model/plans/powder';
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
+import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
@@ -40,9 +42,12 @@ const isEmpty = (record: object): boolean => Object.keys(record).length === 0;
 
 /** What the documents of the open revision are made of, whatever led there. Nothing is interpreted by an analysis that has been overtaken. */
 function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentAiAudit[] } {
-  const { profile, plan, revision, snapshot } = place;
+  const { profile, plan, snapshot } = place;
+  const asCalledNow = (each: DevelopmentRevision) => withPowderByNow(each, snapshot.powders);
+  const revision = asCalledNow(place.revision);
   const counted = countedHere(place);
-  const { others, overtaken } = counted;
+  const others = counted.others.map(asCalledNow);
+  const { overtaken } = counted;
   const analyses = counted.analyses.filter((analysis) => !overtaken.includes(analysis));
   const runs = runsByName(counted.runs, snapshot);
   const runIds = new Set(runs.map(({ id }) => id));
@@ -53,7 +58,7 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
       return isEmpty(noted) ? [] : [[run.id, noted]];
     }),
   );
-  const lower = lowerMaxima(place);
+  const lower = lowerMaxima({ ...place, revision });
   return {
     ...(!isEmpty(warnings) && { warnings }),
     ...(!isEmpty(roundNotes) && { roundNotes }),

@@ -10,6 +10,7 @@ import {
   type TargetPackEntry,
 } from '../../../documents/targets/pack';
 import { packOfRun } from '../../../documents/targets/pack-manifest';
+import { withPowderByNow } from '../../../model/plans/powder';
 import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
@@ -43,6 +44,10 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
 
   const retained = (pdf: KeptPdf) => retainedFile({ files, sha256 }, pdf);
 
+  /** The revision as its powder is called by now: a box and its target say the same. */
+  const asCalledNow = (revision: DevelopmentRevision) =>
+    withPowderByNow(revision, workbench.getState().snapshot.powders);
+
   function warningsFor(revision: DevelopmentRevision, run?: DevelopmentRun) {
     const { snapshot } = workbench.getState();
     const plan = snapshot.plans.find(({ id }) => id === revision.planId);
@@ -66,7 +71,11 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
     const { revision, stepId } = entry;
     await hearFirst();
     assertStillPlanned(entry);
-    const set = createOfflinePlanTargetSet({ ...entry, warnings: warningsFor(revision) });
+    const set = createOfflinePlanTargetSet({
+      ...entry,
+      revision: asCalledNow(revision),
+      warnings: warningsFor(revision),
+    });
     const pdf = await output.saveOfflinePlanTargetPdf(set);
     const file = { ...(await retained(pdf)), revision };
     await requireDone(workbench, workbench.do.recordOfflineTargets(file, stepId, set));
@@ -80,6 +89,7 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
     const reprintOf = lastPackOf(artifacts, run);
     const pack = createDevelopmentTargetPack({
       ...entry,
+      revision: asCalledNow(revision),
       boxes,
       reprintOf,
       warnings: warningsFor(revision, run),

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { powderNames } from '../../records/charges/published-names';
+import type { ComponentRecord } from '../../records/record-types';
+import { charge, createReadyPlan } from '../model/testing/plan-fixture';
+import { completeVersion, saySame } from '../store/sync/server-versions';
+import { requirePlace } from '../workbench/place';
+import { planRoute, runRoute } from '../workbench/route/route';
+import { phoneWithRun } from '../workbench/testing/phone-with-run';
+import { doubtOfLimits } from './limits';
+import { maximaIn } from './plan-words';
+
+const part = (categoryCode: string, id: string, name: string, former: string) =>
+  ({ id, categoryCode, name, names: [former, name], values: [] }) as unknown as ComponentRecord;
+
+const heard = (parts: ComponentRecord[]) => ({ parts, powders: powderNames(parts) });
+
+const rifleOf = (caliber: string, answer: object) => ({
+  rifles: [
+    {
+      id: 'rifle-1',
+      name: 'Ridge rifle',
+      caliber,
+      cartridgeAnswers: [{ names: ['6.5 mm', caliber] as [string, string], isSame: true, ...answer }],
+    },
+  ],
+});
+
+test.each([
+  ['a powder', heard([part('powder', 'tin', 'Kestrel N 140', 'Kestrel N 150')]), 'Kestrel N 140'],
+  ['a powder without its maker', heard([part('powder', 'tin', 'N 150', 'Kestrel N 150')]), null],
+  ['a powder with a slip', heard([part('powder', 'tin', 'Kestrell N 150', 'Kestrel N 150')]), null],
+  ['a bullet', heard([part('projectile', 'fielding-140', 'Hunter', 'Match')]), '140 gr Hunter'],
+  ['a bullet with its maker', heard([part('projectile', 'fielding-140', 'Fielding Match', 'Match')]), null],
+  [
+    'a bullet’s weight',
+    { bullets: [{ rifleId: 'rifle-1', keys: ['load', 'fielding-140'], weightGrains: 155 }] },
+    '155 gr Match',
+  ],
+  ['a cartridge', rifleOf('.308 Win', { isCorrection: true }), '.308 Win'],
+  ['a cartridge of nearly one name', rifleOf('6.5x47 Ridge', { renamed: ['load'] }), '6.5x47 Ridge'],
+  ['a cartridge with two names', rifleOf('6.5 Ridge', {}), null],
+])('limits that were entered before %s was corrected wait for their owner', async (_, told, now) => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  const { do: does, place, goTo, getState } = workbench;
+  const doubt = () => doubtOfLimits(requirePlace('plan', place()))?.now ?? null;
+  expect(doubt()).toBeNull();
+  workbench.hear(told);
+  expect(doubt()).toBe(now);
+  expect(await does.repeatRun()).toBe(now === null);
+  if (now === null) return;
+  expect(getState().problem).toContain(`before you said that it is for ${now}. Say at the top`);
+
+  // Nobody has compared anything for another revision.
+  goTo(planRoute(place().revision!));
+  expect(await does.commitRevision({ title: 'Winter' }, 'Renamed')).toBe(true);
+  expect(doubt()).toBe(now);
+  expect(await does.keepLimits()).toBe(true);
+  expect(doubt()).toBeNull();
+  goTo(runRoute(phone.run));
+  expect(await does.repeatRun()).toBe(true);
+
+  // Said of 42.5, it says nothing of 45.
+  goTo(planRoute(getState().snapshot.revisions.find(({ title }) => title === 'Winter')!));
+  const { safetyEnvelope } = place().revision!;
+  const more = { ...safetyEnvelope, publishedMaxCharge: charge('45') };
+  expect(await does.commitRevision({ safetyEnvelope: more }, 'More')).toBe(true);
+  expect(doubt()).toBe(now);
+  // Whoever enters a maximum has looked it up by the names of today.
+  const entered = maximaIn(place().revision!);
+  expect(await does.commitRevision({ safetyEnvelope: more }, 'Again', undefined, entered)).toBe(true);
+  expect(doubt()).toBeNull();
+});
+
+test('what was looked up on either of two phones holds on both', () => {
+  const { plan } = createReadyPlan();
+  const looked = (powder: string) => ({
+    ...plan,
+    lookedUp: [{ powder, cartridge: '6.5 mm', bullet: 'Match', bulletWeightGrains: 140, mostGrains: 42.5 }],
+  });
+  const [ours, theirs] = [looked('N 140'), looked('Harrier 4')];
+  expect(saySame('plans', ours, theirs)).toBe(true);
+  expect(completeVersion('plans', ours, theirs)).toMatchObject({
+    lookedUp: [{ powder: 'N 140' }, { powder: 'Harrier 4' }],
+  });
+  expect(completeVersion('plans', ours, plan)).toBe(ours);
+});
