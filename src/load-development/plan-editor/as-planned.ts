@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
-import { pointTextKey, stepFields } from './fields';
+import { pointTextKey, stepFields } from './step-fields';
 
 // No rule reads all that people write of powder, and what they write in a plan is printed with its charges.
 

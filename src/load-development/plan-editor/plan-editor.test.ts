@@ -13,7 +13,7 @@ import { createPlanEditors } from '../workbench/desks/plan-editors';
 import { planRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
-import { CHARGE, chargeOfStep, LIMIT_FIELDS, type PlanField, progressionFields } from './fields';
+import { CHARGE, chargeOfStep, LIMIT_FIELDS } from './fields';
 import {
   type Edit,
   enterAside,
@@ -25,6 +25,7 @@ import {
 } from './inputs';
 import { enterRecipeText } from './lots';
 import { createPlanEditor } from './plan-editor';
+import type { PlanField } from './plan-field';
 import { enterPoint } from './points';
 import {
   applyProgression,
@@ -35,6 +36,7 @@ import {
   resetProgression,
 } from './progression';
 import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
+import { progressionFields } from './step-fields';
 import { addStep, changeStep, chooseVariable, removePoint, removeStep } from './steps';
 import { fieldToMend, openPowderKey } from './way-through-fields';
 

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { createReadyPlan } from '../model/testing/plan-fixture';
 import { editingStateOf } from './editing-state';
-import { LIMIT_FIELDS, type PlanField, pointFields, RECIPE_FIELDS, TITLE } from './fields';
+import { LIMIT_FIELDS, RECIPE_FIELDS, TITLE } from './fields';
+import type { PlanField } from './plan-field';
+import { pointFields } from './step-fields';
 import { addPoint } from './steps';
 import { typedAgain } from './typed-again';
 

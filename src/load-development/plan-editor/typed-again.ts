@@ -3,17 +3,9 @@ import { saysOwnCharges } from '../model/plans/plan-powders';
 import { isSamePowder } from '../model/plans/powder';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { contentOf } from './editing-state';
-import {
-  LIMIT_FIELDS,
-  type PlanField,
-  pointFields,
-  powderFields,
-  REASON,
-  RECIPE_FIELDS,
-  SOURCE,
-  stepFields,
-  TITLE,
-} from './fields';
+import { LIMIT_FIELDS, REASON, RECIPE_FIELDS, SOURCE, TITLE } from './fields';
+import type { PlanField } from './plan-field';
+import { pointFields, powderFields, stepFields } from './step-fields';
 
 const fieldsOf = ({ steps }: PlanEditorState): PlanField[] => [
   ...[TITLE, ...RECIPE_FIELDS, SOURCE, ...LIMIT_FIELDS],

@@ -12,23 +12,25 @@ import {
   chargePlaceKey,
   depthOfStep,
   LIMIT_FIELDS,
-  type PlanField,
-  pointFields,
-  pointTextKey,
-  powderFields,
-  progressionFields,
   REASON,
   RECIPE_FIELDS,
   recipeTextKey,
-  ruleField,
   SOURCE,
-  stepFields,
   TITLE,
 } from './fields';
+import type { PlanField } from './plan-field';
 import { mustBeNumber, pointKey } from './points';
 import { pointsWithLimits, powderKey } from './powder-places';
 import { ruleInputsOf } from './rule-inputs';
 import { firstOpenStep } from './same-charge-question';
+import {
+  pointFields,
+  pointTextKey,
+  powderFields,
+  progressionFields,
+  ruleField,
+  stepFields,
+} from './step-fields';
 import { depthKey } from './steps';
 
 // The way through the editor's fields: which are looked at, which comes next, and which one the owner is led to.

@@ -10,9 +10,10 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { isPending } from '../../plan-editor/editing-state';
-import { type PlanField, progressionFields } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
+import type { PlanField } from '../../plan-editor/plan-field';
 import { mustBeNumber, pointKey } from '../../plan-editor/points';
+import { progressionFields } from '../../plan-editor/step-fields';
 import {
   fieldToMend,
   keysInOrder,

@@ -9,7 +9,6 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { progressionUnitOptions } from '../../model/plans/units';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { progressionFields } from '../../plan-editor/fields';
 import {
   applyProgression,
   enterProgression,
@@ -19,6 +18,7 @@ import {
   progressionProblem,
   resetProgression,
 } from '../../plan-editor/progression';
+import { progressionFields } from '../../plan-editor/step-fields';
 import { FieldPairs } from '../FieldPairs';
 import { usePlanContent, usePlanEditor } from './plan-context';
 

@@ -10,7 +10,7 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { type DevelopmentStep, FIRING_ORDERS, STEP_KINDS } from '../../model/records/plan-types';
 import { DEVELOPMENT_VARIABLES } from '../../model/values/quantity';
-import { stepFields } from '../../plan-editor/fields';
+import { stepFields } from '../../plan-editor/step-fields';
 import { changeStep, chooseVariable, holdsEntries, moveStep, removeStep } from '../../plan-editor/steps';
 import { FormFold } from '../FormFold';
 import { LadderStrip } from './LadderStrip';

@@ -1,0 +1,62 @@
+import { doubtOf } from '../../records/plausible/plausible';
+import type { FormField } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import type { Published } from '../model/plans/plan-powders';
+import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { farAboveStart, inGramsBeside, lowerInPlan, printedWordsDoubt } from './charge-doubts';
+import type { Edit } from './inputs';
+
+/** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
+export interface PlanField extends FormField {
+  load(state: PlanEditorState): string;
+  enter(text: string): Edit;
+}
+
+export type Look = Partial<
+  Pick<
+    PlanField,
+    'keyboard' | 'unit' | 'isStep' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt'
+  >
+>;
+
+export const field = (
+  key: string,
+  label: string,
+  load: PlanField['load'],
+  enter: PlanField['enter'],
+  look: Look = {},
+): PlanField => ({ key, label, load, enter, read: (typed) => typed, ...look });
+
+/** A text that is no such number holds up the commit for as long as it stands there. */
+export const numeric = (key: string, problem = 'Enter a plain number, such as 41.5, or leave it empty.') => ({
+  keyboard: 'decimal' as const,
+  problem: (_: unknown, { unappliedInputKeys }: PlanEditorState) =>
+    unappliedInputKeys.includes(key) ? problem : undefined,
+});
+
+export const needed = (missing: string) => ({
+  problem: (text: string) => (text.trim() ? undefined : missing),
+});
+
+/** Of a powder: a charge, or what is published for it. */
+export const weighed = {
+  doubt: (grains: number, plan: PlanEditorState) =>
+    doubtOf('powderChargeGrains', grains) ?? inGramsBeside(grains, plan),
+};
+
+export const printedBeside = (stepOrPointId?: string) => ({
+  doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),
+});
+
+/** A published maximum, which is judged beside the start that stands there with it. */
+export const asMaximum = (
+  maximum: PlanField,
+  start: PlanField,
+  ownOf: (state: PlanEditorState) => Published,
+): PlanField => ({
+  ...maximum,
+  doubt: (grains: number, state: PlanEditorState) =>
+    maximum.doubt?.(grains, state) ??
+    farAboveStart(grains, readTypedNumber(start.load(state)), state) ??
+    lowerInPlan(grains, ownOf(state), state),
+});

@@ -1,0 +1,269 @@
+import type { Doubt } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import { oddestRound } from '../model/plans/round-lengths';
+import type { DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentVariable } from '../model/values/quantity';
+import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
+import { comparedAsPowder, leastCharge, pointNameDoubt } from './charge-doubts';
+import {
+  asMaximum,
+  field,
+  type Look,
+  needed,
+  numeric,
+  type PlanField,
+  printedBeside,
+  weighed,
+} from './plan-field';
+import {
+  enterPoint,
+  enterPointText,
+  MOST_SHOTS,
+  mustBeNumber,
+  type PointText,
+  pointControls,
+  pointKey,
+} from './points';
+import {
+  enterPointPowder,
+  type PowderMember,
+  pointPowderText,
+  powderKey,
+  publishedAt,
+} from './powder-places';
+import { enterProgression, enterUnit, type ProgressionField, progressionOf } from './progression';
+import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
+import { changeStep, findStep } from './steps';
+
+/** Charges are planned in grains, also where a field is called "Value": grams may be typed there, too. */
+const unitOf = ({ variable }: Pick<DevelopmentStep, 'variable'>) =>
+  variable === 'powder_charge_grains' ? { unit: 'gr' } : {};
+
+/** Why the rounds of a point look too long or too short. */
+function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): Doubt | undefined {
+  const step = findStep(state, stepId);
+  const oddest = step && oddestRound(state, step);
+  if (oddest?.pointId !== pointId) return undefined;
+  const { doubt, isFine } = oddest;
+  return isFine ? { ...doubt, answer: { label: 'ALL IN MM', enters: IN_MM } } : doubt;
+}
+
+/** Entered at one point of a ladder, it says of all numbers there what they are. */
+const IN_MM = 'mm';
+
+/** Why the charge of a point, be it its value or beside that, is far less than others. */
+function leastDoubt(state: PlanEditorState, stepId: string, pointId: string): Doubt | undefined {
+  const step = findStep(state, stepId);
+  const least = step && leastCharge(state, step);
+  return least?.pointId === pointId ? least.doubt : undefined;
+}
+
+const stepText = (
+  stepId: string,
+  member: 'name' | 'customVariable' | 'instructions',
+  label: string,
+  look?: Look,
+): PlanField =>
+  field(
+    `step.${stepId}.${member}`,
+    label,
+    (state) => findStep(state, stepId)?.[member] ?? '',
+    (text) => changeStep(stepId, () => ({ [member]: text })),
+    look,
+  );
+
+export const stepFields = (stepId: string) => ({
+  name: stepText(stepId, 'name', 'Step name', {
+    ...needed('Enter a name for this step.'),
+    ...printedBeside(stepId),
+  }),
+  customVariable: stepText(stepId, 'customVariable', 'Custom variable', {
+    problem: (text: string, state: PlanEditorState) =>
+      text.trim() || findStep(state, stepId)?.variable !== 'custom'
+        ? undefined
+        : 'Enter what changes from point to point.',
+    ...printedBeside(stepId),
+  }),
+  instructions: stepText(stepId, 'instructions', 'Instructions', {
+    multiline: true,
+    ...printedBeside(stepId),
+  }),
+});
+
+/** One run is no repeat of another. */
+const repeatDoubt = (stepId: string) => ({
+  doubt: (typed: string, state: PlanEditorState) =>
+    Number(typed) === 1 && findStep(state, stepId)?.analysisRule.requireExactRepeat
+      ? {
+          message:
+            'REQUIRE EXACT REPEAT needs two runs, so that one is never enough. To judge a single run, keep 1 and switch that off below. Or did you mean 2?',
+          instead: '2',
+        }
+      : undefined,
+});
+
+export const ruleField = (stepId: string, input: RuleInput): PlanField =>
+  field(
+    ruleKey(stepId, input),
+    input.label,
+    (state) => {
+      const step = findStep(state, stepId);
+      return step ? ruleText(state, step, input) : '';
+    },
+    (text) => enterRuleNumber(stepId, input, text),
+    {
+      ...numeric(
+        ruleKey(stepId, input),
+        input.bounds
+          ? `Enter a whole number from ${input.bounds[0]} to ${input.bounds[1]}.`
+          : `Enter a number ${input.isShare ? 'from 0 to 1' : 'above 0'}, or leave it empty for no limit.`,
+      ),
+      ...(input.field === 'minimumCompatibleRuns' && repeatDoubt(stepId)),
+    },
+  );
+
+const PROGRESSION_LABELS: readonly [field: ProgressionField, label: string, isCount?: true][] = [
+  ['start', 'Start'],
+  ['end', 'End (inclusive)'],
+  ['increment', 'Increment'],
+  ['count', 'Number of points', true],
+  ['shots', 'Shots per point', true],
+];
+
+export const progressionFields = ({
+  id: stepId,
+  ...step
+}: Pick<DevelopmentStep, 'id' | 'variable'>): PlanField[] =>
+  PROGRESSION_LABELS.map(([name, label, isCount]) =>
+    field(
+      `step.${stepId}.progression.${name}`,
+      label,
+      (state) => {
+        const step = findStep(state, stepId);
+        return step ? progressionOf(state, step)[name] : '';
+      },
+      (text) => enterProgression(stepId, name, text),
+      { keyboard: 'decimal', isStep: name === 'increment', ...(isCount ? {} : unitOf(step)) },
+    ),
+  );
+
+const pointInput = (
+  stepId: string,
+  pointId: string,
+  name: keyof PointControls,
+  label: string,
+  look?: Look,
+): PlanField =>
+  field(
+    pointKey(pointId, name),
+    label,
+    (state) => {
+      const point = findStep(state, stepId)?.testPoints.find(({ id }) => id === pointId);
+      return point ? pointControls(state, point)[name] : '';
+    },
+    (text) => enterPoint(stepId, pointId, name, text),
+    look,
+  );
+
+export const pointTextKey = (pointId: string, member: PointText): string => `point.${pointId}.${member}`;
+
+const pointText = (stepId: string, pointId: string, member: PointText, label: string): PlanField =>
+  field(
+    pointTextKey(pointId, member),
+    label,
+    (state) => findStep(state, stepId)?.testPoints.find(({ id }) => id === pointId)?.[member] ?? '',
+    (text) => enterPointText(stepId, pointId, member, text),
+  );
+
+/** Whoever writes a powder's name beneath PRIMER sees that something else was to be chosen. */
+const COMPONENTS: Partial<Record<DevelopmentVariable, string>> = {
+  powder: 'Powder',
+  primer: 'Primer',
+  brass: 'Brass',
+};
+
+/** `place` counts from 1: the fields of a hundred points must not sound alike. */
+export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, pointId: string, place: number) {
+  const named = (label: string) => ({ fullName: `Point ${place}, ${label}` });
+  const { id: stepId } = step;
+  return {
+    label: {
+      ...pointText(stepId, pointId, 'label', 'Printed label'),
+      ...named('printed label'),
+      doubt: (_: string, state: PlanEditorState) => pointNameDoubt(state, pointId, 'label'),
+    },
+    value: {
+      ...pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
+        ...named('value'),
+        doubt: (_: string, state: PlanEditorState) =>
+          pointNameDoubt(state, pointId, 'value') ??
+          lengthDoubt(state, stepId, pointId) ??
+          (step.variable === 'powder_charge_grains' ? leastDoubt(state, stepId, pointId) : undefined),
+        ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
+        ...unitOf(step),
+      }),
+      ...(step.variable === 'jump_thousandths_in' && {
+        enter: (text: string) =>
+          text === IN_MM ? enterUnit(stepId, text) : enterPoint(stepId, pointId, 'value', text),
+      }),
+    },
+    unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
+    shots: pointInput(stepId, pointId, 'shots', 'Shots', {
+      ...named('shots'),
+      ...numeric(pointKey(pointId, 'shots'), `Enter a whole number from 1 to ${MOST_SHOTS}.`),
+      keyboard: 'digits',
+    }),
+    notes: {
+      ...pointText(stepId, pointId, 'notes', 'Point notes'),
+      ...named('notes'),
+      ...printedBeside(pointId),
+    },
+  };
+}
+
+/** How much of which powder the rounds of a point get beside what the step varies, and the limits of another one. */
+export function powderFields(
+  { id: stepId, variable }: Pick<DevelopmentStep, 'id' | 'variable'>,
+  pointId: string,
+  place: number,
+): { powder: readonly PlanField[]; limits: readonly PlanField[] } {
+  const weight = (member: PowderMember, label: string): PlanField => ({
+    ...field(
+      powderKey(pointId, member),
+      label,
+      (state) => pointPowderText(state, stepId, pointId, member),
+      (text) => enterPointPowder(stepId, pointId, member, text),
+      { ...numeric(powderKey(pointId, member)), fullName: `Point ${place}, ${label}` },
+    ),
+    read: readTypedNumber,
+    ...weighed,
+  });
+  const name = pointText(stepId, pointId, 'powderName', 'Powder, if another');
+  const start = weight('publishedStartCharge', 'Published start (gr)');
+  const charge = weight('charge', 'Powder charge (gr)');
+  return {
+    powder: [
+      {
+        ...charge,
+        doubt: (grains: number, state: PlanEditorState) =>
+          charge.doubt?.(grains, state) ?? leastDoubt(state, stepId, pointId),
+      },
+      ...(variable === 'powder'
+        ? []
+        : [
+            {
+              ...name,
+              fullName: `Point ${place}, powder`,
+              doubt: (powder: string, state: PlanEditorState) =>
+                comparedAsPowder(state, pointId, powder) ?? name.doubt?.(powder, state),
+            },
+          ]),
+    ],
+    limits: [
+      start,
+      asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)'), start, (state) =>
+        publishedAt(state, stepId, pointId),
+      ),
+    ],
+  };
+}
