@@ -3,9 +3,14 @@ import { numberOrNull } from '../../shared/stored-values';
 /** Blanks between the thousands. Any other blank may stand where a point was meant. */
 const GROUPED = /^([+-]?\d{1,3})((?:\s\d{3})+)(?!\d)/;
 
+/** Weather pages and phones' keyboards have a longer minus than "-". */
+export const withPlainMinus = (typed: string): string => typed.replace(/^(\s*)[−–‒](?=\s*[\d.,])/, '$1-');
+
 /** The number that a person typed into a form, with a decimal point or comma; null when the text is none. */
 export function readTypedNumber(typed: string): number | null {
-  const plain = typed.trim().replace(GROUPED, (grouped) => grouped.replace(/\s/g, ''));
+  const plain = withPlainMinus(typed)
+    .trim()
+    .replace(GROUPED, (grouped) => grouped.replace(/\s/g, ''));
   return numberOrNull(plain.replace(',', '.'));
 }
 

@@ -9,7 +9,7 @@ import {
   MIL_PER_MOA,
   MM_PER_INCH,
 } from '../../shared/units';
-import { readPlainNumber, readTypedNumber, withoutThousandsComma } from './typed-number';
+import { readPlainNumber, readTypedNumber, withoutThousandsComma, withPlainMinus } from './typed-number';
 
 /** What people write for a unit, beside its name. */
 const WRITTEN: Readonly<Record<string, readonly string[]>> = {
@@ -78,7 +78,7 @@ const FRACTION = /^(\s*[+-]?\d+)\s+(\d+)\/(\d+)(?!\d)/;
 
 /** "42 1/2" as "42.5": so scales and rulers are read. */
 const inDecimals = (typed: string): string =>
-  typed
+  withPlainMinus(typed)
     .replace(/\s*[¼½¾]/, (sign) => SIGNS[sign.trim()]!)
     .replace(FRACTION, (written, whole: string, part: string, parts: string) => {
       const share = Number(part) / Number(parts);
@@ -124,7 +124,8 @@ export function inUnit(typed: string, unit = '', isStep?: boolean): string {
 /** Whoever typed another unit or a fraction sees what they have entered. */
 export function unitNote(typed: string, unit = '', isStep?: boolean): string | undefined {
   const value =
-    inOther(typed, unit, isStep)?.value ?? (inDecimals(typed) === typed ? undefined : inUnit(typed, unit));
+    inOther(typed, unit, isStep)?.value ??
+    (inDecimals(typed) === withPlainMinus(typed) ? undefined : inUnit(typed, unit));
   return value && `Counts as ${value} ${unit}.`;
 }
 
