@@ -7,6 +7,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { doubtOfLimits } from './limits';
+import { limitsInDoubt } from './looked-up';
 import { maximaIn } from './plan-words';
 
 const part = (categoryCode: string, id: string, name: string, former: string) =>
@@ -70,6 +71,25 @@ test.each([
   const entered = maximaIn(place().revision!);
   expect(await does.commitRevision({ safetyEnvelope: more }, 'Again', undefined, entered)).toBe(true);
   expect(doubt()).toBeNull();
+});
+
+test('limits that were entered before their powder had a name are those of the first one that is named', () => {
+  const { profile, plan, revision } = createReadyPlan();
+  const of = (powderName: string, revisionNumber: number) => ({
+    ...revision,
+    id: `revision-${revisionNumber}`,
+    revisionNumber,
+    fixedRecipe: { ...revision.fixedRecipe, powderManufacturer: '', powderName },
+  });
+  const doubtOf = (...names: string[]) => {
+    const [next, ...saved] = names.map((name, i) => of(name, names.length - i));
+    const powders = [['N 140', 'N 150']];
+    const snapshot = { profiles: [profile], plans: [plan], revisions: saved, powders };
+    return limitsInDoubt({ plan, snapshot }, maximaIn(next!))?.now ?? null;
+  };
+  expect(doubtOf('N 140', '')).toBeNull();
+  expect(doubtOf('N 140', 'N 140', '')).toBeNull();
+  expect(doubtOf('N 140', 'N 150', '')).toBe('N 140');
 });
 
 test('what was looked up on either of two phones holds on both', () => {

@@ -43,7 +43,7 @@ function renamedIn({ plan, snapshot }: PlanAtHand, before: LookedUpMaximum, now:
   const rifleId = storedProfile({ plan, snapshot })?.rifle.id;
   const rifle = snapshot.rifles?.find(({ id }) => id === rifleId);
   const isSame: Record<Part, () => boolean> = {
-    powder: () => isSurelyCalled('powder', before.powder, now.powder),
+    powder: () => !before.powder || isSurelyCalled('powder', before.powder, now.powder),
     cartridge: () =>
       !before.cartridge ||
       isSameCartridge(before.cartridge, now.cartridge) ||
@@ -72,8 +72,14 @@ function neededFor(place: PlanAtHand, maxima: readonly Maximum[]): LookedUpMaxim
 function everLookedUp(place: PlanAtHand): LookedUpMaximum[] {
   const stored = storedProfile(place);
   if (!stored) return [];
-  const inRevisions = revisionsOf(place.snapshot.revisions)(place.plan).flatMap((revision) =>
-    maximaIn(revision).map(({ powder, maximum }) => asLookedUp(stored, powder, grainsOf(maximum))),
+  const revisions = revisionsOf(place.snapshot.revisions)(place.plan);
+  // What was entered before a powder had its name belongs to the first one that was named.
+  const firstNamedAfter = (at: number) =>
+    revisions.slice(0, at).findLast(({ fixedRecipe }) => isNamed(fixedRecipe))?.fixedRecipe;
+  const inRevisions = revisions.flatMap((revision, at) =>
+    maximaIn(revision).map(({ powder, maximum }) =>
+      asLookedUp(stored, isNamed(powder) ? powder : (firstNamedAfter(at) ?? powder), grainsOf(maximum)),
+    ),
   );
   return [...(place.plan.lookedUp ?? []), ...inRevisions];
 }
