@@ -2,10 +2,11 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { bareName, listed } from '../shared/words';
 import { type PersonalProfileCopy, withoutImportMark } from './profile-file';
-import type { LoadProfile } from './record-types';
+import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
 import { differencesOfCopy } from './replaced-values';
+import { isSameCartridge } from './same-cartridge';
 
 interface Named {
   id: string;
@@ -22,6 +23,17 @@ function ownBeside<Item extends Named>(copy: Item, items: readonly Item[]): Item
   const isOwn = ({ name }: Item) => name === withoutImportMark(name);
   return [...namesakes.filter(isOwn), ...namesakes.filter((item) => !isOwn(item)).reverse()];
 }
+
+const withLoadLike = (
+  load: LoadProfile,
+  { id: copyId, caliber }: RifleProfile,
+  { rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>,
+): RifleProfile[] => {
+  const rifleIds = ownBeside(load, loads).map(({ rifleId }) => rifleId);
+  return rifles.filter(
+    (rifle) => rifle.id !== copyId && rifleIds.includes(rifle.id) && isSameCartridge(rifle.caliber, caliber),
+  );
+};
 
 export interface OwnBesideCopy {
   /** Empty where nothing is called so. */
@@ -42,7 +54,10 @@ export function ownBesideCopy(
   const load = document.loads.find(({ id }) => id === loadId);
   if (!rifle || !load) return { text: '', isSame: false };
 
-  const pairs = ownBeside(rifle, document.rifles).flatMap((ownRifle) => {
+  const namesakes = ownBeside(rifle, document.rifles);
+  // Its name may have been corrected since: then the load of the same name tells which it is.
+  const ownRifles = namesakes.length > 0 ? namesakes : withLoadLike(load, rifle, document);
+  const pairs = ownRifles.flatMap((ownRifle) => {
     const ofRifle = document.loads.filter((each) => each.rifleId === ownRifle.id);
     const ownLoads: (LoadProfile | undefined)[] = ownBeside(load, ofRifle);
     const ofRifles = differencesOfCopy(document, 'rifle', ownRifle, rifle);

@@ -339,6 +339,15 @@ describe('on the way out and in', () => {
     );
     expect(shown.at(-1)?.buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
 
+    // Its name was corrected here since, and the load still tells which rifle it is.
+    documents.commit((data) => ({
+      ...data,
+      rifles: data.rifles.map((rifle) => ({ ...rifle, name: 'Corrected' })),
+    }));
+    content = JSON.stringify({ ...back, load: { ...back.load, muzzleVelocityFps: 2780 } });
+    await importPersonalProfile(ports);
+    expect(shown.at(-1)?.message).toContain('The copy differs from your “Corrected” and “140 (imported)”:');
+
     content = 'not json';
     await importPersonalProfile(ports);
     expect(shown.at(-1)?.title).toBe('Import failed');

@@ -181,6 +181,9 @@ test('what a load did at the zero, or is said to have done, says nothing of anot
   shoot(MATCH, 100, '-4');
   expect(besideClicks(MATCH)).toHaveLength(2);
   expect(besideClicks(hotter)).toEqual(unknown);
+  // A corrected tenth of a grain hits where the others did.
+  const corrected = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 0.1 };
+  expect(besideClicks(corrected)).toEqual(besideClicks(MATCH));
 
   answer(MATCH, 'SCALES READ 0 THERE');
   expect(besideClicks(MATCH)).toEqual(['']);

@@ -24,8 +24,16 @@ export const isSameRound = (
 ): boolean =>
   !RECIPE.some(
     (member) =>
-      isReplaced(then[member], load[member]) && !isOnePart(load, textOf(then[member]), textOf(load[member])),
+      isReplaced(then[member], load[member]) &&
+      !isOnePart(load, textOf(then[member]), textOf(load[member])) &&
+      !(member === 'powderChargeGrains' && isHardlyMore(then[member], load[member])),
   );
+
+/** So little no group can tell: a corrected tenth of a grain mustn't take along what was shot. */
+const SAME_SHARE = 0.01;
+
+const isHardlyMore = (then: unknown, now: number): boolean =>
+  typeof then === 'number' && Math.abs(then - now) <= SAME_SHARE * now;
 
 /** What was only filled in later is the same ammunition. */
 const isReplaced = (then: unknown, now: unknown): boolean => !!then && !!now && !isSameValue(then, now);
