@@ -204,7 +204,8 @@ test('the address of a former server moves to the present one, and the session w
   again.close();
 });
 
-test('an owner who started offline is known as one when the server answers again', async () => {
+/** An owner's app that was opened without a server, which is in reach by now. */
+async function startedOffline() {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();
   await app.signIn();
@@ -212,6 +213,11 @@ test('an owner who started offline is known as one when the server answers again
   phone.online = false;
   const again = await phone.startApp();
   phone.online = true;
+  return again;
+}
+
+test('an owner who started offline is known as one when the server answers again', async () => {
+  const again = await startedOffline();
   await again.core.request('/beta/status');
   await vi.waitFor(() => expect(again.core.session.getState().accountRole).toBe('owner'));
   again.close();
@@ -246,13 +252,7 @@ test('what waits for reception goes as soon as the phone has a network again, an
 });
 
 test('who opens another page finds a server that is there again, though the network had never gone', async () => {
-  const phone = phoneWith((await startServerWithOwner()).server);
-  const app = await phone.startApp();
-  await app.signIn();
-  app.close();
-  phone.online = false;
-  const again = await phone.startApp();
-  phone.online = true;
+  const again = await startedOffline();
   again.core.navigation.navigateToTab('settings');
   await vi.waitUntil(() => again.core.session.getState().transportOnline);
   again.close();

@@ -5,14 +5,13 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
+import { besideLoadDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
 import {
-  besideLoadDoubt,
   loadNotesDoubt,
   moreWrittenDoubt,
   nameDoubt,
   roundsNoteDoubt,
-  withSoundOffer,
-} from '../../records/charges/charge-doubts';
+} from '../../records/charges/words-doubts';
 import { linkedName } from '../../records/former-records';
 import {
   formerDiameterDoubt,

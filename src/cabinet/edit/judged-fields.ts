@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
-import { type nameDoubt, partDoubt, powderDoubt } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { type nameDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';
 import { type Subject, withUnit, writtenDoubt } from '../../records/charges/written-charges';
 import { formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';

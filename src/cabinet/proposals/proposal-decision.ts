@@ -1,7 +1,8 @@
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { besideLoadDoubt, nameDoubt, roundsNoteDoubt } from '../../records/charges/charge-doubts';
+import { besideLoadDoubt } from '../../records/charges/charge-doubts';
 import { knownCharge } from '../../records/charges/known-charge';
+import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { UNDATED } from '../../reloading/batch/create-batch';
 import { loadedWith } from '../../reloading/batch/loaded-with';
 import { makeId } from '../../shared/ids';

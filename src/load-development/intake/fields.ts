@@ -1,5 +1,5 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
-import { notesDoubt } from '../../records/charges/charge-doubts';
+import { notesDoubt } from '../../records/charges/words-doubts';
 import { groupDoubt } from '../../records/plausible/plausible-group';
 import { stringDoubt } from '../../records/plausible/plausible-string';
 import { roundTo } from '../../shared/numbers';

@@ -1,8 +1,9 @@
-import { farLessDoubt, notesDoubt } from '../../records/charges/charge-doubts';
+import { farLessDoubt } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { lowerMaximumIn } from '../../records/charges/lower-maximum';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
+import { notesDoubt } from '../../records/charges/words-doubts';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';

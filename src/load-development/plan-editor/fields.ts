@@ -1,4 +1,4 @@
-import { partDoubt, powderDoubt } from '../../records/charges/charge-doubts';
+import { partDoubt, powderDoubt } from '../../records/charges/words-doubts';
 import { type MeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
 import { recipeMm } from '../../records/round-lengths';
 import type { Doubt } from '../../ui/form/fields';

@@ -1,5 +1,5 @@
 import type { DocumentSettings } from '../../document/local-data';
-import { notesDoubt } from '../../records/charges/charge-doubts';
+import { notesDoubt } from '../../records/charges/words-doubts';
 import { remembered } from '../../shared/remembered';
 import {
   type FieldProblem,

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { isConfirmed, type Question } from '../../core/asking';
 import { useCore } from '../../core/core-context';
-import { notesDoubt } from '../../records/charges/charge-doubts';
+import { notesDoubt } from '../../records/charges/words-doubts';
 import { keepQuestion } from '../../records/charges/written-charges';
 import { mostPublished } from '../model/plans/round-charge';
 import { notedQuestion, type PlacedNote, type PlannedPowder } from '../run-editor/noted-charges';

@@ -1,6 +1,6 @@
-import { notesDoubt } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutPages } from '../../records/charges/number-neighbours';
+import { notesDoubt } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { mostPublished, type RoundCharge } from '../model/plans/round-charge';

@@ -4,19 +4,21 @@ import {
   besideLoadDoubt,
   comparisonOf,
   isAtMaximum,
-  loadNotesDoubt,
   loadNotice,
   maximumNotice,
+  withSoundOffer,
+} from './charge-doubts';
+import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
+import { broughtByLoads, type PublishedCharge } from './published-charges';
+import {
+  loadNotesDoubt,
   nameDoubt,
   notesDoubt,
   partDoubt,
   powderDoubt,
   roundsNoteDoubt,
   roundsWeightDoubt,
-  withSoundOffer,
-} from './charge-doubts';
-import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
-import { broughtByLoads, type PublishedCharge } from './published-charges';
+} from './words-doubts';
 
 const load = (members: Partial<Recipe> = {}): Recipe => ({
   rifleId: 'rifle-1',

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { notesDoubt } from './charge-doubts';
 import { type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { unknownPowderIn } from './named-instead';
 import type { PublishedCharge } from './published-charges';
+import { notesDoubt } from './words-doubts';
 
 const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
   planId: `${powder} ${mostGrains}`,

@@ -6,13 +6,14 @@ import type { Doubt, FormField } from '../../ui/form/fields';
 import { isOneBullet } from '../bullet-names';
 import { normalizeChambering } from '../chambering';
 import type { RifleProfile } from '../record-types';
-import { maximumNotice, moreWrittenDoubt, notesDoubt } from './charge-doubts';
+import { maximumNotice } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
 import { isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
+import { moreWrittenDoubt, notesDoubt } from './words-doubts';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 

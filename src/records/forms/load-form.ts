@@ -10,17 +10,10 @@ import {
   universalPublishedG7Option,
 } from '../catalog/g7-options';
 import { catalogReferenceFromDetail } from '../catalog/references';
-import {
-  besideLoadDoubt,
-  loadNotesDoubt,
-  moreWrittenDoubt,
-  nameDoubt,
-  partDoubt,
-  powderDoubt,
-  withSoundOffer,
-} from '../charges/charge-doubts';
+import { besideLoadDoubt, withSoundOffer } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
 import type { PublishedCharge } from '../charges/published-charges';
+import { loadNotesDoubt, moreWrittenDoubt, nameDoubt, partDoubt, powderDoubt } from '../charges/words-doubts';
 import { knownOfPart } from '../components';
 import {
   formerDiameterDoubt,

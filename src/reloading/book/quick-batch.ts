@@ -1,6 +1,7 @@
 import type { Notice } from '../../core/asking';
-import { nameDoubt, powderDoubt, roundsNoteDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
+import { withSoundOffer } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { nameDoubt, powderDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { doubtOf } from '../../records/plausible/plausible';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';

@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
-import { roundsNoteDoubt, withCompared } from '../../records/charges/charge-doubts';
+import { withCompared } from '../../records/charges/charge-doubts';
+import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { withFormer } from '../../records/former-records';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';

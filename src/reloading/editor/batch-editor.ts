@@ -2,13 +2,9 @@ import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import {
-  aboveSomeMaximum,
-  roundsWeightDoubt,
-  withSoundOffer,
-  withTooMuch,
-} from '../../records/charges/charge-doubts';
+import { aboveSomeMaximum, withSoundOffer, withTooMuch } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
+import { roundsWeightDoubt } from '../../records/charges/words-doubts';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';

@@ -1,5 +1,5 @@
-import { nameDoubt, roundsNoteDoubt } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { Doubt, RecordField } from '../../ui/form/fields';

@@ -7,9 +7,6 @@ import {
   comparisonOf,
   farLessDoubt,
   maximumNotice,
-  nameDoubt,
-  type notesDoubt,
-  roundsWeightDoubt,
 } from '../../records/charges/charge-doubts';
 import {
   type KnownCharge,
@@ -19,6 +16,7 @@ import {
 } from '../../records/charges/known-charge';
 import { lowest } from '../../records/charges/left-by-others';
 import { withoutOwnNumbers } from '../../records/charges/own-numbers';
+import { nameDoubt, type notesDoubt, roundsWeightDoubt } from '../../records/charges/words-doubts';
 import { formerLoad } from '../../records/former-records';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import {

@@ -1,6 +1,7 @@
 import type { Notice } from '../../core/asking';
-import { besideLoadDoubt, nameDoubt, roundsNoteDoubt } from '../../records/charges/charge-doubts';
+import { besideLoadDoubt } from '../../records/charges/charge-doubts';
 import { NOTHING_KNOWN } from '../../records/charges/known-charge';
+import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
 import { textOf } from '../../shared/stored-values';

@@ -1,6 +1,6 @@
 import type { Question } from '../../../core/asking';
-import { loadNotesDoubt, nameDoubt } from '../../../records/charges/charge-doubts';
 import { chargeNear } from '../../../records/charges/charge-words';
+import { loadNotesDoubt, nameDoubt } from '../../../records/charges/words-doubts';
 import { isSameContent } from '../../../shared/same-content';
 import { textOf } from '../../../shared/stored-values';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';

@@ -1,0 +1,167 @@
+import { weighed } from '../../shared/units';
+import type { Doubt } from '../../ui/form/fields';
+import { besideWords, type KnownBesideWords, readAbove, writtenAbove, writtenHere } from './charge-doubts';
+import { chargeBeside } from './charge-words';
+import { saidWords } from './known-charge';
+import { mostBehind } from './left-by-others';
+import { lowerMaximumIn } from './lower-maximum';
+import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import { BELOW, STEP } from './past-maximum';
+import { powdersNamedIn } from './powder-names';
+import { weightsIn } from './weights-in-words';
+
+// What there is to ask of names and notes, beside what is known of the charge that they stand at.
+
+const writtenBeside = (charge: string | undefined, most: number, compared: string): Doubt | undefined =>
+  charge ? { message: `${writtenHere(charge, most)}, and ${compared}. Is it right?` } : undefined;
+
+const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
+  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`);
+
+/** Where only a similar recipe's maximum is known. Up to the charge that stands there, that was asked about. */
+function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { similar, ofLoad, loaded = ofLoad } = known;
+  if (!similar || known.published || similar.isSettled) return undefined;
+  const most = Math.max(mostBehind(similar), loaded);
+  const charge = readAbove(words, most, known);
+  return charge
+    ? { message: `${writtenHere(charge, most)}. ${saidWords(similar)} Is it right for this load?` }
+    : undefined;
+}
+
+/** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
+function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined {
+  const named = of && tooMuchOfNamed(words, loaded, of);
+  return named
+    ? {
+        message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+      }
+    : undefined;
+}
+
+/** A name that nobody here knows may be a powder, a lot or a friend. */
+const unknownDoubt = (words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined =>
+  of && loaded > 0 && unknownPowderIn(words, of) ? sameCharge(loaded, of.recipe.powder) : undefined;
+
+/** The question finds no fault: most notes are of something else. */
+const sameCharge = (grains: number, powder: string | undefined): Doubt => ({
+  message: `Whatever is noted here: is it ${weighed(grains)}${powder ? ` of ${powder}` : ''} in each round?`,
+  kept: `YES, ${weighed(grains).toUpperCase()}`,
+});
+
+/** Why words look as if the rounds held more than is published, or than their record says. */
+export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad } = known;
+  const tooMuch = [aboveWrittenDoubt(words, known), namedDoubt(words, known)].filter(
+    (doubt) => doubt !== undefined,
+  );
+  // Whoever keeps the words answers all that was said of them: neither may hide the other.
+  if (tooMuch.length > 0) return { message: tooMuch.map(({ message }) => message).join(' ') };
+  return (
+    (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
+    unknownDoubt(words, known)
+  );
+}
+
+function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const written = writtenAbove([words], known);
+  if (!written) return besideSimilar(words, known);
+  const { mostGrains, powder } = written.published;
+  const ofOther = known.otherPowders?.some((other) => other === written.published) ? ` for ${powder}` : '';
+  return writtenBeside(
+    written.charge,
+    mostGrains,
+    `${weighed(mostGrains)} is the most that is published${ofOther}`,
+  );
+}
+
+/** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
+export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(name, { ...known, loaded: known.ofLoad }) ??
+  (known.ofLoad > 0
+    ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
+    : undefined) ??
+  formerPowderDoubt(name, known) ??
+  besideLittle(name, known);
+
+/** Nobody adds more to a charge at once. */
+const FEW_GRAINS = 4;
+const OF_STEPS = new RegExp(STEP, 'iu');
+const isOfMore = (words: string): boolean => !OF_STEPS.test(words) && !BELOW.test(words);
+
+/** "1 gr ekstra": so little is no charge, and may come on top of one in any language. */
+const besideLittle = (words: string, known: KnownBesideWords): Doubt | undefined =>
+  weightsIn(words).some(({ grains, isOther }) => !isOther && grains < FEW_GRAINS) && isOfMore(words)
+    ? sameChargeQuestion(words, known)
+    : undefined;
+
+/** A name that tells of the powder that the load had until now. */
+function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {
+  if (ofOther?.part !== 'powder') return undefined;
+  const named = powdersNamedIn(name, [ofOther.name, powder].filter(Boolean));
+  return named.includes(ofOther.name) && !named.includes(powder)
+    ? {
+        message: `${ofOther.name} was this load’s powder until now, and its name still says so. Is it right?`,
+      }
+    : undefined;
+}
+
+/** Notes may tell of other charges, but of none above the published maximum without a second look. */
+export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(notes, { ...known, ofLoad: 0, loaded: known.ofLoad });
+
+/** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
+function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const ofLoading = { ...known, of: known.of && { ...known.of, isOfLoading: true } };
+  return notesDoubt(words, ofLoading) ?? moreWrittenDoubt(words, { ...ofLoading, onlyWithUnit: true });
+}
+
+/**
+ * “A heaped scoop each”: no rule reads all that people write of powder, and in every language. So whoever notes something beside a charge
+ * with a known maximum says that it is this charge all the same.
+ */
+export const sameChargeQuestion = (
+  notes: string,
+  { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
+): Doubt | undefined =>
+  notes.trim() && loaded > 0 && (published || similar?.isClose) ? sameCharge(loaded, powder) : undefined;
+
+/** Notes on rounds, which may hold something else than their record says. */
+export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  loadedWordsDoubt(notes, known) ?? sameChargeQuestion(notes, known);
+
+/** Notes on a load: rounds are made by them, and many write there what their manual says. */
+export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad } = known;
+  const maximum = lowerMaximumIn(notes, ofLoad);
+  return (
+    notesDoubt(notes, known) ??
+    (maximum
+      ? { message: `“${maximum}” is written here, and this load has ${weighed(ofLoad)}. Is it right?` }
+      : sameChargeQuestion(notes, known))
+  );
+}
+
+/** Words where hardly anybody writes a charge: only a weight with its unit is taken for one. */
+export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>
+  // Hundreds of rounds have hardly anything but numbers.
+  /\p{L}/u.test(words)
+    ? (loadedWordsDoubt(words, { ...known, onlyWithUnit: true }) ?? besideLittle(words, known))
+    : undefined;
+
+/** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
+export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);
+
+/** Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". */
+const CHARGE_IN_POWDER = /\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+
+/** The same of a powder, beside which a bare number is read as its charge. */
+export const powderDoubt = (name: string): Doubt | undefined =>
+  partDoubt(name) ?? partOfName(name.match(CHARGE_IN_POWDER)?.[0]);
+
+const partOfName = (charge: string | undefined): Doubt | undefined =>
+  charge
+    ? {
+        message: `“${charge}” reads like a powder charge, which has a field of its own. Is it part of the name?`,
+      }
+    : undefined;
