@@ -7,8 +7,8 @@ import { inheritedRifleChambering } from '../chambering';
 import type { RifleProfile } from '../record-types';
 import { isSurelyFor } from '../renamed-cartridge';
 import { knownCaliber } from '../repair/rifle';
-import { saidToBeOne } from '../same-cartridge';
-import type { LoadForm } from './load-form';
+import { isSameCartridge, saidToBeOne } from '../same-cartridge';
+import { type LoadForm, NOT_COUNTED } from './load-form';
 import type { RecordDraft } from './record-form';
 
 // A rifle may get a barrel for another cartridge. What was loaded for the former one stays that; for which of the two a new
@@ -27,6 +27,25 @@ export function pinnedRifle(
   { rifles }: Rifles,
 ): RifleProfile | undefined {
   return rifles.find(({ id }) => id === rifleId);
+}
+
+/**
+ * A new load under the name that its cartridge has by now, as stored ones get it when their rifle's is corrected. The rifle
+ * may have a barrel since whose cartridge is called what the load's was called by mistake.
+ */
+export function calledAsCorrected(form: LoadForm, document: Rifles): LoadForm {
+  const rifle = pinnedRifle(form, document);
+  const answers = rifle?.cartridgeAnswers ?? [];
+  const { answersKnown, cartridge } = form;
+  if (!rifle || answersKnown === answers.length) return form;
+  const since = answersKnown === NOT_COUNTED ? 0 : Math.max(answers.length - answersKnown, 0);
+  const called = answers
+    .slice(0, since)
+    .reduceRight(
+      (name, { names: [former, now], isSame }) => (isSame && isSameCartridge(name, former) ? now : name),
+      cartridge,
+    );
+  return { ...form, cartridge: called, answersKnown: answers.length };
 }
 
 const isForAnother = ({ cartridge }: Pick<LoadForm, 'cartridge'>, rifle: RifleProfile): boolean =>
@@ -92,6 +111,7 @@ function loadForRifle(form: LoadForm, rifle: RifleProfile, without: readonly Own
     ...Object.fromEntries(without.map(({ key }) => [key, ''])),
     rifleId: rifle.id,
     cartridge: rifle.caliber,
+    answersKnown: NOT_COUNTED,
     isForFormerBarrel: false,
     catalogReferences,
     unshown: { acceptedLoadProvenance: undefined, muzzleVelocityTemperatureC: undefined },

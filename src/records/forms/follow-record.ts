@@ -19,7 +19,8 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
 ): RecordDraft<Form> {
   const { record: former, recordId, outcome } = before;
   const record = saving.find(document, recordId);
-  if (!former || record === former) return before;
+  if (!former) return newAsKnown(before, saving, document);
+  if (record === former) return before;
   if (!record) return outcome?.saved === false ? before : ofNobody(before, saving);
   const now = saving.formOf(record);
   const [known] = asNamedAlike(former, record);
@@ -48,6 +49,17 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
     untouched: withFieldsOf(saving.fields, draft.untouched, now, changed),
     contested: new Set([...draft.contested, ...contested]),
   };
+}
+
+function newAsKnown<Form extends object, Item extends PersonalRecord>(
+  before: RecordDraft<Form>,
+  saving: RecordSaving<Form, Item>,
+  document: LocalData,
+): RecordDraft<Form> {
+  const asKnown = (each: Form) => saving.newAsKnown?.(each, document) ?? each;
+  const form = asKnown(before.form);
+  const untouched = asKnown(before.untouched);
+  return form === before.form && untouched === before.untouched ? before : { ...before, form, untouched };
 }
 
 /** The members that follow the record beside entries in the rest of their field, with their place in the form. */

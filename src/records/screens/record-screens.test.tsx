@@ -6,7 +6,13 @@ import type { DialogRequest } from '../../platform/dialogs';
 import { memoryForms } from '../../testing/memory-forms';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
 import { withFormer } from '../former-records';
-import type { ComponentRecord, EquipmentRecord, LoadProfile, RifleProfile } from '../record-types';
+import type {
+  CartridgeAnswer,
+  ComponentRecord,
+  EquipmentRecord,
+  LoadProfile,
+  RifleProfile,
+} from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { catalogOf, openRecords, press, type } from '../testing/open-records';
 import { ComponentRecords } from './ComponentRecords';
@@ -240,6 +246,20 @@ test('a load that was begun before its rifle got another barrel is for the one t
   press('IT IS MADE FOR .223 REMINGTON');
   press('SAVE CHANGES');
   expect(latest().loads).toMatchObject([{ id: latest().activeLoadId, cartridge: '.223 Remington' }]);
+});
+
+test('a load that was begun before its rifle’s cartridge was corrected is for none that has its former name since', () => {
+  const { latest, update, dialogs } = openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1' });
+  type('Load name', 'Spring');
+  const [wrong, right] = [tikka.caliber, '6.5x47 Lapua'];
+  const cartridgeAnswers: CartridgeAnswer[] = [
+    { names: [right, wrong], isSame: false },
+    { names: [wrong, right], isSame: true, isCorrection: true },
+  ];
+  act(() => update((document) => ({ ...document, rifles: [{ ...tikka, cartridgeAnswers }] })));
+  press('ADD LOAD');
+  answerWith(dialogs, 'FOR 6.5X47 LAPUA');
+  expect(latest()).toMatchObject({ activeLoadId: '', loads: [{ cartridge: right }] });
 });
 
 test('a load that was begun before its rifle got its right name keeps what its owner says holds', () => {

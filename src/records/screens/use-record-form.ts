@@ -110,7 +110,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   // What stood beside a new name as it was typed may be the next record's: what another phone makes of the stored one
   // waits for the save.
   const isItself = isMeant(known, saving) || (isNamesake(known, saving) && !isOtherRecord(known, saving));
-  const followed = isItself ? followRecord(known, saving, documents.latest()) : known;
+  const followed = isItself || !known.isStored ? followRecord(known, saving, documents.latest()) : known;
   const draft = withTrueNews(followed, documents.latest());
   if (draft !== known) setDraft(draft);
   const { isStored, recordId } = draft;
