@@ -21,21 +21,28 @@ addEventListener('activate', (event) => {
   event.waitUntil(dropFormer());
 });
 
+const keptOf = async (path) => (await caches.open(KEPT)).match(path);
+
 /** Only without a server: whoever has reception gets what that one has now. */
-async function orKept(request, path) {
+async function newest(request, path) {
   try {
     return await fetch(request);
   } catch (error) {
-    const kept = await (await caches.open(KEPT)).match(path);
+    const kept = await keptOf(path);
     if (kept) return kept;
     throw error;
   }
 }
 
+/** A file whose name tells its content. The browser keeps programs compiled only beside the copy that was kept here. */
+const isForEver = (path) => /[-.][0-9a-f]{32}\./.test(path);
+const once = async (request, path) => (await keptOf(path)) ?? fetch(request);
+
 addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== location.origin) return;
-  if (request.mode === 'navigate') event.respondWith(orKept(request, '/'));
-  else if ([...PAGE, ...FILES].includes(pathname)) event.respondWith(orKept(request, pathname));
+  if (request.mode === 'navigate') event.respondWith(newest(request, '/'));
+  else if ([...PAGE, ...FILES].includes(pathname))
+    event.respondWith((isForEver(pathname) ? once : newest)(request, pathname));
 });

@@ -328,9 +328,14 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       while (phone.sees(DOUBT) || work.toEnter) {
         const { toEnter } = work;
         work.toEnter = undefined;
-        if (!toEnter) await phone.press(DOUBT);
-        else if (chance(0.5)) await type(work, toEnter);
-        await pressSave();
+        if (toEnter) {
+          if (chance(0.5)) await type(work, toEnter);
+          await pressSave();
+        } else {
+          // With the last answer, the save goes on by itself.
+          await phone.press(DOUBT);
+          await answer(work);
+        }
       }
     }
     if (chance(0.1)) {

@@ -413,7 +413,6 @@ test('a dial as the turret reads it is asked about before it stays in the histor
   screen.getByText('2.2 is no whole number of clicks. Is it what the turret reads?');
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
   press('Keep 2.2 UP as Final elevation dial');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);
 });
 

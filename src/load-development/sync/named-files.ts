@@ -1,3 +1,4 @@
+import { rememberedFor } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { FILED, kindOf } from '../kinds/kinds';
 import { type FileOfRecord, fileOf } from '../kinds/record-files';
@@ -48,15 +49,17 @@ function candidateOf<Name extends Collection>(
   ];
 }
 
-export function canonicalLoadDevelopmentMediaCandidates(
-  snapshot: LoadDevelopmentSnapshot,
-): LoadDevelopmentMediaCandidate[] {
-  const canonicalProfileIds = new Map(
-    snapshot.profiles.flatMap(({ id, canonicalScope }) =>
-      canonicalScope ? [[id, canonicalScope.rifleProjectileProfileId] as const] : [],
-    ),
-  );
-  return FILED.flatMap((name) =>
-    snapshot[name].flatMap((item) => candidateOf(name, item, canonicalProfileIds)),
-  );
-}
+/** The phone asks the server again and again whether there is anything new, and mostly there isn't. */
+export const canonicalLoadDevelopmentMediaCandidates = rememberedFor(
+  ['profiles', ...FILED],
+  (snapshot: LoadDevelopmentSnapshot): readonly LoadDevelopmentMediaCandidate[] => {
+    const canonicalProfileIds = new Map(
+      snapshot.profiles.flatMap(({ id, canonicalScope }) =>
+        canonicalScope ? [[id, canonicalScope.rifleProjectileProfileId] as const] : [],
+      ),
+    );
+    return FILED.flatMap((name) =>
+      snapshot[name].flatMap((item) => candidateOf(name, item, canonicalProfileIds)),
+    );
+  },
+);

@@ -224,7 +224,6 @@ test('a load of another chambering doesn’t push out the active one, until its 
   press('SAVE AND USE THIS LOAD');
   screen.getByText('44 gr was the charge of .308 Winchester. Is it right for this cartridge?');
   press('Keep 44 as Charge');
-  press('SAVE AND USE THIS LOAD');
   expect(latest()).toMatchObject({ activeLoadId: 'l2', loads: [{}, { cartridge: '6.5 Creedmoor' }] });
 });
 
@@ -693,7 +692,6 @@ test('the click of a scope that is kept as a part is asked about, too', () => {
   press('ADD CUSTOM COMPONENT');
   screen.getByText(/^Few scopes click 1 MOA\./);
   press('Keep 1 as Specification value');
-  press('ADD CUSTOM COMPONENT');
   expect(latest().components).toHaveLength(1);
 });
 

@@ -141,10 +141,9 @@ const LOAD = [
 interface LoadProps {
   known: string;
   onSave: (values: object) => void;
-  savesOnceAnswered?: boolean;
 }
 
-function Load({ known, onSave, savesOnceAnswered }: LoadProps) {
+function Load({ known, onSave }: LoadProps) {
   const [texts, setTexts] = useState({ velocity: known });
   const form = useForm({
     name: 'load',
@@ -156,7 +155,7 @@ function Load({ known, onSave, savesOnceAnswered }: LoadProps) {
   const save = () => form.check() && onSave(formValues(LOAD, texts));
   const bar = { save: { label: 'SAVE batch', onPress: save } };
   return (
-    <Form bar={bar} form={form} savesOnceAnswered={savesOnceAnswered}>
+    <Form bar={bar} form={form}>
       <FormFields lines={LOAD} />
     </Form>
   );
@@ -196,7 +195,7 @@ test('a value that looks like a slip counts once it is confirmed or changed, and
 test('a save goes on once its question is answered, unless something was typed since', () => {
   const onSave = vi.fn();
   const keep = () => fireEvent.click(screen.getByRole('button', { name: /^Keep/ }));
-  render(<Load known="" onSave={onSave} savesOnceAnswered />);
+  render(<Load known="" onSave={onSave} />);
   type('Velocity', '835');
   save();
   keep();
@@ -272,7 +271,6 @@ test('what was there, or was confirmed, is asked about again once it is judged b
     save();
     expect(screen.getByRole('alert').textContent).toBe(`42 gr, though ${most} gr is the most?`);
     fireEvent.click(screen.getByRole('button', { name: 'Keep 42 as Charge' }));
-    save();
   }
   expect(onSave).toHaveBeenCalledTimes(3);
 });

@@ -2,6 +2,7 @@ import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useStat
 import { View } from 'react-native';
 import type { AllUnits } from '../../shared/units';
 import { usePaneShown } from '../PersistentRecordPane';
+import { useEvent } from '../use-event';
 import { createSeenTexts, seenAsStored, seenBeside, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
@@ -16,7 +17,7 @@ import {
   typedIn,
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
-import { SaveBar, type SaveBarProps } from './SaveBar';
+import { type BarButton, SaveBar, type SaveBarProps } from './SaveBar';
 import { sidedText, withNamedSide } from './sides';
 import { inUnit, namesUnit, namingUnit, unitNote, withoutUnitAsked } from './typed-unit';
 
@@ -226,31 +227,37 @@ interface FormProps {
   form: FormState;
   /** Docked at the bottom of the page while the form is in view. */
   bar: SaveBarProps;
-  /** Whoever answers what a save has asked needn't press it again. */
-  savesOnceAnswered?: boolean;
   children: ReactNode;
 }
 
+const PRESSED = ['save', 'another', 'cancel'] as const;
+type Pressed = (typeof PRESSED)[number];
+
 /** The same bar, whose buttons are pressed again by themselves once all is answered that they have asked. */
 function useAnsweredBar(bar: SaveBarProps, guide: FormGuide): SaveBarProps {
-  const latest = useRef(bar);
-  latest.current = bar;
-  function goingOn(name: 'save' | 'cancel') {
+  const [answered, setAnswered] = useState<{ name: Pressed; label: string } | null>(null);
+  const press = (name: Pressed, { label, onPress }: BarButton) =>
+    guide.press(onPress, () => setAnswered({ name, label }));
+  // The last answer has to be drawn first: the button saves what it was drawn with.
+  const pressAgain = useEvent(({ name, label }: { name: Pressed; label: string }) => {
+    setAnswered(null);
+    const now = bar[name];
+    // Another one may stand there by now.
+    if (now?.label === label && !now.disabled) press(name, now);
+  });
+  useEffect(() => {
+    if (answered) pressAgain(answered);
+  }, [answered, pressAgain]);
+  const goingOn = PRESSED.map((name) => {
     const button = bar[name];
-    const again = () => {
-      const now = latest.current[name];
-      // Another one may stand there by now.
-      if (now && now.label === button?.label && !now.disabled) guide.press(now.onPress, again);
-    };
-    return button && { ...button, onPress: () => guide.press(button.onPress, again) };
-  }
-  return { ...bar, save: goingOn('save')!, cancel: goingOn('cancel') };
+    return [name, button && { ...button, onPress: () => press(name, button) }];
+  });
+  return { ...bar, ...Object.fromEntries(goingOn) };
 }
 
-export function Form({ form, bar: given, savesOnceAnswered, children }: FormProps) {
+export function Form({ form, bar: given, children }: FormProps) {
   const { name, guide } = form;
-  const answered = useAnsweredBar(given, guide);
-  const bar = savesOnceAnswered ? answered : given;
+  const bar = useAnsweredBar(given, guide);
   const page = useFormPage();
   const shown = usePaneShown();
   const view = useRef<View>(null);

@@ -5,7 +5,7 @@ import { textStyles } from '../styles/text';
 import { LARGEST_SCALE } from '../styles/type';
 import { outdoorColors as colors } from '../theme';
 
-interface BarButton {
+export interface BarButton {
   label: string;
   onPress: () => void;
   disabled?: boolean;

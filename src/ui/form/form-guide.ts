@@ -18,10 +18,10 @@ export function createFormGuide() {
   const ways = new Map<string, () => void>();
   /** The doubts that the user has answered, by field, and of which text. */
   const answered = new Map<string, { text: string; message: string | undefined }>();
-  /** Whether the save that is being pressed has found anything. */
-  let hasFound = false;
-  /** The save that waits for its questions to be answered. */
-  let waiting: (() => void) | null = null;
+  /** Presses once more what was pressed last, unless something was typed since. */
+  let again: (() => void) | null = null;
+  /** Whether that waits for its questions to be answered. */
+  let isWaiting = false;
   /** Where the user is being taken. */
   let heading: string | null = null;
 
@@ -53,7 +53,7 @@ export function createFormGuide() {
 
     /** Marks the fields and goes to the first. */
     show(problems: readonly FieldProblem[]): void {
-      hasFound = problems.length > 0;
+      isWaiting = problems.length > 0;
       store.setState({
         problems: Object.fromEntries(problems.map((problem) => [problem.key, problem])),
       });
@@ -62,19 +62,18 @@ export function createFormGuide() {
 
     tell,
 
-    /** Saves; where that raises questions, `again` follows once they are answered, unless something is typed before. */
-    press(save: () => void, again: () => void): void {
-      hasFound = false;
+    /** Saves. Where that raises questions, be it behind a dialog, `onceMore` follows when they are answered. */
+    press(save: () => void, onceMore: () => void): void {
+      again = onceMore;
+      isWaiting = false;
       save();
-      waiting = hasFound ? again : null;
     },
 
     /** Whoever has answered the last question of a save wants it to go on. */
     resume(): void {
-      const again = waiting;
-      if (!again || Object.keys(store.getState().problems).length > 0) return;
-      waiting = null;
-      again();
+      if (!isWaiting || Object.keys(store.getState().problems).length > 0) return;
+      isWaiting = false;
+      again?.();
     },
 
     /** The user says that the doubtful text is right. */
@@ -95,7 +94,7 @@ export function createFormGuide() {
     /** The field says something else now. */
     forget(key: string): void {
       answered.delete(key);
-      waiting = null;
+      again = null;
       tell(key, undefined);
     },
 

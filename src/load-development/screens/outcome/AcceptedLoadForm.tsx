@@ -168,7 +168,6 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
         error: outcome.hasFailed && tried === typed ? outcome.text : undefined,
       }}
       form={form}
-      savesOnceAnswered
     >
       <LdSection eyebrow="OWNER ACCEPTANCE · IMMUTABLE" title={title}>
         <LdNotice warning>{NO_APPROVAL}</LdNotice>

@@ -222,7 +222,6 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
         error: [...new Set([problem, draftProblem])].filter(Boolean).join('\n'),
       }}
       form={form}
-      savesOnceAnswered
     >
       {children}
     </Form>

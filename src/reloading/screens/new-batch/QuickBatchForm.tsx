@@ -114,7 +114,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
       }
     : { save: { label: 'SAVE QUICK BASIC BATCH', onPress: save } };
   return (
-    <Form bar={bar} form={form} savesOnceAnswered>
+    <Form bar={bar} form={form}>
       <View style={cardStyles.recordCard}>
         <Text accessibilityRole="header" style={textStyles.cardTitle}>
           Quick BASIC BATCH — ENTER IN APP

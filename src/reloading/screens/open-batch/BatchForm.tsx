@@ -143,7 +143,7 @@ function Docked({
   const { id } = editor.getState().batch;
   const isAsRecorded = useStore(editor, ({ held }) => held === null);
   return (
-    <Form bar={useBatchBar({ ...bar, form })} form={form} savesOnceAnswered>
+    <Form bar={useBatchBar({ ...bar, form })} form={form}>
       <LoadOfBatch editor={editor} isLocked={readOnly} />
       <PutAwayNotice batchId={id} />
       {isAsRecorded && <MaximumNotice batchId={id} />}
