@@ -42,8 +42,7 @@ export const signInRoutes: ApiRoutes = (parts) => {
     );
   }
 
-  const isOwnerCode = (code: string) =>
-    !accounts.hasOwner() && sha256Text(code) === sha256Text(ownerCode);
+  const isOwnerCode = (code: string) => !accounts.hasOwner() && sha256Text(code) === sha256Text(ownerCode);
 
   async function createOwner(context: Context<ApiEnv>, newcomer: NewAccount) {
     const admit = () => {
