@@ -178,6 +178,12 @@ test.each<[told: string, typed: Partial<ComponentRecord>, came: Partial<Componen
   ['a remark', {}, { notes: 'From Jan', manufacturer: 'Hooper' }, true],
   ['the lot', { notes: 'Lot 87' }, { notes: 'lot 88' }, false],
   ['the lot of one', {}, { partNumber: 'Lot 88' }, false],
+  [
+    'the lot of one, as a value',
+    {},
+    { values: [{ fieldKey: 'lot', label: 'Lot', value: 88 }] as never },
+    false,
+  ],
   ['the maker', { manufacturer: 'Hooper' }, { manufacturer: 'Tarnwick' }, false],
 ])(
   'a corrected name reaches the other record of its powder unless that differs: %s',
