@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono';
 import { createTurns } from '../../src/platform/turns';
 import type { ApiEnv, ApiRoutes } from '../api';
 import { givenText, Refusal } from '../requests';
+import { canListen } from '../voice/voice-routes';
 import { readForm, requireEmail, requirePassword } from './given-details';
 
 const sendUser = (context: Context<ApiEnv>) => context.json({ user: context.get('account') });
@@ -14,7 +15,9 @@ const takeTurn = createTurns(
 
 export const accountRoutes: ApiRoutes = ({ accounts, sessions, invitations }) =>
   new Hono<ApiEnv>()
-    .get('/me', sendUser)
+    .get('/me', async (context) =>
+      context.json({ user: context.get('account'), speechRecognition: await canListen() }),
+    )
     .get('/state', sendUser)
 
     .patch('/auth/account', async (context) => {

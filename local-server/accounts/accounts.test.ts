@@ -32,7 +32,8 @@ test('the first account owns the server, every other one needs the invitation ma
     status: 403,
     body: { message: expect.stringMatching(/not valid for other@example\.com\. Check both/) },
   });
-  const friend = await register('friend@example.com', code.toUpperCase());
+  const copied = code.toUpperCase().replace(/.{4}/g, '$& ');
+  const friend = await register('friend@example.com', copied);
   expect(friend).toMatchObject({
     status: 201,
     body: { user: { email: 'friend@example.com', role: 'member' } },

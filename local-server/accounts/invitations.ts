@@ -136,7 +136,7 @@ export function openInvitations({ database, now, random }: Store) {
     accept(code: string, email: string, accountId: string) {
       const row = database.first(`${SELECT} WHERE invitations.email = ? AND code_digest = ?`, [
         email,
-        sha256Text(code.toLowerCase()),
+        sha256Text(code),
       ]);
       const invitation = row && invitationOf(row);
       // The answer to a newcomer's first try may have been lost on its way.

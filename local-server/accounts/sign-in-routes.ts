@@ -18,6 +18,9 @@ function readNewAccount({ email, password, displayName }: Record<string, unknown
   };
 }
 
+/** A code as it was given out, however somebody copies it from a window or a letter: in groups, or in capitals. */
+const codeIn = (typed: string): string => typed.replace(/[^\da-z]/gi, '').toLowerCase();
+
 export const signInRoutes: ApiRoutes = (parts) => {
   const { accounts, sessions, invitations, visitors, ownerCode, steadyNow } = parts;
   const delay = createSignInDelay(steadyNow);
@@ -39,8 +42,7 @@ export const signInRoutes: ApiRoutes = (parts) => {
     );
   }
 
-  const isOwnerCode = (code: string) =>
-    !accounts.hasOwner() && sha256Text(code.toLowerCase()) === sha256Text(ownerCode);
+  const isOwnerCode = (code: string) => !accounts.hasOwner() && sha256Text(code) === sha256Text(ownerCode);
 
   async function createOwner(context: Context<ApiEnv>, newcomer: NewAccount) {
     const admit = () => {
@@ -57,7 +59,7 @@ export const signInRoutes: ApiRoutes = (parts) => {
   async function acceptInvitation(context: Context<ApiEnv>) {
     const form = await readForm(context);
     const newcomer = readNewAccount(form);
-    const code = givenText(form.inviteCode).trim();
+    const code = codeIn(givenText(form.inviteCode));
     if (isOwnerCode(code)) return createOwner(context, newcomer);
     requireOwner();
     const admit = (id: string) => invitations.accept(code, newcomer.email, id);

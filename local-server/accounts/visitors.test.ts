@@ -54,7 +54,7 @@ test("from elsewhere the first owner registers with the code in the server's win
   expect((await ask('POST /auth/login', OWNER)).body.message).toContain('window shows');
   expect((await register('0123456789')).body.message).toContain('window shows');
   const code = started.server.ownerCode()!;
-  expect(await register(` ${code.toUpperCase()} `)).toMatchObject({
+  expect(await register(` ${code.slice(0, 5)}-${code.slice(5).toUpperCase()} `)).toMatchObject({
     status: 201,
     body: { user: { role: 'owner' } },
   });

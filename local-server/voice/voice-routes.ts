@@ -11,10 +11,19 @@ const LONGEST_RECORDING_BYTES = 20 * MEGABYTE;
 const LONGEST_TRANSCRIPT_BYTES = 20_000;
 const MOST_REMEMBERED = 500;
 
-async function readCommands(file: string | undefined): Promise<string[]> {
+async function commandsIn(file: string | undefined): Promise<string[]> {
   const text = file && (await readFile(file, 'utf8').catch(() => ''));
   const commands = (text || '').split('\n').map((line) => line.trim());
-  const spoken = commands.filter((line) => line && !line.startsWith('#'));
+  return commands.filter((line) => line && !line.startsWith('#'));
+}
+
+const transcriptsFile = () => process.env.TALLOWVANE_TRANSCRIPTS;
+
+/** The app asks before anybody speaks in vain. */
+export const canListen = async (): Promise<boolean> => (await commandsIn(transcriptsFile())).length > 0;
+
+async function readCommands(file: string | undefined): Promise<string[]> {
+  const spoken = await commandsIn(file);
   if (spoken.length > 0) return spoken;
   console.warn(
     'Somebody used VOICE. This server has no speech recognition: to try the rest, name a file with prepared commands in TALLOWVANE_TRANSCRIPTS.',
@@ -69,4 +78,4 @@ export const voiceRoutesFrom =
     );
   };
 
-export const voiceRoutes = voiceRoutesFrom(() => process.env.TALLOWVANE_TRANSCRIPTS);
+export const voiceRoutes = voiceRoutesFrom(transcriptsFile);

@@ -2,9 +2,10 @@ import type { Session } from '../core/session';
 import { latestRun } from '../shared/latest-run';
 import type { ServerRequest } from '../shared/server-request';
 import { membersOf } from '../shared/stored-values';
+import { saysItListens } from '../voice/server-voice';
 
 /**
- * Learns whether the account is the server's owner: after signing in, or once the server can be reached. Gives the
+ * Learns whether the account is the server's owner, and what the server can do for it: after signing in, or once the server can be reached. Gives the
  * function that stops it.
  */
 export function followAccountRole(session: Session, request: ServerRequest): () => void {
@@ -15,6 +16,7 @@ export function followAccountRole(session: Session, request: ServerRequest): () 
     if (!run.isLatest()) return;
     const isOwner = membersOf(membersOf(reply).user).role === 'owner';
     session.happened({ type: 'roleLearned', role: reply === null ? null : isOwner ? 'owner' : 'member' });
+    session.happened({ type: 'hearingLearned', serverListens: saysItListens(reply) });
   }
   const stop = session.subscribe(({ authPhase, accountRole, transportOnline }, before) => {
     const hasSignedIn = authPhase !== before.authPhase;

@@ -216,10 +216,12 @@ async function startedOffline() {
   return again;
 }
 
-test('an owner who started offline is known as one when the server answers again', async () => {
+test('an owner who started offline is known as one when the server answers again, and what that cannot do', async () => {
   const again = await startedOffline();
   await again.core.request('/beta/status');
-  await vi.waitFor(() => expect(again.core.session.getState().accountRole).toBe('owner'));
+  await vi.waitFor(() =>
+    expect(again.core.session.getState()).toMatchObject({ accountRole: 'owner', serverListens: false }),
+  );
   again.close();
 });
 

@@ -14,6 +14,8 @@ export interface SessionState {
   accountRole: AccountRole | null;
   /** Whether the server answered last time. */
   transportOnline: boolean;
+  /** Whether the server turns speech into text, as far as it has said. */
+  serverListens: boolean;
   /** The server no longer knows this phone's sign-in: what is changed waits here until the next one. */
   signInEnded: boolean;
   signInMode: SignInMode;
@@ -37,6 +39,7 @@ export type SessionEvent =
   | { type: 'signedIn'; accountId: string; news: string }
   | { type: 'signedOut' }
   | { type: 'roleLearned'; role: AccountRole | null }
+  | { type: 'hearingLearned'; serverListens: boolean }
   | { type: 'told'; news: string };
 
 /** News that holds only as long as the server answers. */
@@ -48,6 +51,7 @@ const BEFORE_THE_START: SessionState = {
   verifiedAccountId: null,
   accountRole: null,
   transportOnline: false,
+  serverListens: true,
   signInEnded: false,
   signInMode: 'login',
   bootstrapRequired: false,
@@ -92,10 +96,13 @@ function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
         signInEnded: false,
         verifiedAccountId: null,
         accountRole: null,
+        serverListens: true,
         statusLine: 'Sign in to connect your private record.',
       };
     case 'roleLearned':
       return { ...state, accountRole: event.role };
+    case 'hearingLearned':
+      return { ...state, serverListens: event.serverListens };
     case 'told':
       return { ...state, statusLine: event.news };
   }

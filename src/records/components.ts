@@ -279,7 +279,7 @@ const PUBLISHED_AS: Readonly<Record<string, string>> = {
 const measureOf = ({ fieldKey }: ComponentValue): string => PUBLISHED_AS[fieldKey] ?? fieldKey;
 
 /** Whoever enters a value in the part's own form gives it a key of its own, under the same words. */
-const isSameMeasure = (...values: [ComponentValue, ComponentValue]): boolean => {
+export const isSameMeasure = (...values: [ComponentValue, ComponentValue]): boolean => {
   const [word, otherWord] = values.map(({ label, fieldKey }) => bareName(label || fieldKey));
   const [measure, otherMeasure] = values.map(measureOf);
   return measure === otherMeasure || word === otherWord;

@@ -72,6 +72,10 @@ test('a copy is independent of the sender’s records and becomes the active pai
   const [rifle] = document.rifles.slice(-1);
   const [load] = document.loads.slice(-1);
   expect([rifle?.name, load?.name]).toEqual(['My 6.5 Creedmoor (imported)', '140 (imported)']);
+  receiver.update(({ components, ...now }) => ({
+    ...now,
+    components: components.map((part) => ({ ...part, notes: 'In the safe' })),
+  }));
   for (const next of [2, 3]) {
     receiver.update(personalProfileCopy(fileText).addTo);
     const again = receiver.latest().rifles.at(-1);

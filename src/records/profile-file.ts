@@ -318,9 +318,14 @@ function withKnownParts(
   };
 }
 
-const isSamePart = (one: ComponentRecord, other: ComponentRecord): boolean =>
-  lifecycleOf(one).state === lifecycleOf(other).state &&
-  changedFields(RECORD_FIELDS.component, one, other).size === 0;
+/** The owner may have noted more of it. */
+function isSamePart(known: ComponentRecord, part: ComponentRecord): boolean {
+  const told = Object.entries(part).filter(([, said]) => (Array.isArray(said) ? said.length > 0 : said));
+  return (
+    lifecycleOf(known).state === lifecycleOf(part).state &&
+    changedFields(RECORD_FIELDS.component, known, { ...known, ...Object.fromEntries(told) }).size === 0
+  );
+}
 
 /** Whoever gets a profile again must be able to tell the new copy from the old one. */
 const withFreeNames = <Item extends { name: string }>(

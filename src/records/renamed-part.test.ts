@@ -174,6 +174,46 @@ test('a name that another part has by now is that one’s', () => {
   expect(loadNotice(loadOf('next'), next.publishedCharges)).toBe('');
 });
 
+test.each<[told: string, typed: Partial<ComponentRecord>, came: Partial<ComponentRecord>, isOne: boolean]>([
+  ['a remark', {}, { notes: 'From Jan', manufacturer: 'Hooper' }, true],
+  ['the lot', { notes: 'Lot 87' }, { notes: 'lot 88' }, false],
+  ['the lot of one', {}, { partNumber: 'Lot 88' }, false],
+  [
+    'the lot of one, as a value',
+    {},
+    { values: [{ fieldKey: 'lot', label: 'Lot', value: 88 }] as never },
+    false,
+  ],
+  ['the maker', { manufacturer: 'Hooper' }, { manufacturer: 'Tarnwick' }, false],
+])(
+  'a corrected name reaches the other record of its powder unless that differs: %s',
+  (_told, typed, came, isOne) => {
+    const cans = [typed, came].map((members, at) => ({
+      ...partOf(`can ${at}`, 'powder', 'Kestrel'),
+      ...members,
+    }));
+    const before = recordOf({
+      components: cans,
+      loads: cans.map(({ id }) => loadOf(`of ${id}`, { powder: 'Kestrel', ...attached('powder', id) })),
+      reloadBatches: [{ id: 'box', loadId: 'of can 1', powder: 'Kestrel', updatedAt: TIME }] as never,
+    });
+    const asked = renamedPart(before, 'can 0', 'Harrier')?.message;
+    expect(asked).toContain(
+      isOne ? 'You have 2 loads and batches with “Kestrel”' : 'You have 1 load with “Kestrel”',
+    );
+
+    const { components, loads, reloadBatches } = renamed(before, 'can 0', 'Harrier');
+    const other = isOne ? 'Harrier' : 'Kestrel';
+    expect(components.map(({ name }) => name)).toEqual(['Harrier', other]);
+    expect(loads.map(({ powder }) => powder)).toEqual(['Harrier', other]);
+    expect(reloadBatches).toMatchObject([{ powder: other }]);
+
+    // Whoever names one of them by its lot tells them apart.
+    const byLot = renamed(before, 'can 0', 'Kestrel lot 7');
+    expect(byLot.loads.map(({ powder }) => powder)).toEqual(['Kestrel lot 7', 'Kestrel']);
+  },
+);
+
 test('a former name that somebody writes anew is asked about, and stands for another part once they say so', () => {
   const after = renamed(
     recordOf({

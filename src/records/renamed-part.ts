@@ -17,22 +17,37 @@ import {
   type KnownParts,
 } from './components';
 import { isLoadedWith, isMadeWith, type Made, MEMBERS, type Member, memberOf } from './made-with';
+import { othersNamedAnew } from './namesakes';
 import { calledAnew, haveSameNumbers, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
 import type { ComponentRecord } from './record-types';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
+
+const isAnyOf =
+  <Each>(checks: readonly ((each: Each) => boolean)[]) =>
+  (each: Each): boolean =>
+    checks.some((isIt) => isIt(each));
 
 /** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
 export function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
   const part = document.components.find(({ id }) => id === before?.id);
   const member = before && memberOf(before);
   if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
-  const names = [...new Set([...namesOf(before), part.name])];
-  const components = document.components.map((each) => (each === part ? { ...part, names } : each));
+  // What was entered together with the new name may tell it from the others.
+  const entered = { ...part, name: before.name };
+  const others = othersNamedAnew(entered, part.name, document.components);
+  const records = [before, ...others];
+  const names = [...new Set([...records.flatMap(namesOf), part.name])];
+  const components = document.components.map((each) => {
+    if (each === part) return { ...part, names };
+    return others.includes(each)
+      ? { ...each, name: part.name, names, updatedAt: nowAfter(each.updatedAt) }
+      : each;
+  });
   if (!member) return { ...document, components };
 
-  const isOfPart = isMadeWith(before);
-  const isOfBatch = isLoadedWith(before, document.loads);
+  const isOfPart = isAnyOf(records.map(isMadeWith));
+  const isOfBatch = isAnyOf(records.map((each) => isLoadedWith(each, document.loads)));
   const follow = <Each extends Made>(made: Each): Each =>
     isOfPart(made)
       ? { ...calledAnew(made, member, part.name, names), updatedAt: nowAfter(made.updatedAt) }
@@ -174,8 +189,11 @@ export function renamedPart(
   const member = part && memberOf(part);
   const now = typed.trim();
   if (!part || !member || now === '' || isSurelySame(part, now)) return undefined;
+  const others = othersNamedAnew(part, now, components);
+  const records = [part, ...others];
+  const isOfPart = isAnyOf(records.map(isMadeWith));
   const madeOf = (all: readonly Made[]) =>
-    all.filter((each) => isPersonalItemVisible(each) && isMadeWith(part)(each)).length;
+    all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
   const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
   const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
   const isPlanned = toldByPlans(publishedCharges).some(
@@ -186,7 +204,9 @@ export function renamedPart(
   const users = [
     rifleCount > 0 && counted(rifleCount, 'rifle'),
     loadCount > 0 && counted(loadCount, 'load'),
-    reloadBatches.filter(isPersonalItemVisible).some(isLoadedWith(part, loads)) && 'batches',
+    reloadBatches
+      .filter(isPersonalItemVisible)
+      .some(isAnyOf(records.map((each) => isLoadedWith(each, loads)))) && 'batches',
     isPlanned && 'development plans',
   ].filter(Boolean);
   if (users.length === 0) return undefined;
@@ -194,12 +214,13 @@ export function renamedPart(
     member === 'scope'
       ? 'it is called so there, too, and the zero stays'
       : 'all that you made with it goes by that, and by what is published for it';
+  const ofOther = others.length > 0 ? ` Your other record of “${part.name}” gets that name, too.` : '';
   // The next can of a powder is the same powder, and nobody has loaded what they have of it.
   const isNextCan = lotIn(part.name) !== lotIn(now) && mayBeSamePowder(part.name, now);
   const asked = isNextCan ? 'lot' : member;
   return {
     title: `The same ${asked}?`,
-    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}. If it is another ${asked}, “${part.name}” stays as it is.`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOther} If it is another ${asked}, “${part.name}” stays as it is.`,
     same: `SAME ${asked.toUpperCase()}`,
     other: `ANOTHER ${asked.toUpperCase()}`,
   };

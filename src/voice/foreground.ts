@@ -7,7 +7,7 @@ import type { latestRun, Run } from '../shared/latest-run';
 import { isUnreachable } from '../shared/server-reply';
 import { type CommandPorts, handleVoiceTranscript } from './command';
 import { base64ByteLength, hasUsableVoiceDuration, recordingUploadMetadata } from './recording-file';
-import { describeVoiceServerError, transcribe } from './server-voice';
+import { CANNOT_LISTEN, describeVoiceServerError, isServerListening, transcribe } from './server-voice';
 import { canInterruptVoicePlayback, foregroundVoicePressAction } from './voice-state';
 
 const STATUS_INTERVAL_MS = 250;
@@ -40,10 +40,11 @@ export function createForegroundVoice(ports: ForegroundPorts) {
     session.report('');
     try {
       await speaker.stop();
-      if (!(await isServerInReach())) {
+      const unheard = await whyUnheard();
+      if (unheard) {
         if (!run.isLatest()) return;
         isStarting = false;
-        await reportFailure(new Error('The server, which turns speech into text, cannot be reached.'));
+        await reportFailure(new Error(unheard));
         if (run.isLatest()) state.rest();
         return;
       }
@@ -78,7 +79,13 @@ export function createForegroundVoice(ports: ForegroundPorts) {
     }
   }
 
-  /** Asked before anybody speaks in vain, where the server wasn't heard last time. */
+  /** Asked before anybody speaks in vain; empty where the server would understand them. */
+  async function whyUnheard(): Promise<string> {
+    if (!(await isServerInReach())) return 'The server, which turns speech into text, cannot be reached.';
+    return (await isServerListening(ports)) ? '' : CANNOT_LISTEN;
+  }
+
+  /** It is asked only where it wasn't heard last time. */
   async function isServerInReach(): Promise<boolean> {
     if (session.getState().transportOnline) return true;
     try {

@@ -1,7 +1,7 @@
 import type { Session } from '../core/session';
 import { errorText } from '../shared/error-text';
 import type { ServerRequest } from '../shared/server-request';
-import { isRecord, textOf } from '../shared/stored-values';
+import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import type { Timers } from '../shared/timers';
 import type { RecordingUpload } from './recording-file';
 
@@ -12,6 +12,26 @@ export interface VoiceServerPorts {
   request: ServerRequest;
   session: Pick<Session, 'happened'>;
   timers: Timers;
+}
+
+export const CANNOT_LISTEN = 'This server has no speech recognition.';
+
+/** A server that says nothing of it listens. */
+export const saysItListens = (reply: unknown): boolean => membersOf(reply).speechRecognition !== false;
+
+/** Whether a spoken command would be understood. A server that couldn't is asked again: it may have learned to. */
+export async function isServerListening({
+  request,
+  session,
+}: {
+  request: ServerRequest;
+  session: Pick<Session, 'getState' | 'happened'>;
+}): Promise<boolean> {
+  if (session.getState().serverListens) return true;
+  const reply = await request('/me').catch(() => null);
+  const serverListens = reply !== null && saysItListens(reply);
+  session.happened({ type: 'hearingLearned', serverListens });
+  return serverListens;
 }
 
 class RequestOverdue extends Error {}

@@ -381,6 +381,24 @@ test('without reception nobody speaks in vain, and with it again the next press 
   expect(shooter.state().listening).toBe(true);
 });
 
+test('a server that has said that it cannot listen is spoken to only once it can', async () => {
+  const shooter = atTheRange({ document: SILENT });
+  const alerts = () => shooter.shown.map(({ title, message }) => `${title}: ${message}`);
+  shooter.core.session.happened({ type: 'hearingLearned', serverListens: false });
+  shooter.answers['/me'] = { speechRecognition: false };
+  await shooter.voice.pressVoice();
+  await shooter.voice.toggleRangeMode();
+  expect(shooter.state()).toMatchObject({ listening: false, rangeModeArmed: false });
+  expect(alerts()).toEqual([
+    expect.stringMatching(/^Voice command unavailable: .*no speech recognition/),
+    expect.stringMatching(/^Range Mode unavailable: .*no speech recognition/),
+  ]);
+
+  shooter.answers['/me'] = { speechRecognition: true };
+  await shooter.voice.pressVoice();
+  expect(shooter.state().listening).toBe(true);
+});
+
 test('a transcription may take 45 seconds, then the shooter hears of it', async () => {
   const shooter = atTheRange({ document: SILENT });
   shooter.answers['/beta/ai/transcribe'] = () => new Promise(() => {});

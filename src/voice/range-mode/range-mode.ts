@@ -9,8 +9,10 @@ import type {
   RangeMediaState,
 } from '../../platform/range-media-control';
 import type { Recorder } from '../../platform/recorder';
+import type { ServerRequest } from '../../shared/server-request';
 import type { Timers } from '../../shared/timers';
 import type { ForegroundVoice } from '../foreground';
+import { CANNOT_LISTEN, isServerListening } from '../server-voice';
 import { canInterruptVoicePlayback, isBusy } from '../voice-state';
 import type { Notes } from './capture-journal';
 import type { CaptureQueue } from './capture-queue';
@@ -30,7 +32,8 @@ export interface RangeModePorts extends LossPorts {
   rangeMedia: RangeMedia;
   notes: Notes;
   documents: Pick<DocumentStore, 'latest' | 'changeSettings'>;
-  session: Pick<Session, 'getState'>;
+  session: Pick<Session, 'getState' | 'happened'>;
+  request: ServerRequest;
   dialogs: Dialogs;
   recorder: Pick<Recorder, 'requestPermission'>;
   timers: Timers;
@@ -145,6 +148,10 @@ export function createRangeMode(ports: RangeModePorts) {
     const { verifiedAccountId } = session.getState();
     if (!verifiedAccountId) {
       alert('Verified account required', 'Sign in before arming persistent Range Mode.');
+      return;
+    }
+    if (!(await isServerListening(ports))) {
+      alert('Range Mode unavailable', `${CANNOT_LISTEN} Manual calculation remains available.`);
       return;
     }
     if (!(await ensureRangeModePermissions())) return;
