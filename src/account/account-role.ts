@@ -5,8 +5,8 @@ import { membersOf } from '../shared/stored-values';
 import { saysItListens } from '../voice/server-voice';
 
 /**
- * Learns whether the account is the server's owner, and what the server can do for it: after signing in, or once the server can be reached. Gives the
- * function that stops it.
+ * Learns whether the account is the server's owner, and what the server can do for it: after signing in, or once the
+ * server can be reached. Gives the function that stops it.
  */
 export function followAccountRole(session: Session, request: ServerRequest): () => void {
   const runs = latestRun();

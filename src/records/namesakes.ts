@@ -28,8 +28,8 @@ const isOtherValue = (one: ComponentValue, other: ComponentValue): boolean =>
   String(one.value) !== String(other.value);
 
 /**
- * Whether two records of one name are of one part, as far as they tell. Whoever has noted the lot of only one of them may have two cans,
- * and what is published has its true name already.
+ * Whether two records of one name are of one part, as far as they tell. Whoever has noted the lot of only one of them may
+ * have two cans, and what is published has its true name already.
  */
 const isOnePartTwice = (one: ComponentRecord, other: ComponentRecord): boolean =>
   partKind(one.categoryCode) === partKind(other.categoryCode) &&
