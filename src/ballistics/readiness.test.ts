@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { ballisticProfileReadiness } from './readiness';
+import { ballisticProfileReadiness, clicksNote } from './readiness';
 import { exampleLoad, exampleRifle } from './testing/firing-solution-examples';
 
 test('names what is missing, in its order', () => {
@@ -27,6 +27,12 @@ test('names what is missing, in its order', () => {
     'G7 ballistic coefficient',
     'Measured muzzle velocity',
   ]);
+});
+
+test('who has open sights is told why they have no solution', () => {
+  const noteFor = (clickValue: number) =>
+    clicksNote(ballisticProfileReadiness({ ...exampleRifle, clickValue }, exampleLoad));
+  expect([noteFor(0), noteFor(0.1)]).toEqual([expect.stringContaining('open sights'), '']);
 });
 
 test('a complete pair lacks nothing, with the published coefficient alone too', () => {

@@ -8,6 +8,7 @@ import { clicksToCentre } from '../ballistics/missing-at-zero';
 import { elevationsRad, levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import type { ActualDial } from '../calibration/shots/actual-dial';
+import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { ZeroResult } from '../calibration/shots/zero-results';
 import type { RifleProfile } from '../records/record-types';
@@ -190,16 +191,21 @@ export function sumText({ clicks, ofHowMany, isSure }: Sum): string {
   return `${told.join(' or ')} ${isSure ? 'in all' : withWhat}`;
 }
 
-/** What the card asks for: its large clicks, unless the typed one is what these corrections make of it. */
+/** What the card asks for: its large clicks, unless the typed one is what else it says would hit. */
 export function askedDial(
   solved: ActualDial,
   typed: ActualDial,
   corrections: readonly Correction[],
+  misses: readonly Pick<RepeatedMiss, 'turret' | 'neededClicks'>[] = [],
 ): ActualDial {
   const asked = (turret: Correction['turret'], solvedClicks: number, typedClicks: number) => {
     const { clicks, added } = partsOf(turret, solvedClicks, corrections);
     const dials = added.reduce<number[]>((sums, more) => sums.concat(sums.map((sum) => sum + more)), clicks);
-    return dials.includes(typedClicks) ? typedClicks : clicks[0]!;
+    const isLearned = misses.some(({ turret: missed, neededClicks }) => {
+      const [least, most] = neededClicks ?? [];
+      return missed === turret && typedClicks >= least! && typedClicks <= most!;
+    });
+    return isLearned || dials.includes(typedClicks) ? typedClicks : clicks[0]!;
   };
   return {
     elevationClicks: asked('elevation', solved.elevationClicks, typed.elevationClicks),

@@ -4,10 +4,12 @@ import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/env
 import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
 import type { Notice } from '../core/asking';
 import type { DocumentSettings } from '../document/local-data';
-import { doubtOf, type Measure } from '../records/plausible/plausible';
+import { doubtOf, type Measure, PLAUSIBLE } from '../records/plausible/plausible';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 import { dayText } from '../shared/times';
 import { distanceText, pressureText, temperatureText, windText } from '../shared/units';
+import { askingInstead } from '../ui/form/typed-unit';
+import { airAtAltitude } from './altitude-typed';
 
 type Units = Pick<DocumentSettings, 'distanceUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit'>;
 
@@ -31,15 +33,21 @@ export function conditionDoubt(
   { environment, provenance }: TracedEnvironment,
 ): string | undefined {
   const [measure, say] = MEASURES[condition] ?? [];
-  if (!measure || !say) return undefined;
+  // What was fetched is no slip of a finger.
+  if (!measure || !say || provenance.fields[condition].source === 'internet_suggestion') return undefined;
   // Nobody shoots steeper down than up, and a minus is no word for it.
   const told = condition === 'shotAngleDeg' ? Math.abs(numberOr(value, 0)) : numberOr(value, 0);
   const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(told, chosen));
   const doubt = doubtOf(measure, told, { typed: shown === stored ? undefined : shown })?.message;
-  if (doubt) return doubt;
+  const air = condition === 'pressureHpa' && isAltitude(told, units) && airAtAltitude(told, units);
+  if (doubt) return air ? askingInstead(doubt, `Is ${told} your altitude in metres? ${air}`) : doubt;
   if (condition === 'pressureHpa') return seaLevelDoubt(numberOr(value, 0), units, provenance);
   return condition === 'shotAngleDeg' ? heightDoubt(numberOr(value, 0), units, environment) : undefined;
 }
+
+/** The air never weighs so much, and whoever sees inches of mercury types no thousands of hectopascals. */
+const isAltitude = (pressureHpa: number, { pressureUnit }: Units): boolean =>
+  pressureUnit === 'hpa' && pressureHpa > PLAUSIBLE.pressureHpa.to;
 
 /** Few mountains let anybody see a target this far above or below. */
 const HIGHEST_M = 500;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { applyManualEnvironmentEdit, unmeasuredAir } from '../ballistics/environment/provenance';
 import { calculateBallistics } from '../ballistics/firing-solution';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
@@ -14,6 +15,7 @@ import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
+import { learnedMisses } from './learned-miss';
 import { recordUsedSolution } from './record-used-solution';
 import { sealedRowText } from './sheet-being-shot';
 
@@ -64,10 +66,10 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
     enterCondition,
     openRangeDay,
     latest: documents.latest,
-    /** A group at the zero, beside the Range Day. */
-    shootZero(impactVertical: string, impactHorizontal = '0') {
+    /** A group beside the Range Day, at the zero unless said otherwise. */
+    shootZero(impactVertical: string, impactHorizontal = '0', distanceM = 100) {
       shooter.ledger = document.calibration;
-      shooter.enterResult(shooter.fire(100), { impactVertical, impactHorizontal });
+      shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal });
       document = { ...document, calibration: shooter.ledger };
     },
     enter(air: Partial<Environment>) {
@@ -80,7 +82,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       document = withPrintedTargets(document, [{ ...createTargetPhotoTargetLink(sheet), printedForM }]);
     },
     titles: () => shown.map(({ title }) => title),
-    fire(distanceM: number) {
+    fire(distanceM: number, dialOf = (solution: BallisticSolution) => untypedDial(solution, [])) {
       vi.setSystemTime(Date.now() + 60_000);
       const environment = { ...createDefaultEnvironment(), shotAngleDeg, targetDistanceM: distanceM };
       const { baselineProfileVersionId: profileVersionId } = firingContext(document);
@@ -97,7 +99,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
           enterResult: () => {},
           targetInUse: () => sheet,
         },
-        untypedDial(solution, []),
+        dialOf(solution),
       );
     },
     answer: (label: string) =>
@@ -214,6 +216,20 @@ test('no shot is fitted that misses by what its load is known to miss at the zer
   expect(range.titles()).toEqual([SAVED]);
   expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit', 'calibration_fit']);
   expect(zeroQuestion(range.latest(), range.latest().calibration.rangeDays[0]!)).toBeNull();
+});
+
+test('nobody is asked about a dial that the card itself has told of', () => {
+  const range = atTheRange();
+  range.shootZero('-90', '0', 600);
+  const dialled = (more: number) =>
+    range.fire(600, (solution) => {
+      const [miss] = learnedMisses(range.latest(), solution);
+      return { elevation: `${miss!.neededClicks![1] + more}`, wind: '0' };
+    });
+  dialled(9);
+  expect(range.titles()).toEqual(['Is the dial right?']);
+  dialled(0);
+  expect(range.titles()).toEqual([SAVED]);
 });
 
 test('what the load misses sideways at the zero keeps no shot from being fitted', () => {

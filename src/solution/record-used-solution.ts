@@ -27,6 +27,7 @@ import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { firingContext } from './firing-context';
 import { assessSolutionFreshness } from './freshness';
+import { learnedMisses } from './learned-miss';
 import { distanceQuestion, plannedRow } from './sheet-being-shot';
 
 export interface UsedSolutionPorts extends StepPorts {
@@ -217,7 +218,7 @@ function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt
   const typed = parseActualDialClicks(elevation, wind);
   if (!solution?.inputs || !typed) return null;
   const corrections = correctionsOf(document, solution);
-  const solved = askedDial(solvedDial(solution), typed, corrections);
+  const solved = askedDial(solvedDial(solution), typed, corrections, learnedMisses(document, solution));
   return doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
 }
 

@@ -4,6 +4,7 @@ import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { isRecord, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
 import { readingNote, readPlainNumber } from '../ui/form/typed-number';
+import { altitudeNote } from './altitude-typed';
 
 type Field = keyof Environment;
 
@@ -72,6 +73,8 @@ export function createUnreadableConditions({ documents, session, subject }: Core
           const typed = textOf(text);
           if (!typed)
             return isNeeded(field, documents.latest().environment) ? `${textOf(label)} is empty.` : [];
+          const altitude = altitudeNote(field, typed, documents.latest().settings);
+          if (altitude) return altitude;
           const fault = `${textOf(label)} is not a number: "${typed}".`;
           return [fault, readingNote(typed, readPlainNumber)].filter(Boolean).join(' ');
         }),

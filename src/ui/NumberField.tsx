@@ -19,6 +19,8 @@ interface NumberFieldProps
   typedBefore?: string | null;
   /** Why a value, in its stored unit, looks like a slip; told once the field is left. */
   doubt?: (stored: number) => string | undefined;
+  /** What somebody meant who typed another measure; told in place of the general sentence. */
+  otherMeasure?: (typed: string) => string | undefined;
   /** What is said of an empty field, once it is left. */
   missing?: string;
 }
@@ -38,6 +40,7 @@ export function NumberField({
   read: readNumber = readTypedNumber,
   typedBefore = null,
   doubt,
+  otherMeasure,
   missing,
   keyboardType = KEYBOARDS.decimal,
   error,
@@ -70,7 +73,7 @@ export function NumberField({
   });
   const unreadable = !focused && typed !== null;
   const fault = unreadable
-    ? (noteOn(typed) ?? namingUnit(notANumber(field.label), typed, suffix))
+    ? (otherMeasure?.(typed) ?? noteOn(typed) ?? namingUnit(notANumber(field.label), typed, suffix))
     : undefined;
   const doubted = focused ? undefined : value === null ? missing : doubt?.(value);
   return (

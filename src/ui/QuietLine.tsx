@@ -6,6 +6,8 @@ import { useFold } from './use-fold';
 
 interface QuietLineProps {
   texts: readonly string[];
+  /** Stands for them until they are read. */
+  title?: string;
   /** They are to be read now. */
   isDue?: boolean;
   /** On a dark page. */
@@ -13,15 +15,17 @@ interface QuietLineProps {
 }
 
 /** Fingerprints, how the app works, and what else nobody has to read now: one line in passing, whole when touched. */
-export function QuietLine({ texts, isDue = false, onStrong = false }: QuietLineProps) {
+export function QuietLine({ texts, title, isDue = false, onStrong = false }: QuietLineProps) {
   const [isWhole, toggle] = useFold(isDue);
+  const whole = title ? [`${title} ▲`, ...texts] : texts;
+  const inPassing = title ? `${title} ▼` : texts.join(' · ');
   return (
     <Pressable accessibilityRole="button" aria-expanded={isWhole} onPress={toggle} style={styles.area}>
       <Text
         numberOfLines={isWhole ? undefined : 1}
         style={onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted}
       >
-        {texts.join(isWhole ? '\n' : ' · ')}
+        {isWhole ? whole.join('\n') : inPassing}
       </Text>
     </Pressable>
   );

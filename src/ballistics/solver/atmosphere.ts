@@ -36,6 +36,9 @@ export interface G7Atmosphere {
 const ZERO_CELSIUS_K = 273.15;
 const LOWEST_HEIGHT_M = -1000;
 const HIGHEST_HEIGHT_M = 11000;
+/** Of the ICAO standard atmosphere. */
+const SEA_LEVEL_HPA = 1013.25;
+const SEA_LEVEL_K = 288.15;
 
 /** The IAPWS (Wagner and Pruß) equation for the pressure at which water vapour and water are in balance. */
 function saturationPressureHpa(temperatureK: number): number {
@@ -122,6 +125,14 @@ export function humidAtmosphere(station: StationAtmosphere): HumidAirState {
   };
 }
 
+/** The air's pressure is lower by this factor where it has cooled by the ICAO lapse. */
+const lapsedPressure = (localK: number, stationK: number): number =>
+  (localK / stationK) ** LAPSE_PRESSURE_EXPONENT;
+
+/** What the air weighs at this height above the sea on an average day. */
+export const usualPressureHpa = (altitudeM: number): number =>
+  SEA_LEVEL_HPA * lapsedPressure(SEA_LEVEL_K + LAPSE_K_PER_M * altitudeM, SEA_LEVEL_K);
+
 /** The station's air carried up or down by the ICAO lapse; the relative humidity stays. */
 export function localHumidAtmosphere(station: StationAtmosphere, heightM: number): HumidAirState {
   if (!(heightM >= LOWEST_HEIGHT_M && heightM <= HIGHEST_HEIGHT_M)) {
@@ -132,7 +143,7 @@ export function localHumidAtmosphere(station: StationAtmosphere, heightM: number
   if (localK <= 0) throw new Error('ICAO local temperature became non-physical.');
   return humidAtmosphere({
     temperatureC: localK - ZERO_CELSIUS_K,
-    stationPressureHpa: station.stationPressureHpa * (localK / stationK) ** LAPSE_PRESSURE_EXPONENT,
+    stationPressureHpa: station.stationPressureHpa * lapsedPressure(localK, stationK),
     relativeHumidityPercent: station.relativeHumidityPercent,
   });
 }

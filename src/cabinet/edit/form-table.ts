@@ -1,3 +1,4 @@
+import { whyNotCounting } from '../../calibration/shots/dope-record-texts';
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
 import { shotOfRecord } from '../../calibration/shots/save-result';
 import { asMeasured } from '../../chronograph/left-out';
@@ -469,7 +470,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     // Changed alone, one of its values would contradict the others and the history.
     readOnlyReason: ({ id }, document) =>
       shotOfRecord(document, textOf(id)) &&
-      'This record follows from the result of a shot. Correct that to change any of it.',
+      (whyNotCounting(document, textOf(id)) ??
+        'This record follows from the result of a shot. Correct that to change any of it.'),
     changedBy: ({ id }, document) => shotOfRecord(document, textOf(id)) && 'CORRECT RESULT',
     lines: [
       date('observedAt', 'Observed date / time', 'Observed date'),

@@ -9,12 +9,14 @@ import { CODE, photoOf, review, workspaceWith } from '../../targets/photos/testi
 import { createSheetRequests } from '../../targets/sheet-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
+import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import { rangeDayView } from '../range-day/controls';
 import { createResultRequests } from '../shots/result-requests';
+import { saveShotResult } from '../shots/save-result';
 import { zeroOfLoad } from '../shots/zero-of-load';
 import { MEASURED } from '../testing/measured-entries';
-import { createShooter } from '../testing/outing';
+import { createShooter, taken } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
 import { ProposalReview } from './ProposalReview';
 
@@ -62,6 +64,23 @@ const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') 
 const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
+
+test('a record that doesn’t count says why, and leads to the result that does', () => {
+  const { core, elsewhere } = openPage();
+  const dopeRecords = elsewhere((outside) => {
+    const { id } = outside.fire(300);
+    const finish = (impactVertical: string) =>
+      taken(saveShotResult(outside.ledger, id, { ...MEASURED, impactVertical }, outside.now()));
+    const [first, second] = [finish('-2'), finish('-3')];
+    outside.ledger = joinCalibrationLedgers(second.ledger, first.ledger);
+    return [first, second].map(({ dopeRecord }) => dopeRecord!);
+  });
+  act(() => core.documents.update((document) => ({ ...document, dopeRecords })));
+  press('Show Confirmed measured-impact DOPE. 2');
+  screen.getByText(/^Two phones finished the result of this shot, and the other one counts/);
+  press('CORRECT RESULT');
+  expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
+});
 
 test('a plan is mended until it can start, and leads to its first distance', () => {
   const { core, lastDialog, answer } = openPage();

@@ -22,9 +22,10 @@ import { useFold } from '../../ui/use-fold';
 import { proposalCards } from '../proposals/card';
 import { rangeDayView } from '../range-day/controls';
 import type { Outing } from '../range-day/start';
-import { dopeRecordCard } from '../shots/dope-record-texts';
+import { dopeRecordCard, whyNotCounting } from '../shots/dope-record-texts';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
+import { shotOfRecord } from '../shots/save-result';
 import { dopeHistory, firedAtText, resultCard } from '../shots/shot-texts';
 import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
@@ -189,19 +190,24 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
         </CardList>
       </DisclosureSection>
       {confirmed.length > 0 && (
-        <ConfirmedRecords document={document} records={confirmed} rifle={outing.rifle} />
+        <ConfirmedRecords
+          document={document}
+          onCorrect={onCorrect}
+          records={confirmed}
+          rifle={outing.rifle}
+        />
       )}
     </>
   );
 });
 
-interface ConfirmedRecordsProps {
+interface ConfirmedRecordsProps extends Pick<HistoryProps, 'onCorrect'> {
   document: LocalData;
   records: readonly StoredRecord[];
   rifle: RifleProfile;
 }
 
-function ConfirmedRecords({ document, records, rifle }: ConfirmedRecordsProps) {
+function ConfirmedRecords({ document, onCorrect, records, rifle }: ConfirmedRecordsProps) {
   const [isOpen, toggle] = useFold(false);
   return (
     <DisclosureSection
@@ -215,7 +221,16 @@ function ConfirmedRecords({ document, records, rifle }: ConfirmedRecordsProps) {
         cardOf={(record, settings) => dopeRecordCard(record, { ...document, settings }, rifle)}
         items={records}
         rifle={rifle}
-      />
+      >
+        {({ id }) => {
+          const shotEventId = whyNotCounting(document, id) && shotOfRecord(document, id);
+          return (
+            shotEventId && (
+              <Button label="CORRECT RESULT" onPress={() => onCorrect(shotEventId)} variant="ghost" />
+            )
+          );
+        }}
+      </CardList>
     </DisclosureSection>
   );
 }

@@ -9,7 +9,7 @@ import { countingDope, dopeRecordCard, recordFacts } from './dope-record-texts';
 import { saveMistake } from './mistake';
 import { toldLedger } from './put-away';
 import type { ResultEntries } from './result-entries';
-import { saveShotResult, withSavedResult } from './save-result';
+import { saveShotResult, shotOfRecord, withSavedResult } from './save-result';
 import { dopeHistory, resultCard } from './shot-texts';
 
 const document = createDefaultData();
@@ -33,8 +33,16 @@ test('a record gives clicks only where its result counts, and the zero was shot'
       recordFacts(dopeRecord!, data).join(' · '),
     ]);
   const counts = ['100 m confirmed', expect.stringMatching(/^\d cm LOW · centred by [\d.]+ UP/)];
-  const isOther = ['100 m doesn’t count', expect.stringMatching(/^doesn’t count · \d cm LOW$/)];
+  const isOther = [
+    '100 m doesn’t count: two phones differ',
+    expect.stringMatching(/^doesn’t count: two phones differ · \d cm LOW$/),
+  ];
   expect(told(beside)).toEqual([counts, isOther]);
+  // The way to correct it leads to its shot.
+  expect([first, second].map(({ dopeRecord }) => shotOfRecord(beside, dopeRecord!.id))).toEqual([
+    shot.id,
+    shot.id,
+  ]);
   const dopeRecords = [first, second].map(({ dopeRecord }) => dopeRecord!);
   expect(countingDope({ ...beside, dopeRecords })).toEqual([first.dopeRecord]);
   const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };

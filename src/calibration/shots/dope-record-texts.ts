@@ -3,7 +3,7 @@ import { dialText } from '../../ballistics/dial-text';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
-import { remembered, rememberedFor } from '../../shared/remembered';
+import { rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import {
   angleFirst,
@@ -18,7 +18,7 @@ import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { formerClickText } from './former-setup';
-import { dopeRecordId, isRecordOf } from './save-result';
+import { dopeRecordId, isRecordOf, shotOfRecord } from './save-result';
 import {
   clicksFirst,
   formerZeroText,
@@ -39,8 +39,8 @@ interface Exception {
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'>;
 
 const DISPUTED: Exception = {
-  brief: 'doesn’t count',
-  text: 'Two phones finished the result of this shot, and the other one counts. IMMUTABLE DOPE HISTORY tells of it.',
+  brief: 'doesn’t count: two phones differ',
+  text: 'Two phones finished the result of this shot, and the other one counts, because it reached the server first. If this one is right, press CORRECT RESULT and enter it.',
 };
 const CORRECTED: Exception = {
   brief: 'corrected',
@@ -85,29 +85,29 @@ export const countingDope = (document: Results): StoredRecord[] =>
     (record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id),
   );
 
-/** By the id of the flat record that tells its result. */
-const shotsIn = remembered(
-  (calibration: LocalData['calibration']): ReadonlyMap<string, UsedSolutionShotEvent> =>
-    new Map(
-      calibration.dopeObservations.flatMap(({ id, shotEventId }) => {
-        const shot = findShot(calibration, shotEventId);
-        return shot ? [[dopeRecordId(id), shot] as const] : [];
-      }),
-    ),
-);
+/** Why another result counts in place of a flat record's, in whole sentences; undefined where its own does. */
+export function whyNotCounting(document: Results, recordId: string): string | undefined {
+  const exception = exceptionsIn(document).get(recordId);
+  return exception === TURRET_TEST ? undefined : exception?.text;
+}
+
+function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSolutionShotEvent | undefined {
+  const shotEventId = shotOfRecord({ calibration }, recordId);
+  return shotEventId === undefined ? undefined : findShot(calibration, shotEventId);
+}
 
 /** At which slope a flat record's shot went; 0 also where nobody knows. */
 const slopeOf = (calibration: LocalData['calibration'], recordId: string) => ({
-  shotAngleDeg: shotsIn(calibration).get(recordId)?.snapshot.environment.shotAngleDeg ?? 0,
+  shotAngleDeg: shotIn(calibration, recordId)?.snapshot.environment.shotAngleDeg ?? 0,
 });
 
 /** From which zero the clicks of a flat record count. */
 const zeroOf = (calibration: LocalData['calibration'], recordId: string) =>
-  shotsIn(calibration).get(recordId)?.snapshot.calculation.inputs.zeroDistanceM;
+  shotIn(calibration, recordId)?.snapshot.calculation.inputs.zeroDistanceM;
 
 /** Whether nobody measured where it hit: the shooter dialled until it was the centre. */
 function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Stored): boolean {
-  const shot = shotsIn(calibration).get(textOf(id));
+  const shot = shotIn(calibration, textOf(id));
   const results = shot ? observationsOf(calibration, shot.id) : [];
   const told = results.find(({ observedAt }) => observedAt === createdAt);
   return told?.rawEvidence.method === 'dialled_to_centre';
@@ -168,7 +168,7 @@ export function dopeRecordCard(
       );
   const slope = slopeOf(document.calibration, record.id);
   const wind = withChosenUnits(windOfShot({ ...record, ...slope }), settings);
-  const shot = shotsIn(document.calibration).get(record.id);
+  const shot = shotIn(document.calibration, record.id);
   const formerClick = !exception && clicks && shot ? formerClickText(shot, turret) : '';
   return {
     id: record.id,

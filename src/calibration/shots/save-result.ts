@@ -3,9 +3,11 @@ import { lifecycleOf, withLifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { madeAt, makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
+import { remembered } from '../../shared/remembered';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { contradictedResults } from '../ledger/shot-results';
 import { attempt, type LedgerStep } from '../ledger/step';
 import { appendDopeObservation, type ObservationInput } from './observation';
 import { type ResultEntries, readResultEntries } from './result-entries';
@@ -114,12 +116,22 @@ export const isRecordOf = (
   record: { readonly id: string; readonly createdAt?: unknown },
 ): boolean => record.id === dopeRecordId(id) || record.createdAt === observedAt;
 
+/** Also those of results that another phone's keep from counting. */
+const shotIds = remembered(
+  ({ dopeObservations, legacyEvidence }: CalibrationLedger): ReadonlyMap<string, string> =>
+    new Map(
+      [...contradictedResults(legacyEvidence), ...dopeObservations].map(({ id, shotEventId }) => [
+        dopeRecordId(id),
+        shotEventId,
+      ]),
+    ),
+);
+
 /** The shot whose result a flat record tells; undefined for one that came without a shot, such as from a file. */
 export const shotOfRecord = (
   { calibration }: Pick<LocalData, 'calibration'>,
   recordId: string,
-): string | undefined =>
-  calibration.dopeObservations.find(({ id }) => dopeRecordId(id) === recordId)?.shotEventId;
+): string | undefined => shotIds(calibration).get(recordId);
 
 /** Whether nobody has edited or moved the record since. */
 const isAsWritten = ({ createdAt, updatedAt }: StoredRecord): boolean => createdAt === updatedAt;

@@ -46,6 +46,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
       <StatusLines lines={card.status} />
       {card.report ? (
         <LabradarEvidencePanel
+          activeEvents={card.activeEvents}
           linkCandidates={card.linkCandidates}
           linkNote={card.linkNote}
           model={card.report}

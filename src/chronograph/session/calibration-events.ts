@@ -95,12 +95,14 @@ export function applyChronographCalibration({
   requireConsent(change, acknowledgement);
   const { eligible, reason } = applyEligibility(session, metric);
   if (!eligible) throw new Error(reason);
-  if (activeChronographCalibrationEvents(session).some(({ to }) => to.metric === metric)) {
+  const earlier = activeChronographCalibrationEvents(session).find(({ to }) => to.metric === metric);
+  if (earlier && isStillIn(load, earlier)) {
     throw new Error('This metric already has an active chronograph Apply event.');
   }
   const value = measured(session);
   if (!Number.isFinite(value) || value! <= 0) throw new Error(`The session has no ${name} to apply.`);
-  return withEvent(change, {
+  const open = earlier ? { ...change, ...withEnd(change, earlier, fromVersionId) } : change;
+  return withEvent(open, {
     type: 'applied',
     from: { metric, value: load[loadMember], unit, versionId: fromVersionId },
     to: { metric, value: value!, unit, versionId: toVersionId },
@@ -111,6 +113,23 @@ export function applyChronographCalibration({
     },
   });
 }
+
+/** What has replaced the value of an earlier apply ends that, too: each session has one in force. */
+const withEnd = (
+  change: Change,
+  { id, to, sourceEvidence }: ChronographCalibrationEvent,
+  versionId: string,
+) =>
+  withEvent(
+    { ...change, eventId: `${change.eventId}-end`, reason: 'The load has had another value since.' },
+    {
+      type: 'reverted',
+      from: to,
+      to: { ...to, value: change.load[METRICS[to.metric].loadMember], versionId },
+      revertsEventId: id,
+      sourceEvidence,
+    },
+  );
 
 const parsedModelOf = ({
   labradarImport,
@@ -128,7 +147,7 @@ export function revertChronographCalibration({
   const applied = activeChronographCalibrationEvents(session).find(({ id }) => id === appliedEventId);
   if (!applied) throw new Error('This chronograph calibration is no longer active.');
   const { from, to } = applied;
-  if (load[METRICS[to.metric].loadMember] !== to.value) {
+  if (!isStillIn(load, applied)) {
     throw new Error(
       `The ${METRICS[to.metric].name} of ${load.name} has changed since this calibration was applied, so it was left alone.`,
     );
@@ -191,6 +210,14 @@ export function activeChronographCalibrationEvents({
   const reverted = new Set(calibrationEvents.map(({ revertsEventId }) => revertsEventId));
   return calibrationEvents.filter(({ id, type }) => type === 'applied' && !reverted.has(id));
 }
+
+/** A value that was changed since isn't the session's any more, be it by hand or by a revert that its copy hasn't heard of. */
+const isStillIn = (load: LoadProfile, { to }: ChronographCalibrationEvent): boolean =>
+  load[METRICS[to.metric].loadMember] === to.value;
+
+/** The applies whose values the load still has. */
+export const calibrationsIn = (load: LoadProfile, session: EvidenceSession): ChronographCalibrationEvent[] =>
+  activeChronographCalibrationEvents(session).filter((event) => isStillIn(load, event));
 
 export function mergeChronographCalibrationEvents(
   first: EvidenceSession,

@@ -9,11 +9,12 @@ import { bcDifferencePct } from '../import/save-import';
 import {
   activeChronographCalibrationEvents,
   type Changed,
+  calibrationsIn,
   METRICS,
   revertChronographCalibration,
 } from './calibration-events';
 import { newToLoad, scopeAt } from './evidence-scope';
-import type { ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
+import type { EvidenceSession } from './evidence-session';
 import { attempted, findSession, requireSession, type SessionAction } from './session-step';
 
 interface Move extends SessionAction {
@@ -75,13 +76,8 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
   };
 }
 
-/** A value that was changed since isn't the session's any more. */
-const isStillIn = (load: LoadProfile, { to }: ChronographCalibrationEvent): boolean =>
-  load[METRICS[to.metric].loadMember] === to.value;
-
 function valuesLeft(session: EvidenceSession, load: LoadProfile): string[] {
-  const returning = activeChronographCalibrationEvents(session).filter((event) => isStillIn(load, event));
-  const told = returning.map(({ from }) =>
+  const told = calibrationsIn(load, session).map(({ from }) =>
     from.metric === 'mean_v0' ? storedText(from.value, 'fps') : `G7 ${roundTo(from.value, 4)}`,
   );
   if (told.length > 0) return [`“${load.name}” gets back its ${told.join(' and ')}.`];
@@ -93,8 +89,7 @@ function valuesLeft(session: EvidenceSession, load: LoadProfile): string[] {
 
 function withoutItsValues({ session, load }: Changed, by: Actor): Changed {
   let changed: Changed = { session, load };
-  for (const event of activeChronographCalibrationEvents(session)) {
-    if (!isStillIn(changed.load, event)) continue;
+  for (const event of calibrationsIn(load, session)) {
     changed = revertChronographCalibration({
       ...changed,
       ...by,

@@ -82,8 +82,37 @@ test('says what of a session is in its load, by the applies in force', async () 
   }
   expect(status()).toEqual(['RECORD ONLY — calculator inputs unchanged', retained]);
 
-  const older = { calibrationEvents: [], appliedVelocity: { previousFps: 2700, appliedFps: 2712 } };
-  expect(status(older)[0]).toBe('V0 APPLIED: 2700 → 2712 fps');
+  const older = { calibrationEvents: [], appliedVelocity: { previousFps: 2650, appliedFps: 2700 } };
+  expect(status(older)[0]).toBe('V0 APPLIED: 2650 → 2700 fps');
+});
+
+test('a copy that hasn’t heard of a revert calls nothing applied that solutions don’t use, and can be applied anew', async () => {
+  const tab = importTab();
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  tab.saveChronographImport();
+  const [{ id }] = tab.sessions() as [EvidenceSession];
+  const card = () => sessionCard(tab.sessions()[0]!, tab.documents.latest());
+  const apply = () => {
+    tab.confirmApplySavedChronographCalibration(id, 'mean_v0');
+    tab.press('APPLY');
+  };
+  apply();
+  const [older] = tab.sessions();
+  tab.ask(revertAction(id, card().activeEvents[0]!));
+  tab.press('REVERT');
+  tab.documents.update((document) => ({ ...document, chronographSessions: [older!] }));
+  expect(card().activeEvents).toEqual([]);
+  expect(card().status[1]!.text).toBe('2711.8 fps was applied once. Solutions use 2700 fps now.');
+
+  apply();
+  expect(card().status[1]!.text).toBe('V0 APPLIED: 2700 → 2711.8 fps');
+  expect(card().activeEvents).toHaveLength(1);
+  expect(tab.sessions()[0]!.calibrationEvents.map(({ type }) => type)).toEqual([
+    'applied',
+    'reverted',
+    'applied',
+  ]);
 });
 
 test('a fit that gave no G7 was not fitted in other air either', async () => {

@@ -1,7 +1,9 @@
 import { calibrationActorId } from '../../calibration/ledger/step';
+import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { LocalData } from '../../document/local-data';
+import { isSameNumber } from '../../records/applied-values';
 import { linkedName } from '../../records/former-records';
-import type { RifleProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { listOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { storedText, withChosenUnits } from '../../shared/units';
@@ -11,7 +13,7 @@ import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
 import { muted, quiet, type StatusLine, success, warning } from '../status-line';
 import { roundsDoubts } from './apply-doubts';
-import { activeChronographCalibrationEvents } from './calibration-events';
+import { activeChronographCalibrationEvents, calibrationsIn } from './calibration-events';
 import { activeChronographEvidenceLinks, type ChronographEvidenceLinkCandidate } from './evidence-links';
 import type {
   CalibrationMetric,
@@ -34,6 +36,7 @@ export interface SessionCard {
   status: StatusLine[];
   /** The rounds of a structured Garmin session, and whether their mean may be applied. */
   garmin: { lines: StatusLine[]; canApplyMeanV0: boolean } | null;
+  /** The applies whose values its load still has. */
   activeEvents: ChronographCalibrationEvent[];
   activeLinks: ChronographEvidenceLinkEvent[];
   linkCandidates: ChronographEvidenceLinkCandidate[];
@@ -91,13 +94,13 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     ],
     status: [
       scopeLine(session, rifle),
-      ...appliedLines(session),
+      ...appliedLines(session, load, document),
       ...otherRounds.map(({ message }) => warning(message)),
     ],
     garmin: garmin
       ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible }
       : null,
-    activeEvents: activeChronographCalibrationEvents(session),
+    activeEvents: load ? calibrationsIn(load, session) : [],
     activeLinks: activeChronographEvidenceLinks(session),
     linkCandidates,
     linkNote: linkCandidates.length > 0 ? null : laterShotsNote(session, document),
@@ -137,7 +140,7 @@ interface AppliedValue {
   evidenceId: string;
 }
 
-/** What of the session is in its load now, by the events in force; sessions of older releases kept no events. */
+/** What of the session was put into its load, by the events in force; sessions of older releases kept no events. */
 function appliedValues(session: EvidenceSession): AppliedValue[] {
   const { appliedVelocity: v0, appliedG7: g7, calibrationEvents } = session;
   if (calibrationEvents.length > 0) {
@@ -157,15 +160,36 @@ function appliedValues(session: EvidenceSession): AppliedValue[] {
   return legacy;
 }
 
-function appliedLines(session: EvidenceSession): StatusLine[] {
+/** What solutions of the load count with. */
+const valuesInUse = (load: LoadProfile, document: LocalData): Record<CalibrationMetric, number> => ({
+  mean_v0: load.muzzleVelocityFps,
+  apparent_g7: calibratedBcG7(document, load) ?? load.bcG7,
+});
+
+const appliedText = ({ metric, before, now, evidenceId }: AppliedValue): string =>
+  metric === 'mean_v0'
+    ? `V0 APPLIED: ${roundTo(before, 1)} → ${storedText(now, 'fps')}`
+    : `G7 APPLIED: ${before.toFixed(4)} → ${now.toFixed(4)} · evidence ${evidenceId}`;
+
+const valueText = (metric: CalibrationMetric, value: number): string =>
+  metric === 'mean_v0' ? storedText(value, 'fps') : `G7 ${value.toFixed(4)}`;
+
+/** Only what solutions use is called applied: a copy of the session may not have heard that its value was reverted. */
+function appliedLines(
+  session: EvidenceSession,
+  load: LoadProfile | undefined,
+  document: LocalData,
+): StatusLine[] {
+  const inUse = load && valuesInUse(load, document);
   const applied = appliedValues(session);
-  const lines = applied.map(({ metric, before, now, evidenceId }) =>
-    success(
-      metric === 'mean_v0'
-        ? `V0 APPLIED: ${roundTo(before, 1)} → ${storedText(now, 'fps')}`
-        : `G7 APPLIED: ${before.toFixed(4)} → ${now.toFixed(4)} · evidence ${evidenceId}`,
-    ),
-  );
+  const lines = applied.map((value) => {
+    const { metric, now } = value;
+    return !inUse || isSameNumber(now, inUse[metric])
+      ? success(appliedText(value))
+      : muted(
+          `${valueText(metric, now)} was applied once. Solutions use ${valueText(metric, inUse[metric])} now.`,
+        );
+  });
   if (applied.length === 0) lines.push(muted('RECORD ONLY — calculator inputs unchanged'));
   const fit = session.apparentG7FitEvidence?.result;
   if (fit && !applied.some(({ metric }) => metric === 'apparent_g7')) {

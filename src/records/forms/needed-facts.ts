@@ -18,6 +18,8 @@ export interface NeededFact<Form, Profile = unknown> {
 const isFilled = (value: unknown): boolean => textOf(value).trim() !== '';
 const isPositive = (value: unknown): boolean => numberOr(value, 0) > 0;
 
+export const TURRET_CLICK = 'Turret click unit/value';
+
 /** From the top of the form. */
 export const RIFLE_FACTS: readonly NeededFact<RifleForm, RifleProfile>[] = [
   { fact: 'Rifle profile name', key: 'name', isRecorded: ({ name }) => isFilled(name) },
@@ -31,7 +33,7 @@ export const RIFLE_FACTS: readonly NeededFact<RifleForm, RifleProfile>[] = [
   },
   { fact: 'Zero distance', key: 'zero', isRecorded: ({ zeroDistanceM }) => isPositive(zeroDistanceM) },
   {
-    fact: 'Turret click unit/value',
+    fact: TURRET_CLICK,
     key: 'manualClickValue',
     isRecorded: ({ clickUnit, clickValue }) =>
       isPositive(clickValue) && (clickUnit === 'moa' || clickUnit === 'mil'),

@@ -11,6 +11,7 @@ import { SidedNumberField } from '../../ui/form/SidedNumberField';
 import { readPlainNumber, readTypedNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
+import { altitudeNote } from '../altitude-typed';
 import { conditionDoubt } from '../condition-doubts';
 import { isNeeded, type UnreadableConditions } from '../unreadable-conditions';
 
@@ -113,6 +114,7 @@ function ConditionField({
     doubt: fault,
     onChangeValue: enter,
     onSubmit: onCalculate,
+    otherMeasure: (typed: string) => altitudeNote(condition, typed, settings),
     missing: isNeeded(condition, environment) ? `${label} is empty.` : undefined,
     placeholder: isZeroIfEmpty ? '0' : undefined,
     ref: control,

@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useRef } from 'react';
-import { View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { clicksNote } from '../../ballistics/readiness';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { createFormRequests } from '../../records/form-requests';
@@ -8,6 +9,7 @@ import { putAwayFromUse } from '../../records/put-away';
 import { ChoosePair } from '../../records/screens/ChoosePair';
 import { Button, buttonStyles } from '../../ui/Button';
 import { NoticeLink } from '../../ui/NoticeLink';
+import { textStyles } from '../../ui/styles/text';
 import { type FiringContext, firingContext } from '../firing-context';
 import { createSolution } from '../solution';
 import { ActiveProfileBar, type ActiveProfileBarProps } from './ActiveProfileBar';
@@ -142,6 +144,7 @@ function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<V
   const { calculate } = useSubject(createSolution);
   const { complete } = useSubject(createFormRequests);
   const isReady = profileReadiness.length === 0;
+  const note = clicksNote(profileReadiness);
   return (
     <>
       <View ref={place} style={buttonStyles.buttonRow}>
@@ -160,6 +163,7 @@ function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<V
           text={`COMPLETE PROFILE: ${profileReadiness.join(' · ')}`}
         />
       )}
+      {note !== '' && <Text style={textStyles.smallMuted}>{note}</Text>}
     </>
   );
 }

@@ -40,6 +40,7 @@ import { ProfileUsed } from './ProfileUsed';
 import { ShotNews } from './ShotNews';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
+import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
 import { ZeroCaution } from './ZeroCaution';
 
@@ -189,11 +190,7 @@ function SavedSolution({
         Spoken feedback: {speechStatus}
         {hasSpeechFailed && '. Check the phone text-to-speech volume and voice settings.'}
       </Text>
-      {solution.warnings.map((warning) => (
-        <Text key={warning} style={cardStyles.warning}>
-          NOTICE: {warning}
-        </Text>
-      ))}
+      <SolutionNotices solution={solution} />
     </View>
   );
 }

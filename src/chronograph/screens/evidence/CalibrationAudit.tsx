@@ -23,9 +23,13 @@ const APPLIES: { metric: CalibrationMetric; label: string; active: string }[] = 
 ];
 
 /** What of this session went into its load, and came out again. */
-export function CalibrationAudit({ model, onApplyCalibration, onRevertCalibration }: PanelProps) {
+export function CalibrationAudit({
+  model,
+  activeEvents: inForce = activeChronographCalibrationEvents(model),
+  onApplyCalibration,
+  onRevertCalibration,
+}: PanelProps) {
   const { calibrationEvents, calibrationEligibility } = model;
-  const inForce = activeChronographCalibrationEvents(model);
   const isActive = (metric: CalibrationMetric) => inForce.some(({ to }) => to.metric === metric);
   const isEligible = {
     mean_v0: calibrationEligibility.meanV0.eligible,

@@ -8,6 +8,8 @@ import type {
 
 export interface PanelProps {
   model: LabradarReportModel;
+  /** The applies whose values the load still has; by default all that nobody has reverted. */
+  activeEvents?: readonly ChronographCalibrationEvent[];
   linkCandidates?: readonly ChronographEvidenceLinkCandidate[];
   linkNote?: string | null;
   /** What a panel can't ask for, it doesn't offer. */

@@ -1,0 +1,40 @@
+import { Text } from 'react-native';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { useCore } from '../../core/core-context';
+import { QuietLine } from '../../ui/QuietLine';
+import { cardStyles } from '../../ui/styles/card';
+import { solutionNotices } from '../solution-basis';
+import { CautionLine } from './CautionLine';
+
+/** The calculation's own warnings: those that matter for this shot in sight, the others in one line. */
+export function SolutionNotices({ solution }: { solution: BallisticSolution }) {
+  const { navigation } = useCore();
+  const { due, basis } = solutionNotices(solution);
+  return (
+    <>
+      {due.map(({ warning, meaning, isForRangeDay }) => {
+        const text = `NOTICE: ${warning} ${meaning}`.trim();
+        return isForRangeDay ? (
+          <CautionLine
+            action="PLAN A RANGE DAY"
+            key={warning}
+            onPress={() => navigation.goTo({ tab: 'records', recordTab: 'dope' })}
+            onStrong
+            text={text}
+          />
+        ) : (
+          <Text key={warning} style={cardStyles.warning}>
+            {text}
+          </Text>
+        );
+      })}
+      {basis.length > 0 && (
+        <QuietLine
+          onStrong
+          texts={basis.map((warning) => `NOTICE: ${warning}`)}
+          title="What this solution rests on"
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,86 @@
+import { RADIANS_PER_MOA } from '../ballistics/angles';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { LEAST_MISS_MOA } from '../ballistics/missing-at-zero';
+import { METRES_PER_FOOT } from '../shared/units';
+
+/** A warning of the calculation, and what it means for this shot. */
+interface BasisNotice {
+  warning: string;
+  /** Empty where it tells by itself. */
+  meaning: string;
+  /** A Range Day settles it. */
+  isForRangeDay: boolean;
+}
+
+interface SolutionNotices {
+  due: readonly BasisNotice[];
+  /** They are true of nearly every solution, and change no click of this one. */
+  basis: readonly string[];
+}
+
+interface Assumption {
+  /** Solutions keep their warnings as texts. */
+  begins: string;
+  /** How far it may put the hit off; what can't be told counts as far. */
+  offMoa(solution: BallisticSolution): number;
+  meaning: string;
+  isForRangeDay?: boolean;
+}
+
+/** Such air as 1500 m of height or another season bring. */
+const OTHER_AIR = 0.2;
+
+/** What is lost of the speed on each metre with a G7 of 1, at the speeds of rifles. */
+const SLOWED_PER_M = 0.00022;
+
+/** Of a usual bullet in a wind straight from the side. */
+const JUMP_MOA_PER_KMH = 0.024;
+
+/** A velocity that is so much off moves the elevation by twice as much. */
+const USUAL_VELOCITY_ERROR = 0.02;
+
+const ASSUMPTIONS: readonly Assumption[] = [
+  {
+    begins: 'Zero used current atmosphere',
+    offMoa({ inputs }) {
+      const { muzzleVelocityFps, bcG7, zeroDistanceM } = inputs;
+      const speedMps = muzzleVelocityFps * METRES_PER_FOOT;
+      const fallenByAirRad = (9.81 * zeroDistanceM ** 2 * SLOWED_PER_M) / bcG7 / (3 * speedMps ** 2);
+      return (fallenByAirRad * OTHER_AIR) / RADIANS_PER_MOA;
+    },
+    meaning: 'So far out, a zero moves with the air: check it there today.',
+  },
+  {
+    begins: 'Aerodynamic jump is not applied',
+    offMoa({ inputs }) {
+      const { windSpeedKmh, windFromClock } = inputs.environment;
+      const crosswindKmh = Math.abs(windSpeedKmh * Math.sin((windFromClock * Math.PI) / 6));
+      return crosswindKmh * JUMP_MOA_PER_KMH;
+    },
+    meaning: 'A crosswind like this also moves hits a little up or down.',
+  },
+  {
+    begins: 'This load profile is not yet marked as DOPE verified',
+    offMoa: ({ elevationMoa }) => elevationMoa * 2 * USUAL_VELOCITY_ERROR,
+    meaning: 'This far out, a small error in its velocity shows on the target.',
+    isForRangeDay: true,
+  },
+];
+
+/** Parts the warnings that make a difference to this shot from those that any solution has. */
+export function solutionNotices(solution: BallisticSolution): SolutionNotices {
+  const due: BasisNotice[] = [];
+  const basis: string[] = [];
+  for (const warning of solution.warnings) {
+    const assumption = ASSUMPTIONS.find(({ begins }) => warning.startsWith(begins));
+    // Observed clicks have all of it in them.
+    const isBasis =
+      assumption && (!!solution.calibrationAdjustment || assumption.offMoa(solution) < LEAST_MISS_MOA);
+    if (isBasis) basis.push(warning);
+    else {
+      const { meaning = '', isForRangeDay = false } = assumption ?? {};
+      due.push({ warning, meaning, isForRangeDay });
+    }
+  }
+  return { due, basis };
+}
