@@ -17,7 +17,7 @@ import { noteAboveMaximum, weightAboveMaximum } from '../model/plans/same-charge
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { runLabel } from '../model/runs/runs';
+import { ownRunLabel } from '../model/runs/runs';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { latestLimits, type RevisionAtHand } from './limits';
@@ -209,11 +209,8 @@ export function boxQuestion(
 }
 
 /** What was written of a whole run may tell of what is in its rounds, too. */
-export const wordsOfRun = (
-  { label, notes, repeatNumber }: DevelopmentRun,
-  step: DevelopmentStep | null,
-): string[] =>
-  [step && label === runLabel(step, repeatNumber) ? '' : label, notes].filter((text) => text.trim());
+export const wordsOfRun = ({ label, notes }: DevelopmentRun, step: DevelopmentStep | null): string[] =>
+  [ownRunLabel(label, step), notes].filter((text) => text.trim());
 
 /** Of the words above all boxes: the first with a known maximum stands for the others. */
 function questionOfRun(
