@@ -53,7 +53,7 @@ test.each([
     'season.zip',
     archive({ 'a.csv': report.text, 'b.csv': reportFile([[2500]], { seriesId: '0002' }).text }),
     null,
-    /contains multiple series/,
+    /of several series/,
   ],
   [
     'garmin',

@@ -82,9 +82,7 @@ function readLabradar(files: readonly InputFile[]): ReadSession {
     throw new Error('UNSUPPORTED LABRADAR FORMAT — LABRADAR LX IS NOT YET SUPPORTED');
   }
   if (holdsSeveralSeries(labradarImport)) {
-    throw new Error(
-      'LABRADAR IMPORT BLOCKED — this archive contains multiple series. Import each series separately so sessions are never pooled.',
-    );
+    throw new Error('These files are of several series. Import one series at a time.');
   }
   return { labradarImport, analysis: labradarAnalysis(labradarImport) };
 }

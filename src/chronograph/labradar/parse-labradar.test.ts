@@ -110,7 +110,7 @@ test('makes no round of what is not in a Report', () => {
   expect(imported.warnings).toEqual([
     'notes.txt is neither a LabRadar Report nor a Track; it was not read.',
     'lx.csv is neither a LabRadar Report nor a Track; it was not read.',
-    'Track 9.csv was joined to no round of the Report.',
+    'Track 9.csv belongs to no round of the Report.',
   ]);
 });
 

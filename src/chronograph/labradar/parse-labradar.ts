@@ -53,7 +53,7 @@ export function parseLabradarEntries(files: readonly InputFile[]): CompleteLabra
     else tracks.push({ content, file });
   });
   const { shots, unmatched } = joinTracks(reports, tracks);
-  for (const { fileName } of unmatched) warnings.push(`${fileName} was joined to no round of the Report.`);
+  for (const { fileName } of unmatched) warnings.push(`${fileName} belongs to no round of the Report.`);
   for (const { v0Fps, physicalRoundId } of shots) {
     if (v0Fps === null) warnings.push(`Round ${physicalRoundId} has no muzzle velocity.`);
   }

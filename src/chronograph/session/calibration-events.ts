@@ -145,7 +145,7 @@ export function revertChronographCalibration({
   const { session, load, toVersionId } = change;
   requireConsent(change, REVERT_ACKNOWLEDGEMENT);
   const applied = activeChronographCalibrationEvents(session).find(({ id }) => id === appliedEventId);
-  if (!applied) throw new Error('This chronograph calibration is no longer active.');
+  if (!applied) throw new Error('This value was taken back already.');
   const { from, to } = applied;
   if (!isStillIn(load, applied)) {
     throw new Error(

@@ -68,7 +68,7 @@ test('a session of an earlier profile version offers no later shots, and says ho
 
   // What the shots were fired with is in force again.
   tab.documents.update((document) => ({ ...document, loads: [exampleLoad] }));
-  expect(note()).toMatch(/^2 Range Day shot\(s\) were fired with the profile version in force now/);
+  expect(note()).toMatch(/To link 2 Range Day shots, import the same file again/);
   await tab.importChronograph('garmin');
   tab.saveChronographImport();
   tab.press('SAVE AGAIN');

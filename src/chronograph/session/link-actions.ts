@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { madeAt, makeId } from '../../shared/ids';
 import { localTimeText } from '../../shared/times';
+import { counted } from '../../shared/words';
 import {
   type ChronographEvidenceLinkCandidate,
   linkChronographEvidence,
@@ -51,7 +52,7 @@ export function laterShotsNote(session: EvidenceSession, document: LocalData): s
     ({ rangeDayRowId, snapshot }) => rangeDayRowId && snapshot.ballisticProfileVersionId === inForce,
   ).length;
   if (count === 0) return null;
-  return `${count} Range Day shot(s) were fired with the profile version in force now, not with this session's. To link them, import the same file again.`;
+  return `The load has changed since this session. To link ${counted(count, 'Range Day shot')}, import the same file again.`;
 }
 
 export function linkAction(

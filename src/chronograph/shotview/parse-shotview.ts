@@ -7,8 +7,7 @@ import { readRounds, SHOT_NUMBER, SPEED, statisticsOf } from './shotview-rounds'
 import type { GarminShotViewImport, GarminShotViewIssue } from './shotview-types';
 
 /** Stands wherever a G7 would, and says why there is none. */
-export const GARMIN_G7_AVAILABILITY =
-  'Garmin ShotView supplies muzzle velocity only, so no apparent G7 is derived from it.';
+export const GARMIN_G7_AVAILABILITY = 'Garmin ShotView measures muzzle velocities only: they give no G7.';
 
 /** A file that can't be read as one session, with every reason. */
 export class GarminShotViewParseError extends Error {

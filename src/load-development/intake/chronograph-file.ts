@@ -160,8 +160,7 @@ const UNREADABLE: Readonly<Record<Vendor, string>> = {
   labradar_legacy_csv: 'UNSUPPORTED LABRADAR FORMAT — LABRADAR LX IS NOT YET SUPPORTED',
 };
 
-const SEVERAL_SESSIONS =
-  'The archive holds several sessions. Choose the file of one session, so that they are never pooled.';
+const SEVERAL_SESSIONS = 'The archive holds several sessions. Choose the file of one.';
 
 /** Each fails with a sentence when the files are no single session. */
 const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive: boolean) => Session>> = {

@@ -67,7 +67,7 @@ export interface PointMapping {
 
 const BY_ORDER = 'Series/string was mapped to test points by order; verify before approval.';
 const ONLY_POINT = 'Only one frozen test point exists; verify this automatic mapping.';
-const NOT_ALL = 'Other rows name points that this run does not have; verify this mapping.';
+const NOT_ALL = 'Other rows name points that this run doesn’t have: is this the right one?';
 
 /** "41,5" and "41.5" are one cell written twice. */
 const keyOf = (cell: string): string => normalizedPointKey(cell.replace(',', '.'));

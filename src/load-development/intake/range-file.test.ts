@@ -307,7 +307,7 @@ test('a velocity that is none never becomes a shot', () => {
   expect(proposed(intake)).toEqual(['point-1: 2700']);
   expect(reasons(intake)).toEqual([
     ...[2, 3, 4, 5].map((row) => `${row}: Velocity is missing or not a positive number.`),
-    ...[6, 7].map((row) => `${row}: Velocity is out of all proportion for a muzzle velocity.`),
+    ...[6, 7].map((row) => `${row}: This can’t be a muzzle velocity.`),
   ]);
 });
 

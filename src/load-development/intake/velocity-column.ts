@@ -51,7 +51,7 @@ export function judgedUnit(values: readonly number[]): VelocityUnit {
 }
 
 const TAKEN_AS_FPS =
-  'The file names no unit. Its values were taken as fps, but some are below 1,400; verify the source unit.';
+  'The file names no unit. Its values were taken as fps, but some are below 1,400: is that right?';
 
 /** What the owner should know of a velocity whose unit nobody named. */
 export function unitWarning(value: number, judged: VelocityUnit): string | null {

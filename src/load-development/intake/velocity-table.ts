@@ -212,7 +212,7 @@ function readShot(
   if (isLeftOut) return 'The file says that this shot doesn’t count. Add its velocity by hand if it does.';
   if (velocity === null || velocity <= 0) return 'Velocity is missing or not a positive number.';
   const fps = proposedFps(velocity, unit ?? judged);
-  if (fps === null) return 'Velocity is out of all proportion for a muzzle velocity.';
+  if (fps === null) return 'This can’t be a muzzle velocity.';
   const mapping = pointOf(point);
   if (!mapping) return 'Chronograph row cannot be mapped uniquely to a frozen test point.';
   return { fps, mapping, doubt: unit ? null : unitWarning(velocity, judged) };

@@ -210,6 +210,34 @@ test.each([
   for (const charge of charges) expect(String(charge)).toMatch(/^\d\d(\.\d\d?)?$/);
 });
 
+test.each([
+  ['2,55 g', '0,06 g', '2,79 g', 5, '43.03'],
+  ['2.79 g', '-0.06 g', '2.55 g', 5, '39.38'],
+  ['2,10 g', '0,05 g', '2,80 g', 15, '43.19'],
+  ['40', '0.5', '2.79 g', 7, '43'],
+  // More than was typed, or either of two charges: only the owner knows.
+  ['40', '0.5', '2.72 g', 'asked', '41.5 42'],
+  ['41', '0.1', '2.79 g', 'asked', '43 43.1'],
+  ['40', '0.5', '43.06', 'asked', '43 43.5'],
+])('a ladder from %s by %s ends where only rounding lies between it and %s', (...row) => {
+  const [start, increment, end, points, ends] = row;
+  const texts = createSeenTexts();
+  const [ofStart, ofEnd, ofIncrement] = progressionFields(step) as [PlanField, PlanField, PlanField];
+  const typed = [
+    [ofStart, start],
+    [ofIncrement, increment],
+    [ofEnd, end],
+  ] as const;
+  const entered = after(
+    ...typed.map(([field, text]) => field.enter(texts.entered(seenAsStored(field), field.key, text))),
+  );
+  const asked = progressionProblem(progressionOf(entered, firstStep(entered)));
+  expect(asked?.ends.map((each) => each.end).join(' ') ?? '').toBe(points === 'asked' ? ends : '');
+  if (points === 'asked') return;
+  const charges = firstStep(applyProgression(step.id)(entered)).testPoints;
+  expect([charges.length, charges.at(-1)?.value]).toEqual([points, ends]);
+});
+
 /** An owner with a plan on the workbench; each `start` is the app's next life on that phone. */
 async function openPlan() {
   const phone = { ownerUserId: 'account-1', database: emptyDatabase(), secureStore: memorySecureStore() };

@@ -1,5 +1,7 @@
 import { errorText } from '../../shared/error-text';
+import { roundTo } from '../../shared/numbers';
 import { isSameContent } from '../../shared/same-content';
+import { inUnit, typedWithin } from '../../ui/form/typed-unit';
 import { progressionUnitOptions } from '../model/plans/units';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import {
@@ -57,13 +59,35 @@ export function progressionOf(
   return kept ? { ...shown, deriveFrom: kept.deriveFrom } : shown;
 }
 
-function resolved({ start, increment, end, count, deriveFrom }: ProgressionControls): DecimalProgression {
+function resolved(controls: ProgressionControls): DecimalProgression {
+  const { start, increment, end, count, deriveFrom } = controls;
   const ladder = { startText: start, incrementText: increment, maximumCount: MOST_POINTS };
   if (deriveFrom === 'count') {
     return resolveCanonicalDecimalProgression({ ...ladder, count: completeInteger(count) });
   }
   if (!end.trim()) throw new Error(NO_END);
-  return resolveCanonicalDecimalProgression({ ...ladder, endText: end });
+  return resolveCanonicalDecimalProgression({ ...ladder, endText: endMeant(controls) });
+}
+
+/** A calculated increment is rounded down to hundredths, and the ladder falls short by so much at each point. */
+const ROUNDED = /[.,]\d\d/;
+
+/**
+ * Whoever types an end in grams means the charge that reads so there: the last one before it, as far as only rounding lies between. The
+ * ladder never goes beyond what was typed.
+ */
+function endMeant(controls: ProgressionControls): string {
+  const { increment, end, unit } = controls;
+  const typed = inUnit(end, unit);
+  const within = typedWithin(end, unit);
+  if (within === 0) return typed;
+  const step = Number(increment.replace(',', '.'));
+  const near = reachableEnds(controls).find(({ end: reached, count }) => {
+    const missing = roundTo((Number(typed) - Number(reached)) * Math.sign(step), 3);
+    const lost = ROUNDED.test(increment) ? count / 100 : 0;
+    return missing >= 0 && missing <= Math.min(within + lost, Math.abs(step) / 2);
+  });
+  return near?.end ?? typed;
 }
 
 /** With the end that follows from the number of points, or the other way round. */
@@ -91,12 +115,12 @@ export function progressionProblem(
   }
 }
 
-function reachableEnds({ start, increment, end }: ProgressionControls): ProgressionEnd[] {
+function reachableEnds({ start, increment, end, unit }: ProgressionControls): ProgressionEnd[] {
   try {
     const { below, above } = nearestCanonicalDecimalProgressionEnds({
       startText: start,
       incrementText: increment,
-      requestedEndText: end,
+      requestedEndText: inUnit(end, unit),
       maximumCount: MOST_POINTS,
     });
     return [below, above].filter((each) => each !== null);

@@ -1,3 +1,4 @@
+import { withTypedUnit } from '../../ui/form/chosen-units';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { oddestRound } from '../model/plans/round-lengths';
@@ -36,7 +37,7 @@ import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-input
 import { changeStep, findStep } from './steps';
 
 /** Charges are planned in grains, also where a field is called "Value": grams may be typed there, too. */
-const unitOf = ({ variable }: Pick<DevelopmentStep, 'variable'>) =>
+const unitOf = ({ variable }: Pick<DevelopmentStep, 'variable'>): Pick<Look, 'unit'> =>
   variable === 'powder_charge_grains' ? { unit: 'gr' } : {};
 
 /** Why the rounds of a point look too long or too short. */
@@ -134,8 +135,9 @@ export const progressionFields = ({
   id: stepId,
   ...step
 }: Pick<DevelopmentStep, 'id' | 'variable'>): PlanField[] =>
-  PROGRESSION_LABELS.map(([name, label, isCount]) =>
-    field(
+  PROGRESSION_LABELS.map(([name, label, isCount]) => {
+    const { unit } = isCount ? {} : unitOf(step);
+    const ofLadder = field(
       `step.${stepId}.progression.${name}`,
       label,
       (state) => {
@@ -143,9 +145,10 @@ export const progressionFields = ({
         return step ? progressionOf(state, step)[name] : '';
       },
       (text) => enterProgression(stepId, name, text),
-      { keyboard: 'decimal', isStep: name === 'increment', ...(isCount ? {} : unitOf(step)) },
-    ),
-  );
+      { keyboard: 'decimal', isStep: name === 'increment', unit },
+    );
+    return name === 'end' && unit ? withTypedUnit(ofLadder, unit) : ofLadder;
+  });
 
 const pointInput = (
   stepId: string,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
-import { confirmedLoads } from '../model/accepted-load/confirmed-load';
+import { confirmedLoads } from '../model/accepted-load/same-rounds';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { assertRevisionExecutable } from '../model/plans/executable';
 import { withRecipeCharge } from '../model/plans/plan-powders';

@@ -47,6 +47,10 @@ test('what was written of a whole run is asked about where its boxes are confirm
   const written = { ...run, notes: 'fyldte 1 gr ekstra i alle' };
   expect(wordsOfRun(run, step)).toEqual([]);
   expect(wordsOfRun({ ...written, label: 'Frost' }, step)).toEqual(['Frost', written.notes]);
+  // What the app adds to the name of a repeat is none of its owner's words.
+  const repeats = [`${run.label} - exact repeat`, `${run.label} - additional sample 2 - exact repeat`];
+  expect(repeats.flatMap((label) => wordsOfRun({ ...run, label }, step))).toEqual([]);
+  expect(wordsOfRun({ ...run, label: 'Frost - exact repeat' }, step)).toEqual(['Frost']);
 
   const boxes = getState().snapshot.developmentBatches.map((box) => ({ box, rounds: 5, notes: '' }));
   const askedOf = (loaded: typeof boxes) =>

@@ -7,6 +7,7 @@ import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/pri
 import {
   boxText,
   type ChargeWarnings,
+  chargeLine,
   isDummy,
   joinedWarnings,
   type RoundCharge,
@@ -16,7 +17,7 @@ import { noteAboveMaximum, weightAboveMaximum } from '../model/plans/same-charge
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { runLabel } from '../model/runs/runs';
+import { ownRunLabel } from '../model/runs/runs';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { latestLimits, type RevisionAtHand } from './limits';
@@ -116,12 +117,29 @@ export function namesOfRun(
 type Box = Pick<DevelopmentBatch, 'testPointId' | 'confirmations'>;
 
 /**
- * Whether the same note was answered for when these rounds were confirmed. Another maximum is another question, and what other plans and
+ * The boxes of the plan with the same charge of the same powder. A run that is repeated has boxes of its own, and a note that says nothing of
+ * powder says no more there.
+ */
+function boxesAlike(
+  { plan, snapshot }: Parameters<typeof boxQuestion>[0],
+  round: RoundCharge,
+): DevelopmentBatch[] {
+  const { developmentBatches = [], runs = [], revisions } = snapshot;
+  return developmentBatches.filter(({ planId, runId, testPointId }) => {
+    const { revision, step } = planId === plan.id ? loadedFrom(runId, { runs, revisions }) : {};
+    const loaded = revision && step && roundCharges(revision, step);
+    const other = loaded?.find(({ point }) => point.id === testPointId);
+    return other && chargeLine(other) === chargeLine(round);
+  });
+}
+
+/**
+ * Whether the same note was answered for when these boxes were confirmed. Another maximum is another question, and what other plans and
  * phones say has no time: where that counts, it is asked anew.
  */
 function isAnswered(
   place: RevisionAtHand,
-  { confirmations }: Box,
+  boxes: readonly Box[],
   { rounds, notes }: LoadedRounds,
   maximumIn: (place: RevisionAtHand) => DevelopmentQuantity | null | undefined,
 ): boolean {
@@ -131,17 +149,22 @@ function isAnswered(
     const snapshot = { ...place.snapshot, revisions, begun: undefined, elsewhere: undefined };
     return maximumIn({ ...place, snapshot })?.canonicalDecimal;
   };
-  return confirmations.some(
-    (said) =>
-      said.notes === notes.trim() &&
-      said.actualRoundsLoaded >= (rounds ?? Number.POSITIVE_INFINITY) &&
-      mostAt(said.loadedAt) === most,
+  return boxes.some(({ confirmations }) =>
+    confirmations.some(
+      (said) =>
+        said.notes === notes.trim() &&
+        said.actualRoundsLoaded >= (rounds ?? Number.POSITIVE_INFINITY) &&
+        mostAt(said.loadedAt) === most,
+    ),
   );
 }
 
 /** Of one box: its rounds may hold more than is published by now, as planned or by what is noted there. */
 export function boxQuestion(
-  place: RevisionAtHand & { step: DevelopmentStep | null },
+  place: RevisionAtHand & {
+    step: DevelopmentStep | null;
+    snapshot: Partial<Pick<LoadDevelopmentSnapshot, 'developmentBatches' | 'runs'>>;
+  },
   box: Box,
   loaded: LoadedRounds,
 ): Question | null {
@@ -168,8 +191,11 @@ export function boxQuestion(
   const maximum = maximumIn(place);
   const weight = maximum && noteAboveMaximum(notes, round.charge, maximum);
   if (!weight) {
-    const question = otherChargeQuestion(notes, round) ?? (maximum ? sameChargeQuestion(notes, round) : null);
-    return question && isAnswered(place, box, loaded, maximumIn) ? null : question;
+    const other = otherChargeQuestion(notes, round);
+    const question = other ?? (maximum ? sameChargeQuestion(notes, round) : null);
+    // What reads like another charge may be true of this very box.
+    const boxes = () => (other ? [box] : [box, ...boxesAlike(place, round)]);
+    return question && isAnswered(place, boxes(), loaded, maximumIn) ? null : question;
   }
   const most = developmentQuantityLabel(maximum);
   return {
@@ -183,11 +209,8 @@ export function boxQuestion(
 }
 
 /** What was written of a whole run may tell of what is in its rounds, too. */
-export const wordsOfRun = (
-  { label, notes, repeatNumber }: DevelopmentRun,
-  step: DevelopmentStep | null,
-): string[] =>
-  [step && label === runLabel(step, repeatNumber) ? '' : label, notes].filter((text) => text.trim());
+export const wordsOfRun = ({ label, notes }: DevelopmentRun, step: DevelopmentStep | null): string[] =>
+  [ownRunLabel(label, step), notes].filter((text) => text.trim());
 
 /** Of the words above all boxes: the first with a known maximum stands for the others. */
 function questionOfRun(

@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { POWDER_NAMES, word } from './bench-words';
-import { OTHER_WEIGHED } from './weights-in-words';
+import { OTHER_WEIGHED, UNIT } from './weights-in-words';
 
 // A name says whether its number is a powder charge: that of a tool's setting, the head of a column, the word before it.
 
@@ -41,3 +41,12 @@ export const numberNamed = (name: string): (typeof NAMES)[number][0] | undefined
 export const isChargeName = (name: string): boolean => CHARGE_ALONE.test(name);
 
 const CHARGE_ALONE = new RegExp(`^(?:(?:${POWDER_NAMES}) )?(?:${CHARGE})(?: weight)?$`, 'iu');
+
+const UNIT_LAST = new RegExp(`[\\s,/([]+${UNIT}[\\s.)\\]]*$`, 'iu');
+const POWDER_ALONE = new RegExp(`^(?:${POWDER_NAMES})(?: weight)?$`, 'iu');
+
+/** The same of the head of a column, with its unit or without: "Ladung", "Charge (gr)", and "Pulver gr", but no "Ladung (mm)". */
+export function isChargeHead(head: string): boolean {
+  const name = head.replace(UNIT_LAST, '').trim();
+  return isChargeName(name) || (name !== head.trim() && POWDER_ALONE.test(name));
+}

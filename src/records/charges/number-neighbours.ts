@@ -57,11 +57,12 @@ function afterRange(number: string, after: string): string {
 
 /**
  * What people number: "lot 43", "box of 43", "CCI 43", "Dec 26", "relay 43", "Startnr 47". In Spanish, "los 43" are those with so much.
- * "Lot 43.5" has no such number.
+ * "Lot 43.5" has no such number. Nothing but the word tells "rack 43" from "winter 43", and "target 43" may be the charge to reach.
  */
 const NUMBERED = [
   `lot(?:e|to)?s?|batch|partij?|serial|nos?|${LETTER}*(?:nr|numm?er|number)|pages?|p|seite|bladsy|session|relay|lane|bahn|squad|score`,
-  'box|caja|kiste|doos|caisse|eske|boks|ask|dag|bag|tin|jar|tray|shelf|regal|hylla|hylle|rak',
+  'box|caja|kiste|doos|caisse|eske|boks|ask|dag|bag|tin|jar|tray|shelf|rack|regal|hylla|hylle|rak',
+  `sheet|${LETTER}*blatt|feuille|hoja|blad|ark|${LETTER}*(?:scheibe|skive|schijf|skyf|tavla)`,
   `house|haus|hus|huis|${LETTER}+str|${LETTER}*(?:stra(?:ss|ß)e|straat|gatan?|vägen)|street|road`,
   `cci|fed(?:eral)?|rem(?:ington)?|wind|${SET_THERE}|week|kw|${LETTER}*woche|uke|vecka|${MONTHS}`,
 ].join('|');

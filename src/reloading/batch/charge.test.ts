@@ -39,6 +39,17 @@ const ownColumn = createReloadWorksheetTemplate({
     { label: 'Ladung', unit: 'gr', kind: 'number' },
   ],
 });
+/** One value in a column of the owner's own, in a batch that was begun without its load's charge. */
+const inColumn = (label: string, unit: string, charge: string) => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: [],
+    customFields: [{ label, unit }],
+  });
+  const [field] = template.fields;
+  const batch = newBatch({ template });
+  return setManualReloadRoundValue(batch, { ...placeOf(0), fieldKey: field!.key }, charge);
+};
 const inOwnColumn = ownColumn.fields.reduce(
   (batch, { key, unit }) =>
     setManualReloadRoundValue(batch, { ...placeOf(0), fieldKey: key }, unit === 'gr' ? '42.3' : '41'),
@@ -47,6 +58,12 @@ const inOwnColumn = ownColumn.fields.reduce(
 
 test.each<[string, ReloadRecordBatch, string | null, string?]>([
   ['its owner has a name of his own for it', inOwnColumn, '42.3'],
+  ['only its column’s name says so', inColumn('Ladung', '', '42.3'), '42.3'],
+  ['that has its unit in its name', inColumn('Charge (gr)', '', '42.3'), '42.3'],
+  ['it was weighed in grams, as its name says', inColumn('Pulver [g]', '', '2.7'), '41.667'],
+  ['it was weighed in grams, in any language', inColumn('Ladung', 'Gramm', '2,7'), '41.667'],
+  ['it was weighed in grams, and nothing says so', inColumn('Ladung', '', '2.7'), '41.667'],
+  ['something else was measured', { ...inColumn('Ladung', 'mm', '42.3'), powderChargeGrains: 41.5 }, '41.5'],
   ['no round has a charge', begun(), '41.5'],
   ['all rounds agree', typed(begun(), '38.0', '38', ''), '38'],
   [

@@ -2,9 +2,9 @@ import { chargeNear } from '../../records/charges/charge-words';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { summaryOf } from '../../shared/summary';
-import { inGrains } from '../../shared/units';
 import { counted } from '../../shared/words';
 import { readNumberOrNull } from '../reading';
+import { chargeColumn, columnGrains } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { LEGACY_BATCH_TEMPLATE, QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import type { ReloadRecordBatch } from './batch-types';
@@ -122,7 +122,7 @@ function loadedCharges(batch: ReloadRecordBatch): { measured: number[]; ofBatch:
 
 /** Of a value in the worksheet's own unit. */
 const chargeInGrains = (batch: ReloadRecordBatch, charge: number): number =>
-  roundTo(inGrains(charge, chargeField(batch)?.unit ?? 'gr'), 3);
+  roundTo(columnGrains(chargeField(batch), charge), 3);
 
 const chargeCells = (batch: ReloadRecordBatch) => {
   const key = chargeField(batch)?.key ?? POWDER_CHARGE_KEY;
@@ -136,14 +136,11 @@ const filledCells = ({ cells, pages }: ReloadRecordBatch) => ({
   ofSheet: cells.filter(isFilled),
 });
 
-/**
- * The measurement that tells the charge. A form without the app's own may have one of its owner's, which weighs about as much as
- * the batch was begun with.
- */
+/** The measurement that tells the charge. Where none is called so, the owner's own may weigh as much as the batch was begun with. */
 const chargeField = remembered((batch: ReloadRecordBatch): ReloadWorksheetField | undefined => {
   const { template, powderChargeGrains: ofBatch } = batch;
-  const own = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY);
-  if (own || !ofBatch) return own;
+  const named = chargeColumn(template.fields);
+  if (named || !ofBatch) return named;
   const { ofRounds, ofSheet } = filledCells(batch);
   const cells = [...ofRounds, ...ofSheet];
   return template.fields.find(({ key, kind, unit, source }) => {

@@ -92,6 +92,30 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([{ loadedAt: 'Undated' }]);
 });
 
+test.each([
+  ['Powder charge', 'gr', null],
+  ['Ladung', 'gr', null],
+  ['Charge (gr)', '', null],
+  ['Neck wall', 'mm', 41.5],
+])('a sheet with a column “%s” (%s) tells what was loaded, and else its load does', async (...row) => {
+  const [label, unit, ofLoad] = row;
+  const { book, documents, server } = openBook();
+  const sheet = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: [],
+    customFields: [{ label, unit }],
+  });
+  documents.update((document) => withCurrentWorksheet(document, sheet));
+  const { key } = sheet.fields[0]!;
+  server.read = () => ({
+    observedTemplateHash: compactTemplatePayload(sheet.id, sheet.revision),
+    rows: [{ cells: [{ columnId: key, raw: '40.2', proposed: '40.2' }] }],
+  });
+  await book.photo.capture('camera');
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(documents.latest().reloadBatches).toMatchObject([{ recordV2: { powderChargeGrains: ofLoad } }]);
+});
+
 test('a photo that was taken under the wrong load goes to the right one', async () => {
   const { book, documents, server, shown } = openWithForm();
   documents.update((document) => ({

@@ -7,7 +7,6 @@ import { photoReference } from '../batch/artifact';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
 import { UNDATED } from '../batch/create-batch';
-import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { partsOf } from '../batch/loaded-with';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { batchRows, findActiveBatch, withRecordBatch } from '../batch/stored-batches';
@@ -20,7 +19,8 @@ import {
 } from '../photo/import-reading';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
 import type { ReloadWorksheetPhotoExtraction } from '../photo/worksheet-reading';
-import { isSameReloadWorksheet } from '../worksheet/template';
+import { chargeColumn } from '../worksheet/charge-column';
+import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
 import { type LoadOnSheet, otherLoadOnSheet } from './load-on-sheet';
 import { newWorksheetBatch } from './new-batch';
 
@@ -61,7 +61,8 @@ export function planWorksheetImport(
   const now = recipeOf(load);
   const recipe = said ?? draft.recipe ?? now;
   // The load's charge is none of rounds that have their own on the sheet, and by now says nothing of another day's.
-  const isOtherCharge = tellsCharge(worksheetExtraction) || (loadedAt === UNDATED && !said);
+  const isOtherCharge =
+    tellsCharge(worksheetExtraction, worksheetTemplate) || (loadedAt === UNDATED && !said);
   const loaded = isOtherCharge ? { ...recipe, powderChargeGrains: 0 } : recipe;
   const before = withBlankSheetNumbered(
     stored ?? newWorksheetBatch(load, loaded, worksheetTemplate, loadedAt),
@@ -85,10 +86,12 @@ export function planWorksheetImport(
   };
 }
 
-const tellsCharge = ({ rows }: ReloadWorksheetPhotoExtraction): boolean =>
-  rows.some(({ cells }) =>
-    cells.some(({ fieldKey, proposed }) => fieldKey === POWDER_CHARGE_KEY && proposed !== null),
+function tellsCharge({ rows }: ReloadWorksheetPhotoExtraction, { fields }: ReloadWorksheetTemplate): boolean {
+  const column = chargeColumn(fields);
+  return rows.some(({ cells }) =>
+    cells.some(({ fieldKey, proposed }) => fieldKey === column?.key && proposed !== null),
   );
+}
 
 /** Fewer are alike on two sheets by chance. */
 const FEWEST_VALUES = 6;

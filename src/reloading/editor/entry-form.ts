@@ -7,6 +7,7 @@ import {
   setManualReloadBatchValue,
   setManualReloadRoundValue,
 } from '../batch/manual-entry';
+import { powderIn } from '../worksheet/charge-column';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
 import { type BatchEditorState, inputProblem } from './batch-editor';
@@ -25,14 +26,7 @@ import {
   textInput,
   valuesBefore,
 } from './inputs';
-import {
-  batchChargeDoubt,
-  copyDoubt,
-  measurementDoubt,
-  powderIn,
-  roundDoubt,
-  valueDoubt,
-} from './value-doubts';
+import { batchChargeDoubt, copyDoubt, measurementDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
 const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {

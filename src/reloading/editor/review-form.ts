@@ -4,6 +4,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import type { ReloadCell, ReloadCellPatch, ReloadReview } from '../batch/cell';
 import { UNDATED } from '../batch/create-batch';
 import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
+import { powderIn } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { BatchEditorState } from './batch-editor';
 import {
@@ -22,7 +23,7 @@ import {
   textInput,
   valuesBefore,
 } from './inputs';
-import { batchChargeDoubt, measurementDoubt, powderIn, roundDoubt, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, measurementDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 

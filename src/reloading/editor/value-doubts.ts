@@ -29,7 +29,7 @@ import { isSameCartridge } from '../../records/same-cartridge';
 import { median, roundDown, roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, inGrains, weighed } from '../../shared/units';
+import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedDate } from '../../ui/form/typed-date';
@@ -134,11 +134,6 @@ export const roundDoubt = (
 };
 
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);
-
-/** How much powder a worksheet's value puts into a round, in grains; null where it measures something else. */
-export function powderIn({ key, unit }: ReloadWorksheetField, value: unknown): number | null {
-  return key === POWDER_CHARGE_KEY && typeof value === 'number' ? inGrains(value, unit || 'gr') : null;
-}
 
 /** The owner's own measurement may be another name for the charge: "Last ten: 44 gr". */
 export const measurementDoubt =

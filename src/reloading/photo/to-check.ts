@@ -4,7 +4,8 @@ import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isLowConfidence, isRead, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
 import { type CellPlace, placeKey } from '../editor/inputs';
-import { besideUsualDoubt, chargeDoubt, powderIn, valueDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, chargeDoubt, valueDoubt } from '../editor/value-doubts';
+import { powderIn } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 
 /** A value with its place on the sheet. */

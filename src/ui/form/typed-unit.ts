@@ -129,6 +129,15 @@ export function unitNote(typed: string, unit = '', isStep?: boolean): string | u
   return value && `Counts as ${value} ${unit}.`;
 }
 
+/** How far a number that was typed in another unit may be off in this one: "2.79 g" stands for 42.98 to 43.13 gr. */
+export function typedWithin(typed: string, unit = ''): number {
+  const other = inOther(typed, unit);
+  if (other?.value === undefined) return 0;
+  const decimals = other.number.split(/[.,]/)[1]?.length ?? 0;
+  const half = roundTo(0.5 / 10 ** decimals, decimals + 1);
+  return Number(inOther(`${half} ${other.name}`, unit, true)?.value);
+}
+
 /** Whether somebody has typed a unit behind the number, this one or another of the same measure. */
 export function namesUnit(typed: string, unit = ''): boolean {
   const { number, isIn } = split(typed);

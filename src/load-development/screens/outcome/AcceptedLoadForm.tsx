@@ -17,6 +17,7 @@ import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
+import { twinOf } from '../../model/accepted-load/same-rounds';
 import type { SelectedRecipeValues } from '../../model/accepted-load/tested-recipe';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
@@ -42,7 +43,6 @@ import {
   type Selection,
   sameBulletQuestion,
   testedValues,
-  twinOf,
   twinQuestion,
   WORDS,
 } from './accepted-load-form';
@@ -103,7 +103,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
 
   /** Whether it is to stand in the cabinet, though the same load may be there: that one can take the velocity of these shots. */
   function isAnother(load: AcceptedLoad): Promise<boolean> {
-    const twin = twinOf(load, acceptedLoads);
+    const twin = twinOf(load, snapshot);
     if (!twin) return Promise.resolve(true);
     const known = cabinetLoadOf(twin, documents.latest().loads);
     const isSame = known && isPersonalItemVisible(known) && changedSinceAccepted(known) === '';

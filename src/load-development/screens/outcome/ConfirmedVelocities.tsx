@@ -3,7 +3,7 @@ import { roundTo } from '../../../shared/numbers';
 import { withChosenUnits } from '../../../shared/units';
 import { LdNotice } from '../../../ui/strong/panels';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
-import { confirmedLoads } from '../../model/accepted-load/confirmed-load';
+import { confirmedLoads } from '../../model/accepted-load/same-rounds';
 import type { Places } from '../../workbench/place';
 import { useChosenUnits } from '../chosen-units';
 import { velocityAt } from './AcceptedLoadReceipt';

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { confirmedLoads, twinOf } from '../../model/accepted-load/same-rounds';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { withRecipeCharge } from '../../model/plans/plan-powders';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
+import type { DevelopmentStep, FixedRecipe } from '../../model/records/plan-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
-import { charge, createReadyPlan, ladder } from '../../model/testing/plan-fixture';
+import { charge, createReadyPlan, ladder, quantity } from '../../model/testing/plan-fixture';
 import {
   type AcceptedLoadTexts,
   acceptedLoadOf,
@@ -13,7 +15,6 @@ import {
   remarkQuestion,
   sameBulletQuestion,
   testedValues,
-  twinOf,
 } from './accepted-load-form';
 
 const { profile, revision: planned } = createReadyPlan([
@@ -55,28 +56,39 @@ function acceptedAt(
 test('a load that was accepted before is known again however it is typed', () => {
   const first = accept(earlier, { charge: '41.80' });
   const again = accept(later, { charge: '41,8', powder: ' kestrel  n 150', name: 'Again' });
-  expect(twinOf(again, [first])).toBe(first);
-  expect(twinOf(accept(later, { charge: '41.9' }), [first])).toBeUndefined();
+  expect(twinOf(again, { acceptedLoads: [first] })).toBe(first);
+  expect(twinOf(accept(later, { charge: '41.9' }), { acceptedLoads: [first] })).toBeNull();
 });
 
-test.each([
-  ['', '41.5', 'custom', true],
-  ['', '41', 'custom', false],
-  ['57', '41.5', 'cbto_mm', false],
-  ['Tuner 3', '41.5', 'custom', false],
-] as const)(
-  'rounds that confirm a load are that load: %j with %s gr (%s)',
-  (value, grains, variable, isTwin) => {
-    const before = createReadyPlan([ladder(['41', '41.5'])]);
-    const found = acceptedAt(before, 'point-2', 'step-1');
-    const later = ladder([value], { id: 'later', variable, customVariable: 'Configuration' });
-    const testPoints = later.testPoints.map((point) => ({ ...point, id: 'again' }));
-    const planned = createReadyPlan([...before.revision.steps, { ...later, testPoints }]);
-    const fixedRecipe = withRecipeCharge(planned.revision.fixedRecipe, charge(grains));
-    const ready = { ...planned, revision: { ...planned.revision, fixedRecipe } };
-    expect(twinOf(acceptedAt(ready, 'again', 'later'), [found])).toBe(isTwin ? found : undefined);
-  },
-);
+const OWN = { variable: 'custom', customVariable: 'Configuration' } as const;
+const PRIMERS = { variable: 'primer' } as const;
+const cbto = (mm: string) => quantity(mm, 'mm', 'cbto_mm');
+
+test.each<[string, string, Partial<FixedRecipe>, DevelopmentStep, string?]>([
+  ['no other', '', {}, ladder(['41', '41.5'])],
+  ['the tuner that was chosen', '', {}, ladder(['Tuner 1', 'Tuner 3'], OWN)],
+  ['the primer that was chosen', '', { primer: 'Bench 7' }, ladder(['Bench 5', 'Bench 7'], PRIMERS)],
+  ['another lot', '', { powderLot: '12' }, ladder(['41', '41.5'])],
+  ['lands that were measured since', '', { landsContactCbto: cbto('57.6') }, ladder(['41', '41.5'])],
+  ['another charge', '', {}, ladder(['40.5', '41']), 'another load'],
+  ['another tuner', 'Tuner 3', {}, ladder(['41', '41.5']), 'another load'],
+  ['another primer', '', { primer: 'Bench 7' }, ladder(['41', '41.5']), 'another load'],
+  ['another depth', '', { cbto: cbto('57') }, ladder(['41', '41.5']), 'another load'],
+])('rounds that confirm a load are that load, in its form and beside its velocity: %s', (...row) => {
+  const [, value, changes, tested, isOther] = row;
+  const before = createReadyPlan([tested]);
+  const found = acceptedAt(before, 'point-2', 'step-1');
+  const again = ladder([value], { ...OWN, id: 'later', kind: 'confirmation' });
+  const confirmation = { ...again, testPoints: again.testPoints.map((point) => ({ ...point, id: 'again' })) };
+  const planned = createReadyPlan([...before.revision.steps, confirmation]);
+  const fixedRecipe = { ...withRecipeCharge(planned.revision.fixedRecipe, charge('41.5')), ...changes };
+  const revision = { ...planned.revision, fixedRecipe, rifleProjectileProfileId: profile.id };
+  const known = { acceptedLoads: [found] };
+  expect(twinOf(acceptedAt({ ...planned, revision }, 'again', 'later'), known)).toBe(isOther ? null : found);
+  expect(confirmedLoads(revision, revision.steps.at(-1)!, known)).toEqual(
+    isOther ? [] : [{ testPointId: 'again', load: found }],
+  );
+});
 
 test('whoever shot a confirmation before anybody asked how deep its bullets sat says so now', () => {
   const confirmation = ladder(['Once more'], { id: 'later', variable: 'primer', kind: 'confirmation' });

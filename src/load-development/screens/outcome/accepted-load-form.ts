@@ -1,8 +1,6 @@
 import type { Question } from '../../../core/asking';
 import { chargeNear } from '../../../records/charges/charge-words';
 import { loadNotesDoubt, nameDoubt } from '../../../records/charges/words-doubts';
-import { isSameContent } from '../../../shared/same-content';
-import { textOf } from '../../../shared/stored-values';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
 import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import {
@@ -12,8 +10,8 @@ import {
 } from '../../model/accepted-load/tested-recipe';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { mayBeOtherBullet } from '../../model/plans/other-bullets';
-import { named, withRecipeCharge } from '../../model/plans/plan-powders';
-import { enteredAt, variedText } from '../../model/plans/point-words';
+import { named } from '../../model/plans/plan-powders';
+import { variedText } from '../../model/plans/point-words';
 import { isNamed, type PowderNames, powderByNow, powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import type { DepthMeasure } from '../../model/plans/round-lengths';
@@ -294,26 +292,6 @@ export const remarkQuestion = ({ recipe }: AcceptedLoad, remarks: readonly Remar
         isDestructive: true,
       };
 
-/** What was tested besides charges and lengths, such as a tuner's setting or another powder. */
-const besideRecipe = ({ provenance: { testPointSnapshot: point } }: AcceptedLoad): string[] =>
-  point
-    ? [
-        point.quantity && point.quantity.semantic !== 'custom' ? '' : enteredAt(point),
-        textOf(point.powderName).trim(),
-      ]
-    : ['', ''];
-
-/** What makes two loads the same at the bench, however their components and charge were typed, and wherever they were tested. */
-const recipeOf = (load: AcceptedLoad) => {
-  const { powderCharge, coal, cbto, jump, fixedRecipeSnapshot } = load.recipe;
-  return {
-    // After a ladder, the recipe takes over the charge that was found.
-    fixed: withRecipeCharge(fixedRecipeSnapshot, null),
-    beside: besideRecipe(load),
-    exact: [powderCharge, coal, cbto, jump].map((each) => each && [each.canonicalDecimal, each.unit]),
-  };
-};
-
 /** Whoever has the load already needs no second one, but what these shots say of its velocity. */
 export const twinQuestion = (
   twin: AcceptedLoad,
@@ -331,12 +309,3 @@ export const twinQuestion = (
   confirm: 'SAVE ANOTHER LOAD',
   ...(velocity && { another: { label: 'TAKE THE NEW VELOCITY', onPress: velocity.take } }),
 });
-
-/** A load that was accepted earlier, with the same recipe: a confirmation fires it once more. */
-export const twinOf = (load: AcceptedLoad, accepted: readonly AcceptedLoad[]): AcceptedLoad | undefined =>
-  accepted.find(
-    (other) =>
-      other.rifleId === load.rifleId &&
-      other.rifleProjectileProfileId === load.rifleProjectileProfileId &&
-      isSameContent(recipeOf(other), recipeOf(load)),
-  );
