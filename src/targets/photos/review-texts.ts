@@ -13,6 +13,7 @@ import { effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
+import type { PrintScaleConfirmation } from './review/draft';
 import type { PhotoMarks } from './sheet-places';
 import type { TargetLink } from './target-link';
 import { turretTravel } from './turret-travel';
@@ -150,6 +151,26 @@ const REMEDIES: Partial<Record<ReviewBlocker, string>> = {
   fiducial_geometry_invalid:
     'The four corners don’t make a sheet, or a mark lies outside the photo. Mark the corners again.',
 };
+
+const SCALE_BLOCKERS: readonly ReviewBlocker[] = [
+  'horizontal_print_scale_out_of_tolerance',
+  'vertical_print_scale_out_of_tolerance',
+];
+
+/** "97 %", or "97 % across and 98 % up" where the printer has stretched the sheet. */
+function printedAt(scale: PrintScaleConfirmation): string {
+  const across = roundTo((100 * scale.measuredHorizontalMm) / scale.nominalHorizontalMm, 1);
+  const up = roundTo((100 * scale.measuredVerticalMm) / scale.nominalVerticalMm, 1);
+  return across === up ? `${across} %` : `${across} % across and ${up} % up`;
+}
+
+/** How a group gets into its result that only the size of its sheet keeps from that; empty for any other. */
+export function otherScaleText(result: ReviewResult, { printScale }: Pick<PhotoMarks, 'printScale'>): string {
+  if ('failure' in result || !printScale || !result.group?.centre) return '';
+  const { blockers } = result.eligibility;
+  if (blockers.length === 0 || !blockers.every((blocker) => SCALE_BLOCKERS.includes(blocker))) return '';
+  return `This sheet was printed at ${printedAt(printScale)}, and the group is measured by that. Press FINALIZE RECORD ONLY, then ENTER RESULT: the form opens with what was measured.`;
+}
 
 interface EligibilityTexts {
   isEligible: boolean;
