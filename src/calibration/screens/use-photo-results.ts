@@ -7,6 +7,7 @@ import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/beside-ph
 import { entriesOnPhoto } from '../shots/correction';
 import { createResultRequests } from '../shots/result-requests';
 import { withMeasuredResult } from '../shots/save-result';
+import { settledAtZero } from '../shots/settled-at-zero';
 import type { ResultForm } from './use-result-form';
 
 /** A photo gives the result of its shot; the notes that were typed for that stand with it. */
@@ -41,6 +42,11 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const question = typed && otherThanPhotoQuestion(typed, known);
         if (question) ask(dialogs, question, take, open);
         else take();
+      },
+      settled(shotEventId) {
+        const document = documents.latest();
+        const shot = findShot(document.calibration, shotEventId);
+        return shot ? settledAtZero(document, shot) : '';
       },
       onTaken: (shotEventId) => latest.current.wentAlong(shotEventId),
     }),

@@ -22,6 +22,8 @@ export interface PhotoResults {
   questions?: (shotEventId: string, group: TargetPhotoGroup) => readonly Question[];
   /** Leads to where the result of a shot is typed, with what was measured of it. */
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
+  /** Why what the photo of a shot asked for at the zero is none to dial any more; empty while it is. */
+  settled?: (shotEventId: string) => string;
   /** The result is stored. */
   onTaken?: (shotEventId: string) => void;
 }

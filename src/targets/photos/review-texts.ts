@@ -47,12 +47,14 @@ export interface Measured {
   marks: PhotoMarks;
   group: TargetPhotoGroup;
   shot: PhotographedShot | undefined;
+  /** Why the scope isn't to be zeroed by it any more. */
+  settled?: string;
 }
 
-export const measuredTexts = ({ group, ...measured }: Measured, settings: DocumentSettings): GroupTexts =>
+export const measuredTexts = (measured: Measured, settings: DocumentSettings): GroupTexts =>
   measured.target && isTrackingSheet(measured.target)
-    ? trackingTexts({ ...measured, target: measured.target, group })
-    : groupTexts(group, settings, measured.shot);
+    ? trackingTexts({ ...measured, target: measured.target })
+    : groupTexts(measured, settings);
 
 /** The holes lie where the turret was dialled, so their centre and spread tell nothing. */
 function trackingTexts({ target, marks, group, shot }: Measured & { target: TargetLink }): GroupTexts {
@@ -86,17 +88,14 @@ function beyondText(shot: PhotographedShot | undefined): string {
   return isTurned ? `, from the ${dialText(elevationClicks, windClicks)} it was fired with` : '';
 }
 
-function zeroingLines(shot: PhotographedShot | undefined, group: TargetPhotoGroup): string[] {
+function zeroingLines({ shot, group, settled }: Omit<Measured, 'target' | 'marks'>): string[] {
   const missing = shot && missingOnPhoto(shot, group);
   const text = missing && howToZero(missing);
-  return text ? [text] : [];
+  return text ? [settled || text] : [];
 }
 
-function groupTexts(
-  group: TargetPhotoGroup,
-  settings: DocumentSettings,
-  shot: PhotographedShot | undefined,
-): GroupTexts {
+function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: DocumentSettings): GroupTexts {
+  const { shot, group } = measured;
   const { source, shotCount, centre, size } = group;
   const lines: string[] = [];
   const millimetres = (mm: number | null) => onTargetFirst(`${shownMm(mm)} mm`, mm, settings);
@@ -107,7 +106,7 @@ function groupTexts(
       `Centre: ${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`,
       `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
       `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}${beyondText(shot)}`,
-      ...zeroingLines(shot, group),
+      ...zeroingLines(measured),
     );
   }
   if (size) {

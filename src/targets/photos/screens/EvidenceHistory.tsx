@@ -86,7 +86,8 @@ export function EvidenceHistory({
           const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
           const target = targetOf(evidence);
           const { group, annotations: marks } = evidence;
-          const texts = group && measuredTexts({ target, marks, group, shot }, settings);
+          const settled = shot && results.settled?.(shot.id);
+          const texts = group && measuredTexts({ target, marks, group, shot, settled }, settings);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>
               <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>

@@ -93,7 +93,15 @@ export function ResultStep({
       ) : (
         signs !== 'beside' && (
           <Group
-            measured={result.group && { target: original.target, marks: draft, group: result.group, shot }}
+            measured={
+              result.group && {
+                target: original.target,
+                marks: draft,
+                group: result.group,
+                shot,
+                settled: results.settled?.(shot.id),
+              }
+            }
           />
         )
       )}
