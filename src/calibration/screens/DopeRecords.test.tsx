@@ -5,7 +5,13 @@ import { CoreContext } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
-import { CODE, photoOf, review, workspaceWith } from '../../targets/photos/testing/photographed-sheet';
+import {
+  CODE,
+  photoOf,
+  REVIEW_STEPS,
+  review,
+  workspaceWith,
+} from '../../targets/photos/testing/photographed-sheet';
 import { createSheetRequests } from '../../targets/sheet-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
@@ -566,20 +572,24 @@ test('a note for the only shot goes to the result that another phone has entered
 });
 
 /** The page of a shot at 300 m whose photo shows it 5 mm high and right, once this was typed for it. */
-async function openMeasured(typed: Readonly<Record<string, string>>) {
+async function openMeasured(typed: Readonly<Record<string, string>>, barMm = 100) {
   const page = openPage();
   const { core, elsewhere } = page;
   const shot = elsewhere(({ fire }) => fire(300));
   const photo = photoOf(shot);
   core.platform.codeScanner.findCode = async () => CODE;
+  const steps: typeof REVIEW_STEPS = [
+    ...REVIEW_STEPS,
+    { type: 'confirm_print_scale', measuredHorizontalMm: barMm, measuredVerticalMm: barMm },
+  ];
   await act(async () =>
     core.documents.update((document) => ({
       ...document,
-      targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review()] }),
+      targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review(steps)] }),
     })),
   );
   for (const [label, text] of Object.entries(typed)) type(label, text);
-  await screen.findByText('CALIBRATION-CANDIDATE GEOMETRY PASSED');
+  await screen.findByText(/^CALIBRATION-CANDIDATE GEOMETRY PASSED$|PRINT SCALE OUT OF TOLERANCE$/);
   const finalize = () => act(async () => press('FINALIZE CALIBRATION CANDIDATE'));
   return { ...page, finalize, results: () => core.documents.latest().calibration.dopeObservations };
 }
@@ -591,6 +601,28 @@ test('a note that was typed for a shot stands with the result that its photo giv
   expect(results()).toMatchObject([{ notes: 'Cold barrel, calm', group: { centre: { verticalMm: 5 } } }]);
   expect(screen.queryByText(/no longer waits for a result/)).toBeNull();
   screen.getByText(/^No used solutions are waiting/);
+});
+
+test('what was measured on a sheet of another size isn’t typed again', async () => {
+  const { results, answer } = await openMeasured({ 'Observation notes': 'Calm' }, 97);
+  screen.getByText(/^This sheet was printed at 97 %/);
+  await act(async () => press('FINALIZE RECORD ONLY'));
+  await act(async () => press('ENTER RESULT'));
+  const fieldOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+  expect(fieldOf('Impact vertical').value).toBe('4.85');
+  expect(fieldOf('Shot count').value).toBe('1');
+
+  // What was typed meanwhile isn't lost without a word.
+  type('Impact vertical', '48.5');
+  await act(async () => press('ENTER RESULT'));
+  await act(async () => answer('LOOK AGAIN'));
+  expect(fieldOf('Impact vertical').value).toBe('48.5');
+  await act(async () => press('ENTER RESULT'));
+  await act(async () => answer('YES, THE PHOTO'));
+  await act(async () => press('SAVE AGAINST THIS HISTORICAL SOLUTION'));
+  expect(results()).toMatchObject([
+    { notes: 'Calm', group: { shotCount: 1, centre: { verticalMm: 4.85, horizontalMm: 4.85 } } },
+  ]);
 });
 
 test('whoever typed another impact than the photo shows says which is right', async () => {

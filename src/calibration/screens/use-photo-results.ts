@@ -1,15 +1,19 @@
 import { useMemo, useRef } from 'react';
+import { ask } from '../../core/asking';
 import { useCore, useSubject } from '../../core/core-context';
 import type { PhotoResults } from '../../targets/photos/finish-review';
 import { findShot } from '../ledger/ledger-lookup';
-import { questionsBesidePhoto } from '../shots/beside-photo';
+import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/beside-photo';
+import { entriesOnPhoto } from '../shots/correction';
 import { createResultRequests } from '../shots/result-requests';
 import { withMeasuredResult } from '../shots/save-result';
+import { settledAtZero } from '../shots/settled-at-zero';
 import type { ResultForm } from './use-result-form';
 
 /** A photo gives the result of its shot; the notes that were typed for that stand with it. */
 export function usePhotoResults(form: ResultForm): PhotoResults {
-  const { documents } = useCore();
+  const { documents, platform } = useCore();
+  const { dialogs } = platform;
   const { enterResult } = useSubject(createResultRequests);
   const latest = useRef(form);
   latest.current = form;
@@ -27,9 +31,25 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const typed = latest.current.typedFor(shotEventId);
         return shot && typed ? questionsBesidePhoto(typed, shot, group, document) : [];
       },
-      enter: enterResult,
+      enter(shotEventId, known) {
+        const open = () => enterResult(shotEventId);
+        if (!known) return open();
+        const typed = latest.current.typedFor(shotEventId);
+        const take = () => {
+          latest.current.fillIn(shotEventId, { ...entriesOnPhoto(known), notes: typed?.notes ?? '' });
+          open();
+        };
+        const question = typed && otherThanPhotoQuestion(typed, known);
+        if (question) ask(dialogs, question, take, open);
+        else take();
+      },
+      settled(shotEventId) {
+        const document = documents.latest();
+        const shot = findShot(document.calibration, shotEventId);
+        return shot ? settledAtZero(document, shot) : '';
+      },
       onTaken: (shotEventId) => latest.current.wentAlong(shotEventId),
     }),
-    [documents, enterResult],
+    [documents, dialogs, enterResult],
   );
 }

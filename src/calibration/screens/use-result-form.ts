@@ -114,6 +114,9 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   const ofEachShot = {
     /** What was typed for a shot so far, whichever one the form shows. */
     typedFor: (shotId: string): ResultEntries | undefined => begun[shotId],
+    /** What is known of a shot stands in its form, for its owner to look over. */
+    fillIn: (shotId: string, known: Partial<ResultEntries>) =>
+      setDrafts((now) => withEntries(now, shotId, { ...now.next, ...known })),
     /** The shot has got its result from elsewhere, and what was typed for it went along. */
     wentAlong: (shotId: string) => setDrafts((now) => without(now, shotId)),
   };

@@ -3,7 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { keepQuestion, writtenDoubt } from '../../records/charges/written-charges';
 import { roundTo } from '../../shared/numbers';
 import { inWords } from '../../shared/words';
-import type { TargetPhotoGroup } from '../../targets/photos/evidence/group';
+import type { KnownGroup } from '../../targets/photos/evidence/known-group';
 import { type Sides, sidedTextOf, toldWithSide } from '../../ui/form/sides';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import {
@@ -21,6 +21,8 @@ type Measure = Extract<
   `impact${'Vertical' | 'Horizontal'}` | `centre${string}` | 'extremeSpread' | 'meanRadius'
 >;
 
+type SeenOnPhoto = Pick<KnownGroup, 'centre' | 'size'>;
+
 const NO_SIDES: Sides = ['', ''];
 
 /** What can be measured by hand as well as on a photo, and what the photo says of it. */
@@ -28,7 +30,7 @@ const MEASURES: readonly [
   key: Measure,
   name: string,
   sides: Sides,
-  onPhoto: (group: TargetPhotoGroup) => number | null | undefined,
+  onPhoto: (group: SeenOnPhoto) => number | null | undefined,
 ][] = [
   ['impactVertical', 'Impact vertical', VERTICAL_SIDES, ({ centre }) => centre?.verticalHighMm],
   ['impactHorizontal', 'Impact horizontal', HORIZONTAL_SIDES, ({ centre }) => centre?.horizontalRightMm],
@@ -49,7 +51,7 @@ const told = (text: string, unit: string, sides: Sides): string => {
 };
 
 /** Where the photo says something else than was typed: "Extreme spread: 80 mm, on the photo 42 mm". */
-function differences(typed: ResultEntries, group: TargetPhotoGroup): string[] {
+function differences(typed: ResultEntries, group: SeenOnPhoto): string[] {
   const { inspectionState, method } = typed;
   if (inspectionState === 'not_inspected') return [`Inspection state: ${inWords(inspectionState)}`];
   const isMeasured = inspectionState === 'observed' && method === 'measured';
@@ -70,17 +72,23 @@ function differences(typed: ResultEntries, group: TargetPhotoGroup): string[] {
   return [...dialled, ...measured];
 }
 
+/** Asked where something else was typed for a shot than its photo says; null where nothing was. */
+export function otherThanPhotoQuestion(typed: ResultEntries, group: SeenOnPhoto): Question | null {
+  const lines = isBegun({ ...typed, notes: '' }) ? differences(typed, group) : [];
+  return lines.length > 0 ? otherQuestion(lines, typed.notes.trim() !== '') : null;
+}
+
 /** All that is asked before the photo of a shot gives its result, for which something was typed by hand. */
 export function questionsBesidePhoto(
   typed: ResultEntries,
   { snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>,
-  group: TargetPhotoGroup,
+  group: SeenOnPhoto,
   { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
 ): Question[] {
-  const lines = isBegun({ ...typed, notes: '' }) ? differences(typed, group) : [];
+  const other = otherThanPhotoQuestion(typed, group);
   const doubt = writtenDoubt(typed.notes, { load: snapshot.load, title: '' }, publishedCharges);
   return [
-    ...(lines.length > 0 ? [otherQuestion(lines, typed.notes.trim() !== '')] : []),
+    ...(other ? [other] : []),
     ...(doubt ? [keepQuestion({ text: typed.notes, doubt: doubt.message })] : []),
   ];
 }

@@ -1,5 +1,6 @@
 import { roundTo } from '../../shared/numbers';
 import { isPhotoNote } from '../../targets/photos/evidence/dope-observation';
+import type { KnownGroup } from '../../targets/photos/evidence/known-group';
 import { sidedTextOf } from '../../ui/form/sides';
 import type { DialledAxis, DopeObservation, ObservedGroup } from '../ledger/ledger-types';
 import { FIRST_ENTRIES, isBegun, type ResultEntries } from './result-entries';
@@ -40,6 +41,25 @@ export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObserva
     }
   }
 }
+
+/** What a photo says of a group, as it would be entered for its shot. */
+export const entriesOnPhoto = ({
+  shotCount,
+  centre,
+  size,
+  confidence,
+}: KnownGroup): Partial<ResultEntries> => ({
+  confidence,
+  method: 'measured',
+  impactUnit: 'mm',
+  shotCount: text(shotCount),
+  extremeSpread: photoText(size?.extremeSpreadMm),
+  meanRadius: photoText(size?.meanRadiusMm),
+  ...(centre && {
+    impactVertical: sidedTextOf(photoText(centre.verticalHighMm)),
+    impactHorizontal: sidedTextOf(photoText(centre.horizontalRightMm)),
+  }),
+});
 
 /** What was typed for a shot while it got a result elsewhere, as a correction of that. A note alone leaves the rest as it is. */
 export function addedTo(saved: ResultEntries, typed: ResultEntries): ResultEntries {

@@ -87,6 +87,10 @@ test('a record in a list says what would have centred it on both turrets', () =>
   };
   const rifles = [{ ...rifle, ...inMil }];
   expect(recordFacts(record, { ...document, rifles })).toEqual(['10 cm RIGHT', 'centred by 0 / 10 LEFT']);
+  // As on its own card: nobody can dial a part of a click.
+  expect(recordFacts({ ...record, elevationMoa: 2.86 }, { ...document, rifles })[1]).toBe(
+    'centred by 8 UP / 10 LEFT',
+  );
   const settings = { ...document.settings, distanceUnit: 'yd' as const };
   expect(recordFacts(record, { ...document, rifles, settings })[0]).toBe('3.9\u00a0in RIGHT');
 });

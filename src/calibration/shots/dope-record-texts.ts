@@ -1,5 +1,4 @@
-import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
-import { dialText } from '../../ballistics/dial-text';
+import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
@@ -26,6 +25,7 @@ import {
   type ListCard,
   slopeText,
   type Turret,
+  wholeClicks,
   windOfShot,
 } from './shot-texts';
 import { turretTests } from './turret-tests';
@@ -113,6 +113,8 @@ function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Sto
   return told?.rawEvidence.method === 'dialled_to_centre';
 }
 
+const radians = (angleMoa: unknown): number => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
+
 /** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
 export function recordFacts(
   record: Stored,
@@ -122,9 +124,7 @@ export function recordFacts(
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
-  const clicksOf = (angleMoa: unknown) =>
-    rifle ? (numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA) / clickRadians(rifle) : Number.NaN;
-  const [up, right] = [clicksOf(record.elevationMoa), clicksOf(record.windMoa)];
+  const dial = rifle && wholeClicks(rifle, radians(record.elevationMoa), radians(record.windMoa));
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, id);
@@ -136,7 +136,7 @@ export function recordFacts(
     vertical == null || horizontal == null || isDialled(document.calibration, record)
       ? []
       : inChosenUnits(impactText(vertical, horizontal), document.settings),
-    !exception && Number.isFinite(up + right) ? `centred by ${dialText(up, right)}${formerZero}` : [],
+    !exception && dial ? `centred by ${dial}${formerZero}` : [],
   ].flat();
 }
 
@@ -152,7 +152,6 @@ export function dopeRecordCard(
   const exception = exceptionsIn(document).get(record.id);
   // One that came from a spoken note holds 0 for a correction that nobody has measured.
   const standing = exception?.brief ?? (record.confirmed === false ? 'not confirmed' : 'confirmed');
-  const radians = (angleMoa: unknown) => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
   const clicks = clicksFirst(turret, radians(record.elevationMoa), radians(record.windMoa));
   const told = (value: unknown, unit: string, first: First) =>
     first(`${textOf(value) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);

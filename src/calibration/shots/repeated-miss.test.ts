@@ -88,7 +88,7 @@ test('beside another velocity, a group tells only what is true whether the load 
   // It makes the miss larger, or the load has become slower: nobody knows by how much it is high.
   edit({ muzzleVelocityFps: 2600 });
   expect(learnedText(missAt(500)!)).toMatch(
-    /45 UP hit 20 cm high at 500 m\. Such a group would be high now\.$/,
+    /45 UP hit 20 cm high at 500 m\. By that, today’s clicks hit high\. Shoot a group here to see how far\.$/,
   );
 
   // What the calibration has learnt from is no miss because the load has become faster since.
@@ -98,6 +98,13 @@ test('beside another velocity, a group tells only what is true whether the load 
   const { solution } = shooter.calculate(400);
   expect(solution.inputs.bcG7).toBeCloseTo(0.26, 3);
   expect(repeatedMiss(shooter.ledger, solution, shooter.load)).toBeNull();
+});
+
+test('a group that no click could have brought nearer is told as right', () => {
+  const { missAt, edit } = afterResult({ impactVertical: '+0.1' });
+  expect(missAt(500)).toBeNull();
+  edit({ bcG7: 0.2 });
+  expect(learnedText(missAt(500)!)).toMatch(/^On 1 May, 45 UP was right at 500 m\. /);
 });
 
 test('a velocity that explains nearly all of a miss leaves clicks to tell', () => {

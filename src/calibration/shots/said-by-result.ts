@@ -24,22 +24,27 @@ export function isSaidByWrong(ledger: CalibrationLedger, word: Pick<Zeroing, 'sa
 export const zeroAgain = (zeroDistanceM: number): string =>
   `The result that you zeroed by was corrected: shoot ${zeroDistanceM} m again.`;
 
+/** What the owner has said of the zero since this shot. */
+export const wordSince = (
+  zeroings: readonly Zeroing[],
+  { usedAt, snapshot: { rifle, load } }: UsedSolutionShotEvent,
+): Zeroing | undefined =>
+  zeroings.findLast(
+    ({ rifleId, loadId, isNew, at }) => rifleId === rifle.id && (isNew || loadId === load.id) && at > usedAt,
+  );
+
 /** What a saved result asks for at the zero. Once the scope was turned since that shot, its clicks are none to dial. */
 export function whatToDoAtZero(
   ledger: CalibrationLedger,
   zeroings: readonly Zeroing[],
   shot: UsedSolutionShotEvent,
 ): string {
-  const { rifle, load, calculation } = shot.snapshot;
-  const word = zeroings.findLast(
-    ({ rifleId, loadId, isNew, at }) =>
-      rifleId === rifle.id && (isNew || loadId === load.id) && at > shot.usedAt,
-  );
+  const word = wordSince(zeroings, shot);
   const last = lastZeroResult(ledger, shot);
   if (!word) return last?.shot.id === shot.id ? howToZero(last.missingClicks) : '';
   const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
   const isShotSince = !!last && last.shot.usedAt > word.at;
   return isOfThis && !isShotSince && isSaidByWrong(ledger, word)
-    ? zeroAgain(calculation.inputs.zeroDistanceM)
+    ? zeroAgain(shot.snapshot.calculation.inputs.zeroDistanceM)
     : '';
 }

@@ -109,7 +109,7 @@ export function clicksFirst(turret: Turret, elevationRad: number, windRad: numbe
 }
 
 /** Nobody can dial a part of one. */
-function wholeClicks(turret: Turret, elevationRad: number, windRad: number): string {
+export function wholeClicks(turret: Turret, elevationRad: number, windRad: number): string {
   const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(turret));
   const clicks = [clicksOf(elevationRad), clicksOf(windRad)] as const;
   return clicks.every(Number.isFinite) ? dialText(...clicks) : '';
@@ -193,22 +193,37 @@ export function resultReadback(
   return `${fired}: ${result}.${use}${next}`;
 }
 
+/** What the turrets read, as far as it is told: the second one only where it was turned. */
+const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
+  isOfBoth && roundTo(right, 1) !== 0 ? dialText(up, right) : turretText(up, 'UP', 'DOWN');
+
+const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: boolean): string =>
+  toldDial(isOfBoth, dial.elevationClicks, dial.windClicks);
+
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 hit 10 cm right". */
-export function hitText({ shot, observation }: ShotResult, isOfBoth = false): string {
-  const { centre } = observation.group;
-  const { elevation, wind } = observation.observedCorrection ?? {};
-  const { elevationClicks, windClicks } = shot.actualInitialDial;
-  const dial = (up = 0, right = 0) =>
-    isOfBoth && roundTo(right, 1) !== 0 ? dialText(up, right) : turretText(up, 'UP', 'DOWN');
+export function hitText(result: ShotResult, isOfBoth = false): string {
+  const { centre } = result.observation.group;
+  const { elevation, wind } = result.observation.observedCorrection ?? {};
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
-  const [fired, right] = [dial(elevationClicks, windClicks), dial(elevation?.clicks, wind?.clicks)];
+  const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, elevation?.clicks, wind?.clicks)];
   const seen = fired === right ? 'was right' : `missed, ${right} was right`;
   return `${fired} ${hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen}`;
 }
 
+const onItsDay = ({ shot }: ShotResult, told: string): string =>
+  `On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m.`;
+
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
 export const missText = (result: ShotResult, isOfBoth = false): string =>
-  `On ${dayText(firedAt(result.shot))}, ${hitText(result, isOfBoth)} at ${result.shot.target.distanceM} m.`;
+  onItsDay(result, hitText(result, isOfBoth));
+
+/** Whether no whole click would have brought it nearer. */
+function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boolean {
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  const { elevation, wind } = observation.observedCorrection ?? {};
+  const isNear = (fired: number, right = Number.NaN) => Math.abs(right - fired) < 0.5;
+  return isNear(elevationClicks, elevation?.clicks) && (!isOfBoth || isNear(windClicks, wind?.clicks));
+}
 
 /**
  * The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. One
@@ -220,12 +235,12 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
     neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : [],
   );
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
+  const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   return [
-    missText(
-      miss,
-      misses.some(({ turret }) => turret === 'wind'),
-    ),
-    sides.length > 0 && `Such a group would be ${listed(sides)} now.`,
+    wasCentred(miss, isOfBoth)
+      ? onItsDay(miss, `${firedDial(miss, isOfBoth)} was right`)
+      : missText(miss, isOfBoth),
+    sides.length > 0 && `By that, today’s clicks hit ${listed(sides)}. Shoot a group here to see how far.`,
     needed.length > 0 && `${needed.join(' / ')} would centre such a group now.`,
   ]
     .filter(Boolean)

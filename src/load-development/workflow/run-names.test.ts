@@ -15,18 +15,22 @@ function namesAfter(changed: Partial<FixedRecipe>, powders?: string[][]) {
     patch: { fixedRecipe },
     changeReason: 'Changed',
   });
-  const runs = [createRun(ready), createRun({ ...ready, revision })];
+  const runs = [createRun(ready), createRun({ ...ready, revision })].map((run, i) => ({
+    ...run,
+    createdAt: `2026-05-0${i + 1}T12:00:00.000Z`,
+  }));
   const snapshot = { revisions: [ready.revision, revision], runs, powders };
   return runsByName(runs, snapshot).map(({ label }) => label);
 }
 
 const OTHER = { powderManufacturer: '', powderName: 'Harrier' };
 const NAME = 'Charge ladder - run 1';
+const BY_DAY = [`${NAME} · begun 1 May`, `${NAME} · begun 2 May`];
 
 test.each([
   ['two powders', namesAfter(OTHER), [`${NAME} · Kestrel N 150`, `${NAME} · Harrier`]],
-  ['two names of one', namesAfter(OTHER, [['Harrier', 'Kestrel N 150']]), [NAME, NAME]],
-  ['two primers', namesAfter({ primer: 'Magnum' }), [NAME, NAME]],
+  ['two names of one', namesAfter(OTHER, [['Harrier', 'Kestrel N 150']]), BY_DAY],
+  ['two primers', namesAfter({ primer: 'Magnum' }), BY_DAY],
 ])('runs of one test with %s', (_, told, names) => {
   expect(told).toEqual(names);
 });

@@ -1,3 +1,4 @@
+import { dayText, localTimeText } from '../../shared/times';
 import { isSound } from '../kinds/record-members';
 import { named, powdersOfStep } from '../model/plans/plan-powders';
 import { isOnePowder, withPowderByNow } from '../model/plans/powder';
@@ -12,7 +13,16 @@ function powderOf({ revisionId, stepId }: DevelopmentRun, { revisions, powders }
   return planned ? powdersOfStep(withPowderByNow(planned, powders), stepId) : '';
 }
 
-/** What a run is called, with its powder where a run with another one has the same name: the same test is often shot with several. */
+/** When a run was begun, as far as it takes to tell it from these. */
+function begunAmong({ createdAt }: DevelopmentRun, others: readonly DevelopmentRun[]): string {
+  const isOfOneDay = others.some((other) => dayText(other.createdAt) === dayText(createdAt));
+  return `begun ${isOfOneDay ? localTimeText(createdAt) : dayText(createdAt)}`;
+}
+
+/**
+ * What a run is called. Where others have the same name, its powder tells it from them: the same test is often shot with several.
+ * Each revision counts its runs anew, so those with one powder are told apart by when they were begun.
+ */
 export function runNameAmong(run: DevelopmentRun, snapshot: Runs): string {
   const namesakes = snapshot.runs.filter(
     ({ id, label, rifleProjectileProfileId }) =>
@@ -22,7 +32,10 @@ export function runNameAmong(run: DevelopmentRun, snapshot: Runs): string {
   const powder = powderOf(run, snapshot);
   const isOther = (other: DevelopmentRun) =>
     !isOnePowder(named(powder), named(powderOf(other, snapshot)), snapshot.powders);
-  return powder && namesakes.some(isOther) ? `${run.label} · ${powder}` : run.label;
+  const alike = powder ? namesakes.filter((other) => !isOther(other)) : namesakes;
+  return [run.label, alike.length < namesakes.length && powder, alike.length > 0 && begunAmong(run, alike)]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 /** The same for documents, which know the runs of one revision only. */

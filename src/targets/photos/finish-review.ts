@@ -9,6 +9,7 @@ import {
   type TargetPhotoEvidence,
 } from './evidence/evidence';
 import type { TargetPhotoGroup } from './evidence/group';
+import type { KnownGroup } from './evidence/known-group';
 import { conditionsOf, type OpenReview } from './open-review';
 
 /** The calibration's own way to take in a result, with all that is kept of it; fails with a sentence. */
@@ -19,8 +20,10 @@ export interface PhotoResults {
   take: TakeResult;
   /** Asked first, where something was typed for the shot that the photo doesn't show. */
   questions?: (shotEventId: string, group: TargetPhotoGroup) => readonly Question[];
-  /** Leads to where the result of a shot is typed. */
-  enter?: (shotEventId: string) => void;
+  /** Leads to where the result of a shot is typed, with what was measured of it. */
+  enter?: (shotEventId: string, known: KnownGroup | null) => void;
+  /** Why what the photo of a shot asked for at the zero is none to dial any more; empty while it is. */
+  settled?: (shotEventId: string) => string;
   /** The result is stored. */
   onTaken?: (shotEventId: string) => void;
 }

@@ -13,6 +13,7 @@ import { effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
+import type { PrintScaleConfirmation } from './review/draft';
 import type { PhotoMarks } from './sheet-places';
 import type { TargetLink } from './target-link';
 import { turretTravel } from './turret-travel';
@@ -46,12 +47,14 @@ export interface Measured {
   marks: PhotoMarks;
   group: TargetPhotoGroup;
   shot: PhotographedShot | undefined;
+  /** Why the scope isn't to be zeroed by it any more. */
+  settled?: string;
 }
 
-export const measuredTexts = ({ group, ...measured }: Measured, settings: DocumentSettings): GroupTexts =>
+export const measuredTexts = (measured: Measured, settings: DocumentSettings): GroupTexts =>
   measured.target && isTrackingSheet(measured.target)
-    ? trackingTexts({ ...measured, target: measured.target, group })
-    : groupTexts(group, settings, measured.shot);
+    ? trackingTexts({ ...measured, target: measured.target })
+    : groupTexts(measured, settings);
 
 /** The holes lie where the turret was dialled, so their centre and spread tell nothing. */
 function trackingTexts({ target, marks, group, shot }: Measured & { target: TargetLink }): GroupTexts {
@@ -85,17 +88,14 @@ function beyondText(shot: PhotographedShot | undefined): string {
   return isTurned ? `, from the ${dialText(elevationClicks, windClicks)} it was fired with` : '';
 }
 
-function zeroingLines(shot: PhotographedShot | undefined, group: TargetPhotoGroup): string[] {
+function zeroingLines({ shot, group, settled }: Omit<Measured, 'target' | 'marks'>): string[] {
   const missing = shot && missingOnPhoto(shot, group);
   const text = missing && howToZero(missing);
-  return text ? [text] : [];
+  return text ? [settled || text] : [];
 }
 
-function groupTexts(
-  group: TargetPhotoGroup,
-  settings: DocumentSettings,
-  shot: PhotographedShot | undefined,
-): GroupTexts {
+function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: DocumentSettings): GroupTexts {
+  const { shot, group } = measured;
   const { source, shotCount, centre, size } = group;
   const lines: string[] = [];
   const millimetres = (mm: number | null) => onTargetFirst(`${shownMm(mm)} mm`, mm, settings);
@@ -106,7 +106,7 @@ function groupTexts(
       `Centre: ${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`,
       `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
       `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}${beyondText(shot)}`,
-      ...zeroingLines(shot, group),
+      ...zeroingLines(measured),
     );
   }
   if (size) {
@@ -150,6 +150,26 @@ const REMEDIES: Partial<Record<ReviewBlocker, string>> = {
   fiducial_geometry_invalid:
     'The four corners don’t make a sheet, or a mark lies outside the photo. Mark the corners again.',
 };
+
+const SCALE_BLOCKERS: readonly ReviewBlocker[] = [
+  'horizontal_print_scale_out_of_tolerance',
+  'vertical_print_scale_out_of_tolerance',
+];
+
+/** "97 %", or "97 % across and 98 % up" where the printer has stretched the sheet. */
+function printedAt(scale: PrintScaleConfirmation): string {
+  const across = roundTo((100 * scale.measuredHorizontalMm) / scale.nominalHorizontalMm, 1);
+  const up = roundTo((100 * scale.measuredVerticalMm) / scale.nominalVerticalMm, 1);
+  return across === up ? `${across} %` : `${across} % across and ${up} % up`;
+}
+
+/** How a group gets into its result that only the size of its sheet keeps from that; empty for any other. */
+export function otherScaleText(result: ReviewResult, { printScale }: Pick<PhotoMarks, 'printScale'>): string {
+  if ('failure' in result || !printScale || !result.group?.centre) return '';
+  const { blockers } = result.eligibility;
+  if (blockers.length === 0 || !blockers.every((blocker) => SCALE_BLOCKERS.includes(blocker))) return '';
+  return `This sheet was printed at ${printedAt(printScale)}, and the group is measured by that. Press FINALIZE RECORD ONLY, then ENTER RESULT: the form opens with what was measured.`;
+}
 
 interface EligibilityTexts {
   isEligible: boolean;

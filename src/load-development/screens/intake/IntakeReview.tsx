@@ -26,6 +26,7 @@ import {
 import { isInRun, runWithShots } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { rowsToApply } from '../../workbench/desks/files/intake-desk';
+import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
@@ -120,6 +121,10 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
     return problems.length === 0;
   }
 
+  const heldBy = (row: IntakeRow) => {
+    const holder = runWithShots(snapshot, row);
+    return holder && runNameAmong(holder, snapshot);
+  };
   const photo = source === 'target_photo' && <SourcePhoto uri={intake.sourceUri} />;
   const waiting = rowsToApply(intake, run);
   const unread = waiting.flatMap((row) =>
@@ -173,7 +178,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
             <IntakeRowPart
               isInRun={isInRun(run, intake, row)}
               isOpen={row.id === openId}
-              heldBy={runWithShots(snapshot, row)?.label}
+              heldBy={heldBy(row)}
               key={row.id}
               label={labelOf(row.testPointId)}
               onApprove={() => {

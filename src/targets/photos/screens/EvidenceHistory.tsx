@@ -1,17 +1,20 @@
 import { Text, View } from 'react-native';
-import { useDocument, useSubject } from '../../../core/core-context';
+import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
+import { signDoubt } from '../corner-signs';
 import { hasBecomeResult } from '../evidence/dope-observation';
+import { knownGroup } from '../evidence/known-group';
 import type { PhotoResults } from '../finish-review';
 import { hasResult } from '../open-review';
 import type { PhotographedShot } from '../photographed-shot';
 import { measuredTexts, roleNote, shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
+import { findSheetCode } from './use-sheet-code';
 
 const SHOWN = 5;
 
@@ -41,9 +44,11 @@ export function EvidenceHistory({
   onResultDue,
 }: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
+  const { codeScanner } = useCore().platform;
   const settings = useDocument((document) => document.settings);
   const calibration = useDocument((document) => document.calibration);
-  const targetOf = ({ photoId }: Evidence) => originals.find(({ id }) => id === photoId)?.target;
+  const originalOf = ({ photoId }: Evidence) => originals.find(({ id }) => id === photoId);
+  const targetOf = (evidence: Evidence) => originalOf(evidence)?.target;
   const noteOf = (evidence: Evidence, shot: PhotographedShot) =>
     hasBecomeResult(evidence, calibration.dopeObservations)
       ? roleNote(shot, targetOf(evidence))
@@ -56,6 +61,14 @@ export function EvidenceHistory({
     photos.reviewAgain(photoId);
     photos.takeOverMarks();
     onResultDue();
+  }
+  async function enterByHand(shot: PhotographedShot, evidence: Evidence) {
+    const original = originalOf(evidence);
+    const code =
+      original && (await findSheetCode(codeScanner, original.originalUri, original.target.qrPayload));
+    const { fiducials } = evidence.annotations;
+    const areCornersWrong = !!original && signDoubt(original.target, fiducials, code ?? null) === 'beside';
+    results.enter?.(shot.id, knownGroup(evidence, areCornersWrong));
   }
   if (evidenceRecords.length === 0) return null;
   return (
@@ -73,7 +86,8 @@ export function EvidenceHistory({
           const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
           const target = targetOf(evidence);
           const { group, annotations: marks } = evidence;
-          const texts = group && measuredTexts({ target, marks, group, shot }, settings);
+          const settled = shot && results.settled?.(shot.id);
+          const texts = group && measuredTexts({ target, marks, group, shot, settled }, settings);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>
               <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
@@ -93,7 +107,7 @@ export function EvidenceHistory({
                 <Button label="GIVE THE SHOT THIS RESULT" onPress={() => takeUp(evidence.photoId)} />
               )}
               {openShot && !evidence.eligibility.calibrationEligible && results.enter && (
-                <Button label="ENTER RESULT" onPress={() => results.enter?.(openShot.id)} />
+                <Button label="ENTER RESULT" onPress={() => void enterByHand(openShot, evidence)} />
               )}
               <Button
                 label="REVIEW ORIGINAL AGAIN"

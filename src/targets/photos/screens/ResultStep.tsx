@@ -12,7 +12,7 @@ import type { SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { PhotoResults } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
-import { eligibilityTexts, type Measured, measuredTexts, roleNote } from '../review-texts';
+import { eligibilityTexts, type Measured, measuredTexts, otherScaleText, roleNote } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import { Step } from './Step';
 
@@ -52,6 +52,7 @@ export function ResultStep({
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
   const { isEligible, text, remedy } = eligibilityTexts(result, signs);
   const note = roleNote(shot, original.target);
+  const byHand = signs === 'beside' ? '' : otherScaleText(result, draft);
   // What the shot waits for stands first.
   const savesResult = isEligible && !hasResult;
   async function finalize(use: EvidenceUse) {
@@ -92,7 +93,15 @@ export function ResultStep({
       ) : (
         signs !== 'beside' && (
           <Group
-            measured={result.group && { target: original.target, marks: draft, group: result.group, shot }}
+            measured={
+              result.group && {
+                target: original.target,
+                marks: draft,
+                group: result.group,
+                shot,
+                settled: results.settled?.(shot.id),
+              }
+            }
           />
         )
       )}
@@ -109,7 +118,7 @@ export function ResultStep({
       />
       {!hasResult && (
         <Text style={textStyles.cardBody}>
-          {isEligible ? (note ? SAVES_RESULT_TOO : SAVES_RESULT) : NOT_YET_A_RESULT}
+          {isEligible ? (note ? SAVES_RESULT_TOO : SAVES_RESULT) : byHand || NOT_YET_A_RESULT}
         </Text>
       )}
       <View style={buttonStyles.buttonRow}>

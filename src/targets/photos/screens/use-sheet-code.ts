@@ -1,18 +1,39 @@
 import { useEffect, useState } from 'react';
 import { useCore } from '../../../core/core-context';
+import type { CodeScanner } from '../../../platform/code-scanner';
+import { remembered } from '../../../shared/remembered';
 import type { PixelPoint } from '../homography';
 import type { TargetPhotoOriginal } from '../photo-original';
 
-/** Where the photo shows the code of its sheet; null while that isn't known. */
+const codesOf = remembered((_: CodeScanner) => new Map<string, Promise<PixelPoint | null>>());
+
+/** Where the photo shows the code of its sheet; null where it can't be found. A photo never changes, and is searched once. */
+export function findSheetCode(
+  codeScanner: CodeScanner,
+  originalUri: string,
+  qrPayload: string,
+): Promise<PixelPoint | null> {
+  const codes = codesOf(codeScanner);
+  const key = `${originalUri} ${qrPayload}`;
+  const known = codes.get(key);
+  if (known) return known;
+  const found = codeScanner.findCode(originalUri, qrPayload).catch(() => {
+    codes.delete(key); // The photo may be on another phone.
+    return null;
+  });
+  codes.set(key, found);
+  return found;
+}
+
+/** The same for a page; null while that isn't known. */
 export function useSheetCode({ originalUri, target: { qrPayload } }: TargetPhotoOriginal): PixelPoint | null {
   const { codeScanner } = useCore().platform;
   const [found, setFound] = useState<{ uri: string; place: PixelPoint | null }>();
   useEffect(() => {
     let isWanted = true;
-    codeScanner
-      .findCode(originalUri, qrPayload)
-      .catch(() => null) // The photo may be on another phone.
-      .then((place) => isWanted && setFound({ uri: originalUri, place }));
+    void findSheetCode(codeScanner, originalUri, qrPayload).then(
+      (place) => isWanted && setFound({ uri: originalUri, place }),
+    );
     return () => {
       isWanted = false;
     };

@@ -1,0 +1,28 @@
+import type { LocalData } from '../../document/local-data';
+import { mountedOn } from '../../records/mounted';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { isSaidByWrong, wordSince, zeroAgain } from './said-by-result';
+import { isSameSighting, sightingOf } from './sighting';
+import { lastZeroResult } from './zero-results';
+
+/** Why the clicks that a shot asked for at the zero are none to dial any more; empty while they are. */
+export function settledAtZero(
+  document: Pick<LocalData, 'calibration' | 'zeroings' | 'rifles'>,
+  shot: UsedSolutionShotEvent,
+): string {
+  const { calibration, zeroings, rifles } = document;
+  const { rifle, calculation } = shot.snapshot;
+  const word = wordSince(zeroings, shot);
+  if (word && isSaidByWrong(calibration, word)) return zeroAgain(word.zeroDistanceM);
+  if (word)
+    return word.isNew ? 'Done: the scope was zeroed since.' : 'Done: this load hits at the zero by now.';
+  const inputs = rifles.find(({ id }) => id === rifle.id);
+  const then = { ...calculation.inputs, ...mountedOn(rifle) };
+  if (inputs && !isSameSighting(then, sightingOf(document, { rifleId: rifle.id, inputs }))) {
+    return 'The rifle’s sight or zero was changed since: this correction is none to dial.';
+  }
+  const last = lastZeroResult(calibration, shot);
+  return last && last.shot.usedAt > shot.usedAt
+    ? 'This load was shot at the zero again since: go by that result.'
+    : '';
+}
