@@ -81,7 +81,11 @@ export function phoneInHand(server: LocalServer, folder: string) {
         if (url.endsWith('/transcribe')) return Response.json({ text: said });
         unanswered += 1;
         try {
-          return await server.request(url, { ...request, signal: undefined });
+          const reply = await server.request(url, { ...request, signal: undefined });
+          // The server has nobody who listens, but this phone.
+          return reply.ok && url.endsWith('/me')
+            ? Response.json({ ...(await reply.json()), speechRecognition: true })
+            : reply;
         } finally {
           unanswered -= 1;
         }
