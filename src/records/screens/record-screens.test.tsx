@@ -400,7 +400,6 @@ describe('of the values of another bullet, a new load keeps those that its owner
     keep(0.25, G7);
     keep(0.3, PUBLISHED_G7);
     keep(2650, 'Muzzle velocity');
-    press('SAVE AS A NEW RECORD');
     expect(dialogs).toEqual([]);
     expect(latest().loads).toMatchObject([known, { ...values, name: 'Next', powderChargeGrains: 42 }]);
   });

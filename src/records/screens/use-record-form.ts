@@ -4,7 +4,7 @@ import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { isSameContent } from '../../shared/same-content';
 import { ignoreSecondTap } from '../../shared/second-tap';
-import { FORM_TOP, type FormState, useForm } from '../../ui/form/Form';
+import { FORM_TOP, type FormState, useAnswered, useForm } from '../../ui/form/Form';
 import { fieldsIn, typedIn } from '../../ui/form/fields';
 import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
@@ -282,6 +282,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     onSaved: () => kept.forget(draft),
   });
 
+  const pressSaveAsNew = useAnswered({ onPress: saveAsNew }, form);
+
   function cancel() {
     const startOver = () => {
       if (isStored) {
@@ -326,7 +328,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     startNew: () => leave(() => startNew(seenFrom(draft, saving, documents.latest()).activeRifleId)),
     startFor: (rifleId) => leave(() => startNew(rifleId)),
     nameBegunFor: kept.nameBegunFor,
-    saveAsNew,
+    saveAsNew: pressSaveAsNew,
     takeAlong: toNew.takeAlong,
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({

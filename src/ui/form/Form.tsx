@@ -17,7 +17,7 @@ import {
   typedIn,
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
-import { type BarButton, SaveBar, type SaveBarProps } from './SaveBar';
+import { type ButtonPress, SaveBar, type SaveBarProps } from './SaveBar';
 import { sidedText, withNamedSide } from './sides';
 import { inUnit, namesUnit, namingUnit, unitNote, withoutUnitAsked } from './typed-unit';
 
@@ -230,34 +230,42 @@ interface FormProps {
   children: ReactNode;
 }
 
-const PRESSED = ['save', 'another', 'cancel'] as const;
-type Pressed = (typeof PRESSED)[number];
-
-/** The same bar, whose buttons are pressed again by themselves once all is answered that they have asked. */
-function useAnsweredBar(bar: SaveBarProps, guide: FormGuide): SaveBarProps {
-  const [answered, setAnswered] = useState<{ name: Pressed; label: string } | null>(null);
-  const press = (name: Pressed, { label, onPress }: BarButton) =>
-    guide.press(onPress, () => setAnswered({ name, label }));
+/** Presses a button that saves, and once more when all is answered that it has asked. */
+export function useAnswered(
+  { onPress, disabled }: ButtonPress,
+  { guide }: Pick<FormState, 'guide'>,
+): () => void {
+  const [isAnswered, setAnswered] = useState(false);
+  const press = () => guide.press(onPress, () => setAnswered(true));
   // The last answer has to be drawn first: the button saves what it was drawn with.
-  const pressAgain = useEvent(({ name, label }: { name: Pressed; label: string }) => {
-    setAnswered(null);
-    const now = bar[name];
-    // Another one may stand there by now.
-    if (now?.label === label && !now.disabled) press(name, now);
+  const pressAgain = useEvent(() => {
+    setAnswered(false);
+    if (!disabled) press();
   });
   useEffect(() => {
-    if (answered) pressAgain(answered);
-  }, [answered, pressAgain]);
-  const goingOn = PRESSED.map((name) => {
-    const button = bar[name];
-    return [name, button && { ...button, onPress: () => press(name, button) }];
-  });
-  return { ...bar, ...Object.fromEntries(goingOn) };
+    if (isAnswered) pressAgain();
+  }, [isAnswered, pressAgain]);
+  return press;
+}
+
+const NO_BUTTON: ButtonPress = { onPress() {} };
+
+function useAnsweredBar({ save, another, cancel, ...told }: SaveBarProps, form: FormState): SaveBarProps {
+  const pressSave = useAnswered(save, form);
+  // By an answer, the entries may have become a new record, which has one way to be saved.
+  const pressAnother = useAnswered(another ?? save, form);
+  const pressCancel = useAnswered(cancel ?? NO_BUTTON, form);
+  return {
+    ...told,
+    save: { ...save, onPress: pressSave },
+    another: another && { ...another, onPress: pressAnother },
+    cancel: cancel && { ...cancel, onPress: pressCancel },
+  };
 }
 
 export function Form({ form, bar: given, children }: FormProps) {
   const { name, guide } = form;
-  const bar = useAnsweredBar(given, guide);
+  const bar = useAnsweredBar(given, form);
   const page = useFormPage();
   const shown = usePaneShown();
   const view = useRef<View>(null);

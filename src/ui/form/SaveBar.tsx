@@ -5,10 +5,13 @@ import { textStyles } from '../styles/text';
 import { LARGEST_SCALE } from '../styles/type';
 import { outdoorColors as colors } from '../theme';
 
-export interface BarButton {
-  label: string;
+export interface ButtonPress {
   onPress: () => void;
   disabled?: boolean;
+}
+
+interface BarButton extends ButtonPress {
+  label: string;
   variant?: ButtonVariant;
   accessibilityLabel?: string;
   testID?: string;
