@@ -261,10 +261,7 @@ export async function simulate(seed: number, steps = STEPS) {
       const { notes = '' } = invent(kind, ['notes']);
       await phone().type('personal-editor-notes', notes);
       await follow('Save item changes');
-      while (phone().sees(DOUBT)) {
-        await phone().press(DOUBT);
-        await follow('Save item changes');
-      }
+      while (phone().sees(DOUBT)) await follow(DOUBT);
       ledger.write({ ...chosen, texts: { ...chosen.texts, notes } });
     } else if (action === 'permanent-delete') ledger.strike(id);
     else {

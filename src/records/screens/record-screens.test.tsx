@@ -261,6 +261,23 @@ test('a load that was begun before its rifle’s cartridge was corrected is for 
   expect(latest()).toMatchObject({ activeLoadId: '', loads: [{ cartridge: right }] });
 });
 
+test('a load that was saved with its last answer isn’t begun any more', () => {
+  const unsavedForms = memoryForms();
+  const { latest, close } = openRecords(
+    LoadRecords,
+    { rifles: [tikka], activeRifleId: 'r1' },
+    { unsavedForms },
+  );
+  type('Load name', 'Winter');
+  type('Muzzle velocity', '825');
+  press('ADD LOAD');
+  press('Keep 825 as Muzzle velocity');
+  close();
+  openRecords(LoadRecords, latest(), { unsavedForms });
+  expect(latest().loads).toHaveLength(1);
+  expect(screen.queryByText(/^What you had begun is back/)).toBeNull();
+});
+
 test('a load that was begun before its rifle got its right name keeps what its owner says holds', () => {
   const { latest, update, dialogs } = openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1' });
   for (const [label, text] of [

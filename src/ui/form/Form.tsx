@@ -235,16 +235,17 @@ export function useAnswered(
   { onPress, disabled }: ButtonPress,
   { guide }: Pick<FormState, 'guide'>,
 ): () => void {
-  const [isAnswered, setAnswered] = useState(false);
-  const press = () => guide.press(onPress, () => setAnswered(true));
-  // The last answer has to be drawn first: the button saves what it was drawn with.
+  const [step, setStep] = useState<'answered' | 'drawn' | null>(null);
+  const press = () => guide.press(onPress, () => setStep('answered'));
   const pressAgain = useEvent(() => {
-    setAnswered(false);
+    setStep(null);
     if (!disabled) press();
   });
+  // The button saves what it was drawn with, and the page keeps an unsaved form whenever it was drawn: both come first.
   useEffect(() => {
-    if (isAnswered) pressAgain();
-  }, [isAnswered, pressAgain]);
+    if (step === 'answered') setStep('drawn');
+    if (step === 'drawn') pressAgain();
+  }, [step, pressAgain]);
   return press;
 }
 
