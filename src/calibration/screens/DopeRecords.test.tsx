@@ -362,12 +362,9 @@ test('whoever measures distances in yards is asked whether an impact was in inch
   }
   enter('-3.25');
   press('INCHES');
-  screen.getByText('Counts as 8.25 cm.');
-  save();
   enter('4 cm low');
   enter('-4');
   press('Keep 4 LOW as Impact vertical');
-  save();
   enter('+6');
   const impacts = core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm);
   expect(impacts).toEqual([6, -4, -4, -8.25]);
@@ -394,9 +391,8 @@ test('whoever types inches is asked in inches, and not whether they are millimet
   screen.getByText(/^5\.4\sin \(13\.72 cm\) is \d+ clicks off at this distance\. Is it right\?$/);
   type('Impact vertical', '+13.7');
   save();
-  press('Change Impact vertical to 1.37 HIGH');
   // Millimetres are no inches either.
-  save();
+  press('Change Impact vertical to 1.37 HIGH');
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);
 });
 

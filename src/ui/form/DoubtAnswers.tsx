@@ -25,18 +25,21 @@ export function useDoubtAnswers(field: FormField, text: string) {
     if (text === entered.current) settleUnit();
   }, [text, settleUnit]);
   return {
-    confirm: useEvent(() => {
-      guide.confirm(key, text);
-      onStoodBy?.(text, key);
-      guide.resume();
-    }),
+    confirm: useEvent(() =>
+      guide.answer(() => {
+        guide.confirm(key, text);
+        onStoodBy?.(text, key);
+      }),
+    ),
     /** Enters what was meant. */
-    change: useEvent((meant: string) => {
-      // The same text may stay, with another unit beside it.
-      guide.forget(key);
-      entered.current = meant;
-      enter(field, meant);
-    }),
+    change: useEvent((meant: string) =>
+      guide.answer(() => {
+        // The same text may stay, with another unit beside it.
+        guide.forget(key);
+        entered.current = meant;
+        enter(field, meant);
+      }),
+    ),
   };
 }
 

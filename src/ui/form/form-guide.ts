@@ -39,6 +39,13 @@ export function createFormGuide() {
     store.setState({ problems: problem ? { ...others, [key]: problem } : others });
   }
 
+  /** Whoever has answered the last question of a save wants it to go on. */
+  function resume(): void {
+    if (!isWaiting || Object.keys(store.getState().problems).length > 0) return;
+    isWaiting = false;
+    again?.();
+  }
+
   return {
     ...store,
     goTo,
@@ -69,11 +76,12 @@ export function createFormGuide() {
       save();
     },
 
-    /** Whoever has answered the last question of a save wants it to go on. */
-    resume(): void {
-      if (!isWaiting || Object.keys(store.getState().problems).length > 0) return;
-      isWaiting = false;
-      again?.();
+    /** Does what the user has answered to a question. That ends no save that waits for it, though it may change a text. */
+    answer(settle: () => void): void {
+      const known = again;
+      settle();
+      again = known;
+      resume();
     },
 
     /** The user says that the doubtful text is right. */

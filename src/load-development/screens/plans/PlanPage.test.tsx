@@ -17,7 +17,6 @@ test('a new plan asks about a slip, names all that it lacks, and shows what is t
   fireEvent.change(screen.getByLabelText('COAL (mm)'), { target: { value: '7.1' } });
   await press('SAVE PLAN & CONTINUE');
   await press('Change COAL (mm) to 71');
-  await press('SAVE PLAN & CONTINUE');
   await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
   expect(workbench.place().revision).toMatchObject({ revisionNumber: 2, fixedRecipe: { coalMm: 71 } });
 

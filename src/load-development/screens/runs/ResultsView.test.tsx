@@ -246,14 +246,10 @@ test('feet per second in a field for metres are asked about as such', async () =
   fireEvent.click(screen.getByRole('button', { name: 'Show CHRONOGRAPH SUMMARY' }));
   const average = screen.getByLabelText<HTMLInputElement>('Point 1, Summary average m/s');
   fireEvent.change(average, { target: { value: '2668' } });
-  const save = async () => {
-    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-    await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
-  };
-  await save();
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
   screen.getByText('2668 m/s is faster than any rifle load. Is it in fps?');
   fireEvent.click(screen.getByRole('button', { name: /^Change .* to 813\.2$/ }));
-  await save();
   expect(average.value).toBe('813.2');
   const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id);
   await vi.waitFor(() => expect(saved()?.results[0]?.summaryAverageVelocityFps).toBe(2668));
