@@ -13,7 +13,8 @@ function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
     ...{ bullet: projectile.model, bulletWeightGrains: projectile.weightGrains },
     ...{ powder: 'Harrier', mostGrains: 41.2 },
   };
-  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere: [said] };
+  const elsewhere = [said, { ...said, powder: 'M2208', mostGrains: 39 }];
+  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere };
   return { plan, revision, snapshot, step: revision.steps[0]! };
 }
 
@@ -80,12 +81,16 @@ test('a powder or bullet that may take less is told with both charges, for one b
   const asked = { message: expect.stringMatching(told), isDestructive: true, isCancelFirst: true };
   expect(questionOn(notes, 2)).toMatchObject({ title: 'Is it 42 gr Kestrel N 150 in each round?', ...asked });
 
+  expect(questionOn('150 was out, took M2208')?.message).toMatch(
+    /39 gr is published: do not load or fire 41 gr/,
+  );
+
   const boxes = [0, 1, 2].map((at) => ({ box: boxAt(place, at), rounds: 5, notes: '' }));
   const title = 'Is it 41 gr to 42 gr Kestrel N 150 in each round?';
   const noted = boxes.map((box, at) => ({ ...box, notes: ['a scoop', '', notes][at]! }));
   const ofSeveral = boxesQuestion(place, noted)!;
   expect(ofSeveral).toMatchObject({ notes: ['a scoop', notes], question: { title, ...asked } });
-  expect(ofSeveral.question.message).toMatch(/^42 gr .*Harrier/);
+  expect(ofSeveral.question.message).toMatch(/^42 gr .*: Your note says “Kestrel was out, took Harrier”/);
   expect(boxesQuestion(place, boxes, ['Frost', notes])).toMatchObject({
     notes: [notes],
     question: { title, ...asked },

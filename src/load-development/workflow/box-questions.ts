@@ -114,6 +114,14 @@ const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWor
   (mayTellOfCharge(notes, [...powdersOfPlans(place.snapshot), beside.powder ?? '']) ||
     notesDoubt(notes, { ...beside, onlyWithUnit: true }) !== undefined);
 
+const noted = (notes: string): string => `Your note says “${notes.trim()}”.`;
+
+/** Too much for the powder or bullet that a note names; empty where it names none. */
+function namedNoted(notes: string, beside: KnownBesideWords): string {
+  const doubt = namedDoubt(notes, beside);
+  return doubt ? `${noted(notes)} ${doubt.message}` : '';
+}
+
 /** What in a note is more than may be loaded: by its numbers, or because of the powder or bullet that it names. */
 function tooMuchNoted(
   notes: string,
@@ -129,7 +137,7 @@ function tooMuchNoted(
   return [
     written &&
       `Your note says “${written.charge}”, and ${weighed(mostGrains)} is the most that is published${ofPowder}. Don’t fire rounds that hold more: take them apart and load them anew.`,
-    namedDoubt(notes, beside)?.message,
+    namedNoted(notes, beside),
   ]
     .filter(Boolean)
     .join('\n');
@@ -157,7 +165,9 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   if (!notes.trim()) return null;
   const beside = besideRounds(notes, place, [round], testPointId);
   const maximum = round.limits.publishedMaxCharge;
-  const held = round.charge ? chargeLine(round) : `no more than ${developmentQuantityLabel(maximum)}`;
+  const held =
+    chargesText([round]) ||
+    (round.charge ? 'no powder' : `no more than ${developmentQuantityLabel(maximum)}`);
   const tooMuch = tooMuchNoted(notes, round, beside);
   if (tooMuch) return heldQuestion(held, tooMuch, true);
   const other = otherChargeNoted(notes, round);
@@ -169,7 +179,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
     latestLimits(then)(step, round)?.safetyEnvelope.publishedMaxCharge;
   return isAnswered(place, boxes, loaded, maximumIn)
     ? null
-    : heldQuestion(held, other || `Your note says “${notes.trim()}”.`, other !== '');
+    : heldQuestion(held, other || noted(notes), other !== '');
 }
 
 /** The label, the target and the results go on telling the planned charge, whatever the note says. */
@@ -200,9 +210,8 @@ function questionOfRun(
   if (held.length === 0) return null;
   const asked = words.flatMap((text) => {
     const beside = besideRounds(text, place, held);
-    const named = namedDoubt(text, beside)?.message;
-    if (!named && !isDoubtful(text, place, beside)) return [];
-    return { text, named, message: [`Your note says “${text.trim()}”.`, named].filter(Boolean).join(' ') };
+    const named = namedNoted(text, beside);
+    return named || isDoubtful(text, place, beside) ? { text, named, message: named || noted(text) } : [];
   });
   if (asked.length === 0) return null;
   const message = asked.map((each) => each.message).join('\n');
@@ -211,7 +220,7 @@ function questionOfRun(
     question: heldQuestion(
       chargesText(held),
       message,
-      asked.some(({ named }) => named),
+      asked.some(({ named }) => named !== ''),
     ),
   };
 }

@@ -85,6 +85,7 @@ test.each([
 
 test.each([
   ['used 150 Hybrid', '150'],
+  ['146s instead', '146s'],
   ['140s were out, seated Karoo 155s', '155s'],
   ['Fielding 150 gr', '150 gr'],
 ])('“%s” names a heavier bullet, of which nothing is published here', (words, shown) => {
