@@ -50,6 +50,8 @@ test.each([
   'Kestrel',
   'N140',
   'used Zephyr',
+  'all Zephyr',
+  'topped up, by eye',
   '5 by Dad',
   'mais pólvora',
 ])('“%s” may tell of another charge than the planned one, and is asked about', (notes) => {

@@ -33,11 +33,12 @@ export const OTHERWISE = word(
   'more|less|extra|bit|little|touch|tad|notch|half|double|twice|full(?:er)?(?![\\s-]+length)|heap(?:ed|ing)|heav(?:y|ier)',
   'light(?:er)?(?!\\s+crimp)|hot(?:ter)?|stout|strong(?:er)?|weak(?:er)?|reduced|max(?:imum)?|compressed|plus|minus',
   `(?:over|under)(?:charg|fill|load)?${LETTER}*|other|another|wrong|different|instead|mix(?:ed)?|empty`,
-  '(?:swapp|switch|chang|replac)ed',
+  '(?:swapp|switch|chang|replac|topp)ed|generous|high(?:er)?|low(?:er)?|pinch|tick|brim|kernels?|thr(?:ow|ew|own)|eye(?:balled)?|guess(?:ed)?',
+  '(?:un|not )sure|maybe|about|roughly|approx',
   'mehr|weniger|etwas|halb|voll|doppelt|schwer|leicht|stärker|schwächer|andere?[mnrs]?|falsch(?:e[mnrs]?)?|statt(?:dessen)?|leer',
   'meer|minder|ekstra|beetje|bietjie|vol|dubbel|zwaar|licht|ander|verkeerde?|leeg',
   'mer|mindre|litt|lite|halv|dobbel|lett|lätt|ann[ae][nt]|feil|fel',
-  'moins|peu|demi|plein|autre|mauvaise?|vide|más|menos|pou?co|medi[ao]|llen[ao]|doble|ou?tr[ao]|vac[ií][ao]',
+  'moins|peu|più|pizzico|pitada|demi|plein|autre|mauvaise?|vide|más|menos|pou?co|medi[ao]|llen[ao]|doble|ou?tr[ao]|vac[ií][ao]',
 );
 
 /** Long notes hold many numbers, and only the words next to each tell of it. */

@@ -1,5 +1,5 @@
 import { bareNumbersIn, isOfOther } from './bare-numbers';
-import { LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
+import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { partsOfName, powdersNamedIn } from './powder-names';
 import { loneNumbersIn } from './powder-numbers';
 import { inFigures } from './spelled-numbers';
@@ -28,6 +28,12 @@ function namesPowder(words: string, powders: readonly string[]): boolean {
 
 /** "N140" and "H4350" are written in one; "CCI200" and "lot45" say what else they are. */
 const CODE = /(?<![\p{L}\d])\p{L}{1,4}-?\d{2,4}(?![\d.,]*\d)/gu;
+/** "All Zephyr" and "Zephyr used": a name that nobody here knows may be a powder. */
+const LOADED_NAME = new RegExp(
+  `(?<!\\p{L})(?:[Aa]ll|[Oo]nly|[Nn]ow|[Aa]lles?|[Nn]ur)\\s+\\p{Lu}\\p{L}{2,}|(?<!\\p{L})\\p{Lu}\\p{L}{2,}\\s+(?:${INSTEAD})(?!\\p{L})`,
+  'u',
+);
+
 const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 
 const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|[+?~<>]`, 'iu');
@@ -38,6 +44,7 @@ const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|[+?~<>]`, 'iu');
  */
 export const mayTellOfCharge = (words: string, powders: readonly string[]): boolean =>
   HINTS.test(words) ||
+  LOADED_NAME.test(words) ||
   namesPowder(words, powders) ||
   powdersNamedIn(words, powders).length > 0 ||
   bareNumbersIn(inFigures(words)).some((number) => !isOfOther(number)) ||
