@@ -71,7 +71,7 @@ test('each round of a ladder that was fired round robin reaches its charge, and 
   await press(page, 'CREATE BATCHES FOR EVERY TEST POINT');
   await press(page, 'Show POINT 2 · 41.2 gr');
   await page.getByLabel('Batch 2, actual rounds loaded').fill('4');
-  await press(page, 'ALL LOADED AS PLANNED');
+  await page.getByRole('button', { name: /^ALL LOADED AS PLANNED/ }).click();
   await press(page, 'ALL LOADED · ENTER RESULTS');
 
   await press(page, 'Show ROUNDS FROM THE CHRONOGRAPH');

@@ -14,7 +14,7 @@ export async function loadBatches(page: Page, points: number): Promise<void> {
   await press(page, 'CREATE BATCHES FOR EVERY TEST POINT');
   for (let place = 1; place <= points; place += 1) {
     await page.getByLabel(`Batch ${place}, actual rounds loaded`).fill('5');
-    await press(page, 'CONFIRM ACTUAL BATCH');
+    await page.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: .* IN EACH ROUND$/ }).click();
     await page.getByText(`${place} of ${points} batches confirmed`).waitFor();
   }
 }

@@ -114,6 +114,29 @@ const BY_WEIGHT = /(?<![\p{L}\d.,])(\d{2,3}(?:[.,]\d)?)[\s-]*(?:gr(?:ains?|ns?|s
 
 const LONGEST_NAME = 4;
 
+/** "147 Hybrid" and "seated Karoo 147": beside a name, a weight needs no unit. */
+const BESIDE_NAME =
+  /(?<![\p{L}\d.,])(\d{2,3})(?=\s+\p{Lu}[\p{L}-]{2,})|(?<=(?:seated|bullets?)\s+(?:\p{L}+\s+){0,2})(\d{2,3})(?![\d.,]*\d|\p{L})/gu;
+
+/** No rifle's bullets differ more: other numbers are distances and rounds. */
+const HEAVIEST_OF_SIZE = 1.5;
+
+/** A heavier bullet than the own one, which words name by its weight. It may be one of the same line. */
+export function heavierBulletIn(text: string, own: Bullet): { shown: string; bullet: Bullet } | undefined {
+  const line = withoutWeight(own).trim();
+  return [...text.matchAll(BY_WEIGHT), ...text.matchAll(BESIDE_NAME)]
+    .map(([shown, one, other = '']) => ({
+      shown,
+      bullet: { bullet: line, bulletWeightGrains: Number((one ?? other).replace(',', '.')) },
+    }))
+    .find(
+      ({ bullet }) =>
+        isOtherWeight(bullet, own) &&
+        bullet.bulletWeightGrains > own.bulletWeightGrains &&
+        bullet.bulletWeightGrains < HEAVIEST_OF_SIZE * own.bulletWeightGrains,
+    );
+}
+
 /** The bullets that a weight or a whole name in these words may mean, where it can't mean the own one. */
 export function otherBulletIn<Each extends Bullet>(
   text: string,

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { createReadyPlan } from '../model/testing/plan-fixture';
+import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../templates/built-in';
+import { sanitizeWorkflowTemplateSteps } from '../templates/personal';
 import { asPlannedQuestion } from './as-planned';
+import { editingStateOf } from './editing-state';
+import { addStep, changeStep } from './steps';
 
 test('what is printed with a plan’s charges is asked about once, whatever it says', () => {
   const { revision } = createReadyPlan();
@@ -24,4 +28,16 @@ test('what is printed with a plan’s charges is asked about once, whatever it s
   const ofNone = { ...written, safetyEnvelope: { ...written.safetyEnvelope, publishedMaxCharge } };
   const unasked = [asPlannedQuestion(written, written), asPlannedQuestion(revision, ofNone)];
   expect(unasked).toEqual([null, null]);
+});
+
+test('nobody is asked about instructions that the app has written', () => {
+  const { plan, revision } = createReadyPlan();
+  const ofTemplates = BUILT_IN_DEVELOPMENT_TEMPLATES.flatMap(({ steps }) => steps);
+  const added = addStep(editingStateOf(plan, revision));
+  for (const steps of [added.steps, ofTemplates, sanitizeWorkflowTemplateSteps(ofTemplates)]) {
+    expect(asPlannedQuestion(revision, { ...revision, steps })).toBeNull();
+  }
+  const { id, instructions } = added.steps.at(-1)!;
+  const writtenOn = changeStep(id, () => ({ instructions: `${instructions} A scoop more.` }))(added);
+  expect(asPlannedQuestion(revision, writtenOn)?.question.message).toContain('A scoop more.');
 });

@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
+import { isProposed } from '../templates/proposed-words';
 import { pointTextKey, stepFields } from './step-fields';
 
 // No rule reads all that people write of powder, and what they write in a plan is printed with its charges.
@@ -15,7 +16,7 @@ const notesIn = ({ steps }: PowderPlan): Written[] =>
       { text: instructions.trim(), key: stepFields(id).instructions.key },
       ...testPoints.map((point) => ({ text: point.notes.trim(), key: pointTextKey(point.id, 'notes') })),
     ])
-    .filter(({ text }) => text !== '');
+    .filter(({ text }) => text !== '' && !isProposed(text));
 
 /**
  * Asked once of all that was written anew, unless that was `answered` with another question: does each round get the charge that the

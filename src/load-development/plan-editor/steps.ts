@@ -7,6 +7,7 @@ import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/pla
 import { createDevelopmentId } from '../model/values/ids';
 import { createCanonicalDevelopmentQuantity, type DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { UNDEFINED } from '../templates/proposed-words';
 import { type Edit, edited, judged, typed } from './inputs';
 
 /** The steps anew, without the texts of steps and points that are gone: nobody could correct them any more. */
@@ -136,9 +137,6 @@ export const removePoint = (stepId: string, pointId: string): Edit =>
   changeStep(stepId, ({ testPoints }) => ({
     testPoints: testPoints.filter(({ id }) => id !== pointId).map((point, order) => ({ ...point, order })),
   }));
-
-/** What a new step says of itself until somebody does. */
-const UNDEFINED = 'Define what changes, what remains fixed, and how this step will be evaluated.';
 
 export const addStep: Edit = (state) => {
   const order = state.steps.length;

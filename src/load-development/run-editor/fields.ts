@@ -1,7 +1,7 @@
 import type { DocumentSettings } from '../../document/local-data';
-import { notesDoubt } from '../../records/charges/words-doubts';
 import { remembered } from '../../shared/remembered';
 import {
+  type Doubt,
   type FieldProblem,
   type FormField,
   type FormOption,
@@ -9,7 +9,6 @@ import {
   judgeField,
   judgeKnownField,
 } from '../../ui/form/fields';
-import type { mostPublished } from '../model/plans/round-charge';
 import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
 import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntries } from './draft';
 import type { CycleDraft } from './function-cycle';
@@ -58,7 +57,7 @@ const asEntered = remembered(withEntries);
 export function fieldDoubt(
   field: EditorField,
   content: RunContent,
-  published?: ReturnType<typeof mostPublished>,
+  wordsDoubt?: (text: string, field: EditorField) => Doubt | undefined,
   text = field.load(content),
 ): FieldProblem | undefined {
   const { run, draft } = content;
@@ -72,10 +71,7 @@ export function fieldDoubt(
   if (problem) return problem.mayStand ? problem : undefined;
   const ofDisplay = displayDoubt(field, draft.entries);
   if (ofDisplay) return { key: field.key, mayStand: true, ...ofDisplay };
-  const doubt =
-    field.isWords && published
-      ? notesDoubt(text, { ...published, onlyWithUnit: !field.isAboutRounds })
-      : undefined;
+  const doubt = field.isWords ? wordsDoubt?.(text, field) : undefined;
   return doubt && { key: field.key, mayStand: true, ...doubt };
 }
 

@@ -19,7 +19,7 @@ interface GenericTexts {
 }
 
 /** What stands in a template for the owner's own words. */
-const GENERIC: Readonly<Record<DevelopmentStepKind, GenericTexts>> = {
+export const GENERIC: Readonly<Record<DevelopmentStepKind, GenericTexts>> = {
   charge_groups: {
     name: 'Charge-weight groups',
     instructions: 'Configure a user-verified progression while holding the other variables fixed.',

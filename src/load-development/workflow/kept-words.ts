@@ -1,3 +1,4 @@
+import type { KnownBesideWords } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { notesDoubt } from '../../records/charges/words-doubts';
@@ -103,13 +104,14 @@ export function doubtfulWords(
   return doubted;
 }
 
-function doubtOf(
+/** What words are read with at one test point, or above all `rounds`. */
+export function knownBeside(
   text: string,
   rounds: readonly RoundCharge[],
   pointId: string,
   known: KnownOfRounds,
   isOfLoading: boolean,
-): string | undefined {
+): KnownBesideWords {
   const round = rounds.find(({ point }) => point.id === pointId);
   const published = mostPublished(round ? [round] : rounds, text);
   const of = known.of && {
@@ -119,7 +121,19 @@ function doubtOf(
     alsoOwn: round ? [] : known.plannedPowders,
     isOfLoading,
   };
-  const above = notesDoubt(text, { ofLoad: 0, ...published, ...known, of, onlyWithUnit: true });
+  return { ofLoad: 0, ...published, ...known, of };
+}
+
+function doubtOf(
+  text: string,
+  rounds: readonly RoundCharge[],
+  pointId: string,
+  known: KnownOfRounds,
+  isOfLoading: boolean,
+): string | undefined {
+  const round = rounds.find(({ point }) => point.id === pointId);
+  const beside = knownBeside(text, rounds, pointId, known, isOfLoading);
+  const above = notesDoubt(text, { ...beside, onlyWithUnit: true });
   if (above || !round?.charge) return above?.message;
   const { charge, powder } = round;
   const { bulletWeightGrains: bulletGrains } = known;

@@ -7,96 +7,10 @@ import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
+import { boxQuestion } from './box-questions';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { boxesQuestion, boxQuestion, mistakableFor, saidOfCharges, wordsOfRun } from './loaded-boxes';
+import { mistakableFor, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
-
-const questionOn = (notes: string, at = 0) => {
-  const { profile, plan, revision } = createReadyPlan();
-  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision] };
-  const step = revision.steps[0]!;
-  const box = { testPointId: step.testPoints[at]!.id, confirmations: [] };
-  return boxQuestion({ plan, revision, snapshot, step }, box, { rounds: 5, notes });
-};
-
-test.each([
-  ['loaded 42,7 gr', 0, '42,7 gr'],
-  ['2.8 g by the small scale', 0, '2.8 g'],
-  ['47.8 in the last three', 0, '47.8'],
-  ['loaded 43', 0, '43'],
-  ['loaded 41,5 gr', 0, '41,5 gr'],
-  ['alle mit 2,7 gr', 0, '2,7 gr'],
-  ['0.7 gr more', 2, '0.7 gr'],
-])('the note “%s” on a box is asked about because it reads like another charge', (notes, at, weight) => {
-  expect(questionOn(notes, at)?.message).toContain(`“${weight}”`);
-});
-
-test('whoever notes something on a box says that all of it has the planned charge', () => {
-  const notes = 'a heaped scoop each';
-  const question = questionOn(notes);
-  expect(questionOn(' ')).toBeNull();
-  expect(question).toMatchObject({ message: `Your note says “${notes}”.`, confirm: 'YES, 41 GR' });
-  expect(question?.title).toMatch(/^Is it 41 gr of Kestrel .* in each round/);
-});
-
-test('what was written of a whole run is asked about where its boxes are confirmed, one or all', async () => {
-  const phone = await phoneWithRun();
-  const { do: does, place, getState } = await phone.start();
-  await does.createBatches();
-  const { step, run } = requirePlace('run', place());
-  const written = { ...run, notes: 'fyldte 1 gr ekstra i alle' };
-  expect(wordsOfRun(run, step)).toEqual([]);
-  expect(wordsOfRun({ ...written, label: 'Frost' }, step)).toEqual(['Frost', written.notes]);
-  // What the app adds to the name of a repeat is none of its owner's words.
-  const repeats = [`${run.label} - exact repeat`, `${run.label} - additional sample 2 - exact repeat`];
-  expect(repeats.flatMap((label) => wordsOfRun({ ...run, label }, step))).toEqual([]);
-  expect(wordsOfRun({ ...run, label: 'Frost - exact repeat' }, step)).toEqual(['Frost']);
-
-  const boxes = getState().snapshot.developmentBatches.map((box) => ({ box, rounds: 5, notes: '' }));
-  const askedOf = (loaded: typeof boxes) =>
-    boxesQuestion(requirePlace('run', place()), loaded, wordsOfRun(written, step));
-  const message = `Your note says “${written.notes}”.`;
-  expect(askedOf(boxes)).toMatchObject({
-    notes: [written.notes],
-    question: { title: 'Does each box hold its planned charge?', message },
-  });
-  const [first] = boxes;
-  const confirm = `YES, ${first!.box.plannedQuantity!.enteredText} GR`;
-  expect(askedOf([first!])?.question).toMatchObject({ message, confirm });
-  expect(askedOf(boxes.map((box) => ({ ...box, rounds: 0 })))).toBeNull();
-});
-
-test('whoever has answered for a note isn’t asked again of the same rounds, until another maximum is known', async () => {
-  const phone = await phoneWithRun();
-  const { do: does, goTo, place, getState } = await phone.start();
-  const { safetyEnvelope } = place().revision!;
-  await does.createBatches();
-  const boxes = () => getState().snapshot.developmentBatches;
-  const notes = 'a heaped scoop each';
-  const asked = (rounds: number, words = notes) => {
-    const [box] = boxes();
-    return boxQuestion(requirePlace('run', place()), box!, { rounds, notes: words }) !== null;
-  };
-  expect(asked(5)).toBe(true);
-  const all = boxes().map((box) => ({ box, rounds: 5, notes }));
-  const together = boxesQuestion(requirePlace('run', place()), all)!;
-  expect(together.notes).toEqual(boxes().map(() => notes));
-  expect(together.question.message.match(/^.+: Your note says/gm)).toHaveLength(boxes().length);
-  const noted = all.map((each, i) => (i === 1 ? each : { ...each, notes: '' }));
-  expect(boxesQuestion(requirePlace('run', place()), noted)?.question.message).toMatch(
-    /^4[12](\.5)? gr .*: Your/,
-  );
-
-  await does.confirmBatch(boxes()[0]!.id, 5, notes);
-  expect([asked(5), asked(4), asked(6), asked(5, 'two scoops')]).toEqual([false, false, true, true]);
-  goTo(planRoute(place().revision!));
-  await does.commitRevision(
-    { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('42.2') } },
-    'Lower',
-  );
-  goTo(runRoute(phone.run));
-  expect(asked(5)).toBe(true);
-});
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
   const phone = await phoneWithRun();
@@ -119,7 +33,7 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   const at = requirePlace('run', place());
   const hot = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42')!;
   const questionFor = (rounds: number) => boxQuestion(at, hot, { rounds, notes: '' })?.title;
-  expect(questionFor(5)).toBe('Were these rounds loaded with 42 gr?');
+  expect(questionFor(5)).toMatch(/^Were these rounds loaded with 42 gr \p{Lu}.*\?$/u);
   expect(questionFor(0)).toBeUndefined();
   await does.confirmBatch(hot.id, 0, 'Taken apart');
   expect(told()).toHaveLength(1);

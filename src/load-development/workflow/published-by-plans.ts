@@ -125,6 +125,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
     of: {
       recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
       publishedCharges: comparesBullets ? otherPowders : publishedCharges,
+      comparesBullets,
     },
     plannedPowders: plan ? publishedIn(plan).flatMap(({ powder }) => powderText(powder) || []) : [],
   };

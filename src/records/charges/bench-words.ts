@@ -21,5 +21,25 @@ export const LOADED = /loaded|gela[ad]|cargad|chargé|ladda[dt]/iu;
 /** "560 instead", "das 560 genommen". */
 export const INSTEAD = 'instead|used|stattdessen|genommen|verwendet|gebruikt?|brukt|använt|utilisé|usad[oa]';
 
+/** What weighs powder, or measures it. */
+export const WEIGHING = word(
+  'scales?|balance|weigh(?:ed|ing)?|waage|gewogen|weegschaal|skaal|geweeg|våg(?:en)?|vekt(?:en)?|bascule|balanza|balança',
+  `scoop${LETTER}*|(?:table|tea)?spoon${LETTER}*|dippers?|dipped|thimbles?|löffel${LETTER}*|lepels?|skje(?:er)?|sked(?:ar)?`,
+  'cuill[eè]res?|cuchar(?:ad)?as?|colher(?:es)?',
+);
+
+/** More, less, or something else than was planned. "Full length sized" and "light crimp" are said of the case. */
+export const OTHERWISE = word(
+  'more|less|extra|bit|little|touch|tad|notch|half|double|twice|full(?:er)?(?![\\s-]+length)|heap(?:ed|ing)|heav(?:y|ier)',
+  'light(?:er)?(?!\\s+crimp)|hot(?:ter)?|stout|strong(?:er)?|weak(?:er)?|reduced|max(?:imum)?|compressed|plus|minus',
+  `(?:over|under)(?:charg|fill|load)?${LETTER}*|other|another|wrong|different|instead|mix(?:ed)?|empty`,
+  '(?:swapp|switch|chang|replac|topp)ed|generous|high(?:er)?|low(?:er)?|pinch|tick|brim|kernels?|thr(?:ow|ew|own)|eye(?:balled)?|guess(?:ed)?',
+  '(?:un|not )sure|maybe|about|roughly|approx',
+  'mehr|weniger|etwas|halb|voll|doppelt|schwer|leicht|stärker|schwächer|andere?[mnrs]?|falsch(?:e[mnrs]?)?|statt(?:dessen)?|leer',
+  'meer|minder|ekstra|beetje|bietjie|vol|dubbel|zwaar|licht|ander|verkeerde?|leeg',
+  'mer|mindre|litt|lite|halv|dobbel|lett|lätt|ann[ae][nt]|feil|fel',
+  'moins|peu|più|pizzico|pitada|demi|plein|autre|mauvaise?|vide|más|menos|pou?co|medi[ao]|llen[ao]|doble|ou?tr[ao]|vac[ií][ao]',
+);
+
 /** Long notes hold many numbers, and only the words next to each tell of it. */
 export const NEXT_LETTERS = 40;

@@ -73,6 +73,8 @@ export interface KnownCharge {
     alsoOwn?: readonly string[];
     /** They say how the rounds were loaded: a name that nobody knows is likely a powder. */
     isOfLoading?: boolean;
+    /** The words may name any bullet that these rounds compare. */
+    comparesBullets?: boolean;
     /** Takes out of words what the record knows by its number. */
     withoutKnown?(words: string): string;
   };

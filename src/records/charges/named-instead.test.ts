@@ -83,6 +83,21 @@ test.each([
   expect(told(words)).toBe('');
 });
 
+test.each([
+  ['used 150 Hybrid', '150'],
+  ['146s instead', '146s'],
+  ['140s were out, seated Karoo 155s', '155s'],
+  ['Fielding 150 gr', '150 gr'],
+])('“%s” names a heavier bullet, of which nothing is published here', (words, shown) => {
+  const published = [of('Kestrel', 44)];
+  const toldOf = (powderChargeGrains: number) =>
+    notesDoubt(words, knownOf({ powderChargeGrains }, published))?.message;
+  expect(toldOf(44)).toMatch(
+    new RegExp(`^“${shown}” is written here\\. The plan “Winter” gives 44 gr .* A heavier bullet takes less`),
+  );
+  expect(toldOf(40)).toBeUndefined();
+});
+
 const NUMBERED = [
   of('Norvik 560', 40.5),
   of('Norvik 600', 46),
@@ -137,7 +152,6 @@ test.each([
   'Barrel 560 mm',
   'Box no. 560',
   '12 Dec 2520',
-  'Fielding 150 gr',
   'In 150 m steps',
   'Switched from 560',
   'Faster than 560',

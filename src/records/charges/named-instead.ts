@@ -1,7 +1,7 @@
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { LETTER } from '../../shared/words';
-import { bulletWithWeight, isOtherWeight, otherBulletIn } from '../bullet-names';
+import { bulletWithWeight, heavierBulletIn, isOtherWeight, otherBulletIn } from '../bullet-names';
 import { isAmong } from '../part-names';
 import type { LoadProfile } from '../record-types';
 import { chargeNear } from './charge-words';
@@ -12,6 +12,7 @@ import {
   knownCharge,
   otherPartNamesOf,
   type Recipe,
+  type Said,
 } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { unknownLoadedIn } from './loaded-instead';
@@ -113,6 +114,22 @@ export function tooMuchOfNamed(
     if (isAboveMaximum(grains, mostGrains)) return { shown, own, grains, mostGrains };
   }
   return undefined;
+}
+
+/** What a maximum for the recipe's own bullet leaves to a heavier one that these words name, where that is less than was loaded. */
+export function tooMuchForHeavier(
+  words: string,
+  loadedGrains: number,
+  { recipe, publishedCharges, comparesBullets }: Beside,
+): { shown: string; said: Said } | undefined {
+  if (comparesBullets || !recipe.powder || !/\d\d/.test(words)) return undefined;
+  const heavier = saidOfRounds(words).flatMap((clause) => heavierBulletIn(clause, recipe) ?? [])[0];
+  if (!heavier) return undefined;
+  const rounds = { ...recipe, ...heavier.bullet, comparedWith: undefined };
+  const { published, similar } = knownCharge(rounds, publishedCharges);
+  return !published && similar?.isClose && isAboveMaximum(loadedGrains, mostBehind(similar))
+    ? { shown: heavier.shown, said: similar }
+    : undefined;
 }
 
 /** A powder that these words say was loaded, and of which nothing is published here. */

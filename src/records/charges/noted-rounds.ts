@@ -1,25 +1,54 @@
-import { LOADED, POWDER, word } from './bench-words';
-import { partsOfName } from './powder-names';
+import { bareNumbersIn, isOfOther } from './bare-numbers';
+import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
+import { partsOfName, powdersNamedIn } from './powder-names';
 import { loneNumbersIn } from './powder-numbers';
+import { inFigures } from './spelled-numbers';
 import { weightsIn } from './weights-in-words';
 
 // No rule knows all that may be written of a powder: what was noted of rounds is read wherever their charge is.
 
-const OF_LOADING = new RegExp(`${POWDER}|${LOADED.source}`, 'iu');
+const OF_POWDER = `${POWDER}|${WEIGHING}`;
+const OF_LOADING = new RegExp(`${OF_POWDER}|${LOADED.source}`, 'iu');
 const USED_NAME = new RegExp(`${word('us(?:ed|ing)|took|all with|alle mit|alles? met|alla med')}\\s+$`, 'iu');
 const NAME = /(?<!\p{L})\p{Lu}\p{L}{2,}/gu;
 
 /** Whether words may say what stands in the rounds, and not only how they were shot. */
-export function isAboutLoading(words: string, powders: readonly string[]): boolean {
+export const isAboutLoading = (words: string, powders: readonly string[]): boolean =>
+  OF_LOADING.test(words) || namesPowder(words, powders);
+
+function namesPowder(words: string, powders: readonly string[]): boolean {
   const parts = new Set(words.toLowerCase().match(/\p{L}+/gu));
   return (
-    OF_LOADING.test(words) ||
     weightsIn(words).some(({ isOther }) => !isOther) ||
     powders.some((powder) => partsOfName(powder).some((part) => parts.has(part))) ||
     loneNumbersIn(words, { powders }).length > 0 ||
     [...words.matchAll(NAME)].some(({ index }) => USED_NAME.test(words.slice(0, index)))
   );
 }
+
+/** "N140" and "H4350" are written in one; "CCI200" and "lot45" say what else they are. */
+const CODE = /(?<![\p{L}\d])\p{L}{1,4}-?\d{2,4}(?![\d.,]*\d)/gu;
+/** "All Zephyr" and "Zephyr used": a name that nobody here knows may be a powder. */
+const LOADED_NAME = new RegExp(
+  `(?<!\\p{L})(?:[Aa]ll|[Oo]nly|[Nn]ow|[Aa]lles?|[Nn]ur)\\s+\\p{Lu}\\p{L}{2,}|(?<!\\p{L})\\p{Lu}\\p{L}{2,}\\s+(?:${INSTEAD})(?!\\p{L})`,
+  'u',
+);
+
+const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
+
+const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|[+?~<>]`, 'iu');
+
+/**
+ * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
+ * they hold, so only such a note is worth a question: one that always comes is answered unread.
+ */
+export const mayTellOfCharge = (words: string, powders: readonly string[]): boolean =>
+  HINTS.test(words) ||
+  LOADED_NAME.test(words) ||
+  namesPowder(words, powders) ||
+  powdersNamedIn(words, powders).length > 0 ||
+  bareNumbersIn(inFigures(words)).some((number) => !isOfOther(number)) ||
+  [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code));
 
 /** A name with more of it would fill the page. */
 const MOST_LETTERS = 120;

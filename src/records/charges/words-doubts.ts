@@ -1,11 +1,12 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
+import { bulletWithWeight } from '../bullet-names';
 import { besideWords, type KnownBesideWords, readAbove, writtenAbove, writtenHere } from './charge-doubts';
 import { chargeBeside } from './charge-words';
 import { saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
-import { tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { BELOW, STEP } from './past-maximum';
 import { powdersNamedIn } from './powder-names';
 import { weightsIn } from './weights-in-words';
@@ -30,11 +31,20 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
-function namedDoubt(words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined {
+export function namedDoubt(
+  words: string,
+  { of, ofLoad, loaded = ofLoad }: KnownBesideWords,
+): Doubt | undefined {
   const named = of && tooMuchOfNamed(words, loaded, of);
-  return named
+  if (named) {
+    return {
+      message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+    };
+  }
+  const heavier = of && tooMuchForHeavier(words, loaded, of);
+  return heavier
     ? {
-        message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+        message: `“${heavier.shown}” is written here. ${saidWords(heavier.said)} Compare ${weighed(loaded)} with what is published for the heavier one. Is it ${bulletWithWeight(of.recipe)} after all?`,
       }
     : undefined;
 }

@@ -153,6 +153,20 @@ export function roundName(round: RoundCharge): string {
 export const boxText = (round: RoundCharge): string =>
   [loadedLine(round), variedBeside(round)].filter(Boolean).join(' · ');
 
+/** What several boxes hold, for one question or button: "41 gr to 42 gr Kestrel N 150". */
+export function chargesText(rounds: readonly RoundCharge[]): string {
+  const byPowder = grouped(
+    rounds.filter((round) => round.charge && !isDummy(round)),
+    ({ powder }) => powder,
+  );
+  const texts = [...byPowder].map(([powder, each]) => {
+    const charges = each.flatMap(({ charge }) => charge ?? []).sort((a, b) => grainsOf(a) - grainsOf(b));
+    const ends = new Set([charges[0], charges.at(-1)].map((charge) => developmentQuantityLabel(charge)));
+    return [[...ends].join(' to '), powder].filter(Boolean).join(' ');
+  });
+  return listed(texts);
+}
+
 /** What is warned of along a ladder, for a chart of bare numbers: "42.6 gr and 43 gr: ABOVE THE PUBLISHED 41.2 gr". */
 export function ladderWarning(rounds: readonly RoundCharge[]): string {
   const warned = rounds.filter(({ by, warning }) => by === 'value' && warning);

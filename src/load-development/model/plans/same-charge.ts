@@ -1,3 +1,4 @@
+import { bareNumbersIn, isOfOther } from '../../../records/charges/bare-numbers';
 import {
   chargeAbove,
   chargeBeside,
@@ -5,7 +6,8 @@ import {
   JUST_ABOVE,
   numbersAbove,
 } from '../../../records/charges/charge-words';
-import { weightsIn } from '../../../records/charges/weights-in-words';
+import { inFigures } from '../../../records/charges/spelled-numbers';
+import { decimal, weightsIn } from '../../../records/charges/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
@@ -235,6 +237,8 @@ export function noteAboveMaximum(
   const charge = planned ? grainsOf(planned) : 0;
   const isMore = (grains: number) => grains < charge / 10 && isAbove(charge + grains, most);
   const weight = weightsIn(note).find(({ grains }) => isAbove(grains, most) || isMore(grains));
-  const isCharge = (number: string) => /[.,]/.test(number) || isAbove(Number(number), most, JUST_ABOVE);
-  return weight?.shown ?? numbersAbove(note, most).find(isCharge) ?? chargeAbove(note, most);
+  const isCharge = (number: string) =>
+    isAbove(decimal(number), most, /[.,]/.test(number) ? undefined : JUST_ABOVE);
+  const bare = bareNumbersIn(inFigures(note)).find((number) => isCharge(number.shown) && !isOfOther(number));
+  return weight?.shown ?? bare?.shown ?? chargeAbove(note, most);
 }

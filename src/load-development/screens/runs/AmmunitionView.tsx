@@ -13,8 +13,9 @@ import type { DevelopmentBatch } from '../../model/records/run-types';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
+import { boxesQuestion, withCharges, wordsOfRun } from '../../workflow/box-questions';
 import { assertRunStillPublished, limitsNotice, noticeOfPoints } from '../../workflow/limits';
-import { boxesQuestion, mistakableFor, saidOfCharges, wordsOfRun } from '../../workflow/loaded-boxes';
+import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
@@ -47,7 +48,8 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const [chosen, setChosen] = useState<string | null>();
   const openId = chosen === undefined ? nextBatch(batches) : chosen;
   const isWithoutTargets = useTargetsMissing(place);
-  const confirmed = batches.filter((batch) => batch.actualRoundsLoaded !== null).length;
+  const waiting = batches.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === null);
+  const confirmed = batches.length - waiting.length;
   const rounds = step
     ? roundCharges(withPowderByNow(revision, place.snapshot.powders), step, saidOfCharges(place, place.run))
     : [];
@@ -72,14 +74,12 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   /** What was typed into a box counts there, and the plan everywhere else. */
   async function confirmAll() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
-    const loaded = batches
-      .filter(({ actualRoundsLoaded }) => actualRoundsLoaded === null)
-      .map((box) => {
-        const { id, intendedRounds } = box;
-        const typed = counts[id]?.trim() ?? '';
-        const rounds = typed === '' ? intendedRounds : readRounds(typed);
-        return { box, rounds, notes: notes[id] ?? '' };
-      });
+    const loaded = waiting.map((box) => {
+      const { id, intendedRounds } = box;
+      const typed = counts[id]?.trim() ?? '';
+      const rounds = typed === '' ? intendedRounds : readRounds(typed);
+      return { box, rounds, notes: notes[id] ?? '' };
+    });
     const asked = questionOf(...loaded);
     if (asked && !(await isStoodBy(asked.question, ...asked.notes))) return;
     const read = loaded.flatMap(({ box, rounds, notes }) =>
@@ -124,7 +124,10 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
         <>
           <LdButton
             disabled={isLocked}
-            label="ALL LOADED AS PLANNED"
+            label={withCharges(
+              'ALL LOADED AS PLANNED',
+              waiting.flatMap((batch) => roundOf(batch) ?? []),
+            )}
             onPress={() => void confirmAll()}
             primary
           />

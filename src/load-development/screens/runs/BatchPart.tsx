@@ -19,7 +19,7 @@ import type {
 import { otherConfirmations } from '../../model/runs/batch-versions';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
-import type { boxesQuestion, LoadedRounds } from '../../workflow/loaded-boxes';
+import { type boxesQuestion, type LoadedRounds, withCharges } from '../../workflow/box-questions';
 import { useIsLocked } from '../bench-context';
 import { usePointName } from '../point-name';
 import { useIsStoodBy } from '../written-words';
@@ -113,9 +113,10 @@ export function BatchPart(props: BatchPartProps) {
 
   const label = isConfirming
     ? 'CONFIRMING BATCH…'
-    : actualRoundsLoaded === null
-      ? 'CONFIRM ACTUAL BATCH'
-      : 'APPEND LATEST BATCH CONFIRMATION';
+    : withCharges(
+        actualRoundsLoaded === null ? 'CONFIRM ACTUAL BATCH' : 'APPEND LATEST BATCH CONFIRMATION',
+        round ? [round] : [],
+      );
   return (
     <ListedPart
       isOpen={isOpen}

@@ -297,7 +297,9 @@ test('one touch says that all boxes were loaded as planned, but for what was typ
   await act(() => workbench.do.createBatches());
   fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '4' } });
   await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  fireEvent.click(screen.getByRole('button', { name: 'ALL LOADED AS PLANNED' }));
+  fireEvent.click(
+    screen.getByRole('button', { name: /^ALL LOADED AS PLANNED: 41 GR TO 42 GR .* IN EACH ROUND$/ }),
+  );
   await screen.findByText('3 of 3 batches confirmed');
   const { developmentBatches } = workbench.getState().snapshot;
   expect(developmentBatches.map((batch) => batch.actualRoundsLoaded).sort()).toEqual([4, 5, 5]);

@@ -4,13 +4,12 @@ import { askToDiscard } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
-import { mostPublished } from '../../model/plans/round-charge';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { isUnconfirmed, isUnsaved, overtakenFields } from '../../run-editor/draft';
 import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
-import { roundsByNow } from '../../workflow/loaded-boxes';
+import { runWordsDoubt } from '../../workflow/run-words';
 import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { RunBody } from './RunBody';
@@ -29,7 +28,7 @@ interface RunFormProps {
 
 export function RunForm({ editor, place, step }: RunFormProps) {
   const { alert, platform } = useCore();
-  const { standBy } = useWorkbench();
+  const { standBy, isStoodBy } = useWorkbench();
   const isLocked = useIsLocked();
   const isUnread = useWorkbenchState(({ readback }) => readback !== null);
   const isShown = usePaneShown();
@@ -51,20 +50,21 @@ export function RunForm({ editor, place, step }: RunFormProps) {
     });
   }, [isPending, isShown, platform, alert]);
 
-  const published = useMemo(() => mostPublished(roundsByNow(place, step)), [place, step]);
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
+    const wordsDoubt = (text: string, field: EditorField) =>
+      runWordsDoubt({ ...place, step }, text, field, isStoodBy);
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(now()),
       enter: (field, text) => editor.edit(field.enter(text)),
       problemOf: (field) => field.problemIn(now()),
       before: ({ key, load }) => now().draft.entries[key]?.over ?? load(now()),
-      judge: (field, text) => fieldDoubt(field, now(), published, text),
+      judge: (field, text) => fieldDoubt(field, now(), wordsDoubt, text),
       toCheck: () => savedFields(now()),
       order: () => keysInOrder(now()),
     };
-  }, [editor, published]);
+  }, [editor, place, step, isStoodBy]);
   // Whoever shoots on while a save runs goes on typing: that waits for the next one.
   const form = useStoredForm(
     { name: 'run', onStrong: true, readOnly: isUnread, onStoodBy: standBy, units: useChosenUnits() },

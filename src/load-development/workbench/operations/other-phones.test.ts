@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { effectiveDevelopmentDispositions } from '../../model/evidence/dispositions';
 import { newest } from '../../model/values/newest';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from '../../sync/testing/owner-pair';
-import { boxQuestion } from '../../workflow/loaded-boxes';
+import { boxQuestion } from '../../workflow/box-questions';
 import { isAnalysisStale, requirePlace } from '../place';
 import { analysisRoute } from '../route/route';
 
@@ -31,7 +31,7 @@ test('two phones that create the batches of one run before they have met create 
 
 test('a note that was answered for on one phone is asked about on no other, nor once the run is repeated', async () => {
   const { here, settle, there, freshPhone } = await openOwnerPair();
-  const notes = 'Neck sized only';
+  const notes = 'The other scale';
   here.openRun();
   await here.does.createBatches();
   const first = here.records().developmentBatches.find(({ plannedValue }) => plannedValue === '41');

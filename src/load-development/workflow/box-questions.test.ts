@@ -1,0 +1,165 @@
+import { expect, test } from 'vitest';
+import { charge, createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
+import { requirePlace } from '../workbench/place';
+import { planRoute, runRoute } from '../workbench/route/route';
+import { phoneWithRun } from '../workbench/testing/phone-with-run';
+import { boxesQuestion, boxQuestion, wordsOfRun } from './box-questions';
+
+/** A plan for 41, 41.5 and 42 gr of Kestrel. Of Harrier, a load from elsewhere says that 41.2 gr is the most. */
+function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
+  const { profile, plan, revision } = createReadyPlan(steps);
+  const said = {
+    ...{ planId: 'friend', plan: 'Friend', loadId: 'theirs', rifleId: rifle.id, cartridge: rifle.calibre },
+    ...{ bullet: projectile.model, bulletWeightGrains: projectile.weightGrains },
+    ...{ powder: 'Harrier', mostGrains: 41.2 },
+  };
+  const elsewhere = [said, { ...said, powder: 'M2208', mostGrains: 39 }];
+  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere };
+  return { plan, revision, snapshot, step: revision.steps[0]! };
+}
+
+const boxAt = ({ step }: ReturnType<typeof createPlace>, at: number) => ({
+  testPointId: step.testPoints[at]!.id,
+  confirmations: [],
+});
+
+function questionOn(notes: string, at = 0) {
+  const place = createPlace();
+  return boxQuestion(place, boxAt(place, at), { rounds: 5, notes });
+}
+
+test.each([
+  ['loaded 42,7 gr', 0, '42,7 gr'],
+  ['2.8 g by the small scale', 0, '2.8 g'],
+  ['47.8 in the last three', 0, '47.8'],
+  ['loaded 43', 0, '43'],
+  ['loaded 41,5 gr', 0, '41,5 gr'],
+  ['alle mit 2,7 gr', 0, '2,7 gr'],
+  ['0.7 gr more', 2, '0.7 gr'],
+])('the note “%s” on a box is asked about because it reads like another charge', (notes, at, weight) => {
+  expect(questionOn(notes, at)?.message).toContain(`“${weight}”`);
+});
+
+test.each([
+  'a heaped scoop each',
+  'ekstra',
+  'en skje til',
+  'scale read low',
+  'dads tin',
+  'took the other one',
+  'Kestrel',
+  'N140',
+  'used Zephyr',
+  'all Zephyr',
+  'topped up, by eye',
+  '5 by Dad',
+  'mais pólvora',
+])('“%s” may tell of another charge than the planned one, and is asked about', (notes) => {
+  expect(questionOn(notes)).toMatchObject({
+    title: 'Is it 41 gr Kestrel N 150 in each round?',
+    message: `Your note says “${notes}”.`,
+    confirm: 'YES, 41 GR KESTREL N 150',
+  });
+});
+
+test.each([
+  '',
+  'all good',
+  'Dad did these',
+  'brass 4x fired',
+  'loaded on 29 December',
+  'limpar o cano antes',
+  'Neck sized only',
+  'Full length sized, light crimp',
+  'CCI 200, Fielding brass, COAL 71.1',
+])('“%s” hints at no other charge, and needs no question', (notes) => {
+  expect(questionOn(notes)).toBeNull();
+});
+
+test('a powder or bullet that may take less is told with both charges, for one box, for several and of their run', () => {
+  const place = createPlace();
+  const notes = 'Kestrel was out, took Harrier';
+  const told = /“Harrier” is written here, .* 41\.2 gr is published: do not load or fire 42 gr/;
+  const asked = { message: expect.stringMatching(told), isDestructive: true, isCancelFirst: true };
+  expect(questionOn(notes, 2)).toMatchObject({ title: 'Is it 42 gr Kestrel N 150 in each round?', ...asked });
+
+  expect(questionOn('150 was out, took M2208')?.message).toMatch(
+    /39 gr is published: do not load or fire 41 gr/,
+  );
+
+  const boxes = [0, 1, 2].map((at) => ({ box: boxAt(place, at), rounds: 5, notes: '' }));
+  const title = 'Is it 41 gr to 42 gr Kestrel N 150 in each round?';
+  const noted = boxes.map((box, at) => ({ ...box, notes: ['a scoop', '', notes][at]! }));
+  const ofSeveral = boxesQuestion(place, noted)!;
+  expect(ofSeveral).toMatchObject({ notes: ['a scoop', notes], question: { title, ...asked } });
+  expect(ofSeveral.question.message).toMatch(/^42 gr .*: Your note says “Kestrel was out, took Harrier”/);
+  expect(boxesQuestion(place, boxes, ['Frost', notes])).toMatchObject({
+    notes: [notes],
+    question: { title, ...asked },
+  });
+
+  const atMaximum = createPlace([ladder(['42.5'])]);
+  const heavier = { rounds: 5, notes: '140s were out, seated Karoo 150s' };
+  expect(boxQuestion(atMaximum, boxAt(atMaximum, 0), heavier)?.message).toMatch(
+    /“150s” .* 42\.5 gr as the most .* A heavier bullet takes less powder\./,
+  );
+});
+
+test('what was written of a whole run is asked about where its boxes are confirmed, one or all', async () => {
+  const phone = await phoneWithRun();
+  const { do: does, place, getState } = await phone.start();
+  await does.createBatches();
+  const { step, run } = requirePlace('run', place());
+  const written = { ...run, notes: 'fyldte 1 gr ekstra i alle' };
+  expect(wordsOfRun(run, step)).toEqual([]);
+  expect(wordsOfRun({ ...written, label: 'Frost' }, step)).toEqual(['Frost', written.notes]);
+  // What the app adds to the name of a repeat is none of its owner's words.
+  const repeats = [`${run.label} - exact repeat`, `${run.label} - additional sample 2 - exact repeat`];
+  expect(repeats.flatMap((label) => wordsOfRun({ ...run, label }, step))).toEqual([]);
+  expect(wordsOfRun({ ...run, label: 'Frost - exact repeat' }, step)).toEqual(['Frost']);
+
+  const boxes = getState().snapshot.developmentBatches.map((box) => ({ box, rounds: 5, notes: '' }));
+  const askedOf = (loaded: typeof boxes) =>
+    boxesQuestion(requirePlace('run', place()), loaded, wordsOfRun(written, step));
+  const message = `Your note says “${written.notes}”.`;
+  expect(askedOf(boxes)).toMatchObject({
+    notes: [written.notes],
+    question: { title: expect.stringMatching(/^Is it 41 gr to 42 gr .* in each round/), message },
+  });
+  const [first] = boxes;
+  const confirm = expect.stringContaining(`YES, ${first!.box.plannedQuantity!.enteredText} GR`);
+  expect(askedOf([first!])?.question).toMatchObject({ message, confirm });
+  expect(askedOf(boxes.map((box) => ({ ...box, rounds: 0 })))).toBeNull();
+});
+
+test('whoever has answered for a note isn’t asked again of the same rounds, until another maximum is known', async () => {
+  const phone = await phoneWithRun();
+  const { do: does, goTo, place, getState } = await phone.start();
+  const { safetyEnvelope } = place().revision!;
+  await does.createBatches();
+  const boxes = () => getState().snapshot.developmentBatches;
+  const notes = 'a heaped scoop each';
+  const asked = (rounds: number, words = notes) => {
+    const [box] = boxes();
+    return boxQuestion(requirePlace('run', place()), box!, { rounds, notes: words }) !== null;
+  };
+  expect(asked(5)).toBe(true);
+  const all = boxes().map((box) => ({ box, rounds: 5, notes }));
+  const together = boxesQuestion(requirePlace('run', place()), all)!;
+  expect(together.notes).toEqual(boxes().map(() => notes));
+  expect(together.question.message.match(/^.+: Your note says/gm)).toHaveLength(boxes().length);
+  const noted = all.map((each, i) => (i === 1 ? each : { ...each, notes: '' }));
+  expect(boxesQuestion(requirePlace('run', place()), noted)?.question.message).toMatch(
+    /^4[12](\.5)? gr .*: Your/,
+  );
+
+  await does.confirmBatch(boxes()[0]!.id, 5, notes);
+  expect([asked(5), asked(4), asked(6), asked(5, 'two scoops')]).toEqual([false, false, true, true]);
+  goTo(planRoute(place().revision!));
+  await does.commitRevision(
+    { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('42.2') } },
+    'Lower',
+  );
+  goTo(runRoute(phone.run));
+  expect(asked(5)).toBe(true);
+});

@@ -1,0 +1,262 @@
+import type { Question } from '../../core/asking';
+import { type KnownBesideWords, writtenAbove } from '../../records/charges/charge-doubts';
+import { chargeBeside } from '../../records/charges/charge-words';
+import { mayTellOfCharge } from '../../records/charges/noted-rounds';
+import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
+import { weighed } from '../../shared/units';
+import { withPowderByNow } from '../model/plans/powder';
+import {
+  boxText,
+  chargeLine,
+  chargesText,
+  isDummy,
+  type RoundCharge,
+  roundCharges,
+} from '../model/plans/round-charge';
+import { noteAboveMaximum } from '../model/plans/same-charge';
+import type { DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { ownRunLabel } from '../model/runs/runs';
+import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { knownBeside } from './kept-words';
+import { latestLimits, type RevisionAtHand } from './limits';
+import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
+import { profileOf } from './plan-words';
+import { knownOfRounds, powdersOfPlans } from './published-by-plans';
+
+// What is asked before boxes count as loaded. The button that confirms them says what they hold, so only a note that hints at something
+// else is worth a question.
+
+/** What is confirmed of a box. */
+export interface LoadedRounds {
+  rounds: number | null;
+  notes: string;
+}
+
+type Box = Pick<DevelopmentBatch, 'testPointId' | 'confirmations'>;
+
+type BoxesAtHand = RevisionAtHand & {
+  step: DevelopmentStep | null;
+  snapshot: Partial<Pick<LoadDevelopmentSnapshot, 'developmentBatches' | 'runs'>>;
+};
+
+/** The button that confirms boxes says what they hold, whatever is noted there in whichever language. */
+export function withCharges(label: string, rounds: readonly RoundCharge[]): string {
+  const charges = chargesText(rounds);
+  return charges ? `${label}: ${charges.toUpperCase()} IN EACH ROUND` : label;
+}
+
+/** Whatever is asked of rounds says how much of which powder is meant. */
+const heldQuestion = (held: string, message: string, isDoubtful: boolean): Question => ({
+  title: `Is it ${held} in each round?`,
+  message,
+  confirm: `YES, ${held.toUpperCase()}`,
+  cancel: 'DON’T CONFIRM',
+  ...(isDoubtful && { isDestructive: true, isCancelFirst: true }),
+});
+
+/**
+ * The boxes of the plan with the same charge of the same powder. A run that is repeated has boxes of its own, and a note that says nothing of
+ * powder says no more there.
+ */
+function boxesAlike({ plan, snapshot }: BoxesAtHand, round: RoundCharge): DevelopmentBatch[] {
+  const { developmentBatches = [], runs = [], revisions } = snapshot;
+  return developmentBatches.filter(({ planId, runId, testPointId }) => {
+    const { revision, step } = planId === plan.id ? loadedFrom(runId, { runs, revisions }) : {};
+    const loaded = revision && step && roundCharges(withPowderByNow(revision, snapshot.powders), step);
+    const other = loaded?.find(({ point }) => point.id === testPointId);
+    return other && chargeLine(other) === chargeLine(round);
+  });
+}
+
+/**
+ * Whether the same note was answered for when these boxes were confirmed. Another maximum is another question, and what other plans and
+ * phones say has no time: where that counts, it is asked anew.
+ */
+function isAnswered(
+  place: RevisionAtHand,
+  boxes: readonly Box[],
+  { rounds, notes }: LoadedRounds,
+  maximumIn: (place: RevisionAtHand) => DevelopmentQuantity | null | undefined,
+): boolean {
+  const most = maximumIn(place)?.canonicalDecimal;
+  const mostAt = (time: string) => {
+    const revisions = place.snapshot.revisions.filter(({ createdAt }) => createdAt <= time);
+    const snapshot = { ...place.snapshot, revisions, begun: undefined, elsewhere: undefined };
+    return maximumIn({ ...place, snapshot })?.canonicalDecimal;
+  };
+  return boxes.some(({ confirmations }) =>
+    confirmations.some(
+      (said) =>
+        said.notes === notes.trim() &&
+        said.actualRoundsLoaded >= (rounds ?? Number.POSITIVE_INFINITY) &&
+        mostAt(said.loadedAt) === most,
+    ),
+  );
+}
+
+/** What a note on loaded rounds is read with: at one test point, or above them all. */
+export function besideRounds(
+  notes: string,
+  place: RevisionAtHand,
+  rounds: readonly RoundCharge[],
+  pointId = '',
+): KnownBesideWords {
+  const own = profileOf(place);
+  const known = own ? knownOfRounds(own, place.snapshot, place.revision) : {};
+  return knownBeside(notes, rounds, pointId, known, true);
+}
+
+/** Whether a note hints at something else than the planned charge. */
+const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWords): boolean =>
+  notes.trim() !== '' &&
+  (mayTellOfCharge(notes, [...powdersOfPlans(place.snapshot), beside.powder ?? '']) ||
+    notesDoubt(notes, { ...beside, onlyWithUnit: true }) !== undefined);
+
+const noted = (notes: string): string => `Your note says “${notes.trim()}”.`;
+
+/** Too much for the powder or bullet that a note names; empty where it names none. */
+function namedNoted(notes: string, beside: KnownBesideWords): string {
+  const doubt = namedDoubt(notes, beside);
+  return doubt ? `${noted(notes)} ${doubt.message}` : '';
+}
+
+/** What in a note is more than may be loaded: by its numbers, or because of the powder or bullet that it names. */
+function tooMuchNoted(
+  notes: string,
+  { charge, limits: { publishedMaxCharge: maximum } }: RoundCharge,
+  beside: KnownBesideWords,
+): string {
+  const weight = maximum && noteAboveMaximum(notes, charge, maximum);
+  const written = weight
+    ? { charge: weight, published: { mostGrains: grainsOf(maximum), powder: '' } }
+    : writtenAbove([notes], { ...beside, onlyWithUnit: true });
+  const { mostGrains = 0, powder = '' } = written?.published ?? {};
+  const ofPowder = powder && ` for ${powder}`;
+  return [
+    written &&
+      `Your note says “${written.charge}”, and ${weighed(mostGrains)} is the most that is published${ofPowder}. Don’t fire rounds that hold more: take them apart and load them anew.`,
+    namedNoted(notes, beside),
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+/** Of one box: its rounds may hold more than is published by now, as planned or by what is noted there. */
+export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds): Question | null {
+  const { testPointId } = box;
+  const { rounds, notes } = loaded;
+  const { step } = place;
+  const round = step && roundsByNow(place, step).find(({ point }) => point.id === testPointId);
+  if (!round || rounds === 0) return null;
+  const above = aboveMaximum(place, step).get(testPointId);
+  if (above) {
+    const most = developmentQuantityLabel(above.maximum);
+    return {
+      title: `Were these rounds loaded with ${chargeLine(round)}?`,
+      message: `By now ${most} is the most that is published. If they aren’t loaded yet, don’t load them. If they are, don’t fire them: take them apart.`,
+      confirm: 'LOADED, NOT TO BE FIRED',
+      cancel: 'DON’T CONFIRM',
+      isDestructive: true,
+      isCancelFirst: true,
+    };
+  }
+  if (!notes.trim()) return null;
+  const beside = besideRounds(notes, place, [round], testPointId);
+  const maximum = round.limits.publishedMaxCharge;
+  const held =
+    chargesText([round]) ||
+    (round.charge ? 'no powder' : `no more than ${developmentQuantityLabel(maximum)}`);
+  const tooMuch = tooMuchNoted(notes, round, beside);
+  if (tooMuch) return heldQuestion(held, tooMuch, true);
+  const other = otherChargeNoted(notes, round);
+  const isAsked = other || (maximum && round.charge && !isDummy(round) && isDoubtful(notes, place, beside));
+  if (!isAsked) return null;
+  // What reads like another charge may be true of this very box.
+  const boxes = other ? [box] : [box, ...boxesAlike(place, round)];
+  const maximumIn = (then: RevisionAtHand) =>
+    latestLimits(then)(step, round)?.safetyEnvelope.publishedMaxCharge;
+  return isAnswered(place, boxes, loaded, maximumIn)
+    ? null
+    : heldQuestion(held, other || noted(notes), other !== '');
+}
+
+/** The label, the target and the results go on telling the planned charge, whatever the note says. */
+function otherChargeNoted(notes: string, { charge, powder }: RoundCharge): string {
+  const other = charge && chargeBeside(notes, grainsOf(charge), { powder });
+  const planned = developmentQuantityLabel(charge);
+  return other
+    ? `Your note says “${other}”. The box, its target and its results say ${planned}, and so will the load that you accept. If they hold something else, take them apart, or plan a test point for them.`
+    : '';
+}
+
+/** What was written of a whole run may tell of what is in its rounds, too. */
+export const wordsOfRun = ({ label, notes }: DevelopmentRun, step: DevelopmentStep | null): string[] =>
+  [ownRunLabel(label, step), notes].filter((text) => text.trim());
+
+interface Asked {
+  question: Question;
+  notes: readonly string[];
+}
+
+/** Of the words above all boxes that hint at something else. */
+function questionOfRun(
+  place: RevisionAtHand,
+  rounds: readonly RoundCharge[],
+  words: readonly string[],
+): Asked | null {
+  const held = rounds.filter((round) => round.limits.publishedMaxCharge && round.charge && !isDummy(round));
+  if (held.length === 0) return null;
+  const asked = words.flatMap((text) => {
+    const beside = besideRounds(text, place, held);
+    const named = namedNoted(text, beside);
+    return named || isDoubtful(text, place, beside) ? { text, named, message: named || noted(text) } : [];
+  });
+  if (asked.length === 0) return null;
+  const message = asked.map((each) => each.message).join('\n');
+  return {
+    notes: asked.map(({ text }) => text),
+    question: heldQuestion(
+      chargesText(held),
+      message,
+      asked.some(({ named }) => named !== ''),
+    ),
+  };
+}
+
+/**
+ * Before boxes count as loaded, however many at once: each is a line of one question, and so is what was written of their run. `notes` are
+ * the texts that it asks about.
+ */
+export function boxesQuestion(
+  place: BoxesAtHand,
+  boxes: readonly (LoadedRounds & { box: Box })[],
+  ofRun: readonly string[] = [],
+): { question: Question; notes: string[] } | null {
+  const rounds = place.step ? roundsByNow(place, place.step) : [];
+  const roundOf = ({ testPointId }: Box) => rounds.find(({ point }) => point.id === testPointId);
+  const loaded = boxes.flatMap(({ box, rounds: count }) => (count === 0 ? [] : (roundOf(box) ?? [])));
+  const isOne = boxes.length === 1;
+  const ofBoxes = boxes.flatMap(({ box, ...said }): Asked[] => {
+    const question = boxQuestion(place, box, said);
+    const round = roundOf(box);
+    if (!question || !round) return [];
+    const message = isOne ? question.message : `${boxText(round)}: ${question.message}`;
+    return [{ question: { ...question, message }, notes: [said.notes] }];
+  });
+  const above = questionOfRun(place, loaded, ofRun);
+  const asked = [...(above ? [above] : []), ...ofBoxes];
+  // Among many lines, those that speak of too much powder are read first.
+  const questions = asked
+    .map(({ question }) => question)
+    .sort((a, b) => Number(b.isDestructive ?? false) - Number(a.isDestructive ?? false));
+  const [first, ...others] = questions;
+  if (!first) return null;
+  const message = questions.map((question) => question.message).join('\n\n');
+  return {
+    notes: asked.flatMap(({ notes }) => notes),
+    question:
+      others.length === 0 ? first : heldQuestion(chargesText(loaded), message, first.isDestructive === true),
+  };
+}

@@ -1,0 +1,52 @@
+import { isAboutLoading } from '../../records/charges/noted-rounds';
+import { notesDoubt } from '../../records/charges/words-doubts';
+import type { Doubt } from '../../ui/form/fields';
+import { chargesText } from '../model/plans/round-charge';
+import type { DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import type { EditorField } from '../run-editor/fields';
+import { isAtPoint } from '../run-editor/run-fields';
+import { besideRounds } from './box-questions';
+import type { RevisionAtHand } from './limits';
+import { roundsByNow } from './loaded-boxes';
+import { powdersOfPlans } from './published-by-plans';
+
+type RunAtHand = RevisionAtHand & {
+  step: DevelopmentStep;
+  run: Pick<DevelopmentRun, 'id' | 'results'>;
+  snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
+};
+
+/**
+ * What is written of a run and its results tells of the range, and of the bench, too: what may be of the powder there is asked about as it is on
+ * a box, unless the same words were answered for there.
+ */
+export function runWordsDoubt(
+  place: RunAtHand,
+  text: string,
+  { key, isAboutRounds = false }: Pick<EditorField, 'key' | 'isAboutRounds'>,
+  isStoodBy: (text: string) => boolean,
+): Doubt | undefined {
+  const { run, step, snapshot } = place;
+  const { testPointId } = run.results.find(({ id }) => isAtPoint(key, id)) ?? {};
+  const all = roundsByNow(place, step);
+  const rounds = testPointId ? all.filter(({ point }) => point.id === testPointId) : all;
+  const doubt = notesDoubt(text, {
+    ...besideRounds(text, place, rounds, testPointId),
+    onlyWithUnit: !isAboutRounds,
+  });
+  if (doubt && !doubt.kept) return doubt;
+  const powders = [...powdersOfPlans(snapshot), ...rounds.map(({ powder }) => powder)];
+  const isAsked = doubt !== undefined || (isAboutRounds && isAboutLoading(text, powders));
+  const isAnswered = () =>
+    isStoodBy(text) ||
+    snapshot.developmentBatches.some(({ runId, notes }) => runId === run.id && notes === text.trim());
+  const held = chargesText(rounds.filter(({ limits }) => limits.publishedMaxCharge));
+  return isAsked && held && !isAnswered()
+    ? {
+        message: `Whatever is noted here: is it ${held} in each round?`,
+        kept: `YES, ${held.toUpperCase()}`,
+      }
+    : undefined;
+}
