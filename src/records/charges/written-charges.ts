@@ -9,7 +9,7 @@ import type { RifleProfile } from '../record-types';
 import { maximumNotice } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
-import { isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { countingFor, isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -100,7 +100,11 @@ function toldIn(
     publishedCharges.map(({ powder }) => powder),
   );
   const { rifle } = subject;
-  const ofRifle = rifle ? publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)) : publishedCharges;
+  const ofRifle = rifle
+    ? countingFor({ rifleId: rifle.id, cartridge: rifle.caliber }, publishedCharges).filter(
+        isPublishedFor(rifle.id, rifle.caliber),
+      )
+    : publishedCharges;
   const ownGrains = isBullet ? weightNamed(title, namedAnywhere) : 0;
   return texts
     .flatMap((text) => saidOfPowders(text, namedAnywhere))
