@@ -284,6 +284,18 @@ test('a load whose cartridge may be a plan’s under another name tells of a max
   expect([told('6.5 CRDM', key), told('6.5 PRC')]).toEqual([undefined, undefined]);
 });
 
+test.each([
+  ['.300 Norma Magnum', null],
+  ['.300 PRC', null],
+  ['.300 WM Tikka', 'gives 71 gr as the most for Harrier'],
+])('another powder in %s beside .300 Winchester Magnum', (cartridge, told) => {
+  const magnum = published(71, { powder: 'Harrier', cartridge: '.300 Winchester Magnum' });
+  const typed = load({ rifleId: 'rifle-2', cartridge, powder: 'Falcon', powderChargeGrains: 0 });
+  expect(besideLoadDoubt(84, knownCharge(typed, [magnum]))?.message ?? null).toEqual(
+    told && expect.stringContaining(told),
+  );
+});
+
 test('a maximum that nobody has saved holds a charge, and silences nothing that is lower', () => {
   const typed = load({ powder: 'Kestral N7', powderChargeGrains: 0 });
   const said = [published(43, { powder: 'Kestrel N7' }), published(47, { powder: 'Kestral N7' })];
