@@ -497,6 +497,23 @@ test('a charge that was typed as the name of a part is asked about', () => {
     expect(powderDoubt(name)).toBeUndefined();
 });
 
+test.each([
+  ['Kestrel, usar 77', '77'],
+  ['lote 12, carregar 77,0', '77,0'],
+  ['215M, load 77.0', '77.0'],
+  ['Norma, seventy-seven', 'seventy-seven'],
+  ['Harrier 76, use 77', '77'],
+  // Its number belongs to a powder that somebody has named before.
+  ['Harrier 76', null],
+  ['Lot 77, 2031', null],
+  ['CCI 77', null],
+  ['Norma, 80 gr charge', '80 gr'],
+])('beside a maximum of 74.5 gr, a part that is called “%s” is asked about', (name, charge) => {
+  const known = knownCharge(load(), [published(74.5)]);
+  const asked = partDoubt(name, known, ['Harrier 76', 'Harrier'])?.message;
+  expect(asked?.match(/“(.+)” reads like/)?.[1] ?? null).toBe(charge);
+});
+
 test('what an accepted load brought along counts for others as well, where its plan isn’t known', () => {
   const origin = { planId: 'plan-1', publishedMaxGrains: 41, recipe: { powder: { label: 'N 150' } } };
   const accepted = { ...load(), id: 'accepted', acceptedLoadProvenance: origin } as LoadProfile;

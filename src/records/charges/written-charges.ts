@@ -13,7 +13,7 @@ import { countingFor, isPublishedFor, type KnownCharge, knownCharge, type Recipe
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
-import { moreWrittenDoubt, notesDoubt } from './words-doubts';
+import { moreWrittenDoubt, notesDoubt, sameChargeQuestion } from './words-doubts';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
@@ -184,14 +184,37 @@ export function withUnit(value: string, seen: object): string {
   return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
 }
 
-/** A text in which somebody may write a charge; `wordsOf` says what is read of it together. */
+/**
+ * The same of a value beside its unit and name. A measure that is set for a load may be set to its charge in any language: whoever writes no
+ * number there is asked once.
+ */
+export function writtenValueDoubt(
+  value: string,
+  seen: object,
+  about: Subject,
+  publishedCharges: readonly PublishedCharge[],
+): Doubt | undefined {
+  const doubt = writtenDoubt(withUnit(value, seen), about, publishedCharges);
+  const isInWords = about.isSetting && !/\p{N}/u.test(value) && numberNamed(about.title) !== 'otherNumber';
+  return (
+    doubt ?? (isInWords ? sameChargeQuestion(value, knownCharge(about.load, publishedCharges)) : undefined)
+  );
+}
+
+type Judge = (
+  text: string,
+  seen: object,
+  ...beside: [Subject, readonly PublishedCharge[]]
+) => Doubt | undefined;
+
+/** A text in which somebody may write a charge. */
 export const heldToPublished = <Key extends string, Line extends FormField<Key, string>>(
   line: Line,
-  wordsOf = (text: string, _seen: object) => text,
+  judge: Judge = (text, _, ...beside) => writtenDoubt(text, ...beside),
 ): Line => ({
   ...line,
   doubt: (text: string, seen: SeenWords) =>
-    seen.about && writtenDoubt(wordsOf(text, seen), seen.about, seen.publishedCharges),
+    seen.about && judge(text, seen, seen.about, seen.publishedCharges),
 });
 
 /** Words, and why they look as if they gave another charge. */
