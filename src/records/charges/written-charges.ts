@@ -23,6 +23,8 @@ export interface Subject {
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
   /** Rounds are made by it. A tool is set to bare numbers; elsewhere only a weight with its unit is taken for a charge. */
   isSetting?: boolean;
+  /** The tool has nothing to do with powder: only a number may be a charge there. */
+  isWithoutPowder?: boolean;
   /** Weights at a bullet are its own: only one beside a powder is a charge. */
   isBullet?: boolean;
   /** It may name the powder. */
@@ -195,7 +197,11 @@ export function writtenValueDoubt(
   publishedCharges: readonly PublishedCharge[],
 ): Doubt | undefined {
   const doubt = writtenDoubt(withUnit(value, seen), about, publishedCharges);
-  const isInWords = about.isSetting && !/\p{N}/u.test(value) && numberNamed(about.title) !== 'otherNumber';
+  const isInWords =
+    about.isSetting &&
+    !about.isWithoutPowder &&
+    !/\p{N}/u.test(value) &&
+    numberNamed(about.title) !== 'otherNumber';
   return (
     doubt ?? (isInWords ? sameChargeQuestion(value, knownCharge(about.load, publishedCharges)) : undefined)
   );
