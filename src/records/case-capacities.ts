@@ -1,5 +1,6 @@
 import { rememberedText } from '../shared/remembered';
 import { bulletsOfCartridge, mayBeOfSize } from './bullet-sizes';
+import { normalizeChambering } from './chambering';
 import { isSameCartridge } from './same-cartridge';
 
 /**
@@ -52,9 +53,28 @@ const caseOf = rememberedText((cartridge) => CASES.find(([name]) => isSameCartri
 export const caseCapacityOf = (cartridge: string): number | undefined => caseOf(cartridge)?.[1];
 export const caseLengthOf = (cartridge: string): number | undefined => caseOf(cartridge)?.[2];
 
-/** Whether two names may mean one cartridge: surely not where those are known to take other bullets, or another amount of powder. */
+/** Cartridges of one bore are told apart by these. Of Norma and Lapua there is also brass. */
+const FAMILY =
+  /\b(?:win|rem|wby|weatherby|ruger|nosler|creedmoor|grendel|valkyrie|prc|wssm|wsm|r?saum|rum|(?:norma|lapua)(?= mag))\b/g;
+
+const familiesIn = (cartridge: string): readonly string[] =>
+  normalizeChambering(cartridge).match(FAMILY) ?? [];
+
+function areOfOtherFamilies(one: string, other: string): boolean {
+  const [own, others] = [familiesIn(one), familiesIn(other)];
+  return own.length > 0 && others.length > 0 && !own.some((family) => others.includes(family));
+}
+
+/**
+ * Whether two names may mean one cartridge: surely not where those are known to take other bullets, or another amount of powder, and
+ * neither are a .300 Norma Magnum and a .300 Winchester Magnum.
+ */
 export function mayBeSameCartridge(one: string, other: string): boolean {
   const [roomOfOne, roomOfOther] = [caseCapacityOf(one), caseCapacityOf(other)];
   const isOtherCase = roomOfOne !== undefined && roomOfOther !== undefined && roomOfOne !== roomOfOther;
-  return !isOtherCase && mayBeOfSize(bulletsOfCartridge(one), bulletsOfCartridge(other));
+  return (
+    !isOtherCase &&
+    !areOfOtherFamilies(one, other) &&
+    mayBeOfSize(bulletsOfCartridge(one), bulletsOfCartridge(other))
+  );
 }

@@ -11,6 +11,10 @@ import type { LoadProfile } from './record-types';
 // What is written in records that have no charge of their own, and what it is about.
 
 type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'>;
+type Tools = Partial<Pick<LocalData, 'reloadingEquipment'>>;
+
+/** Of these, no setting says how much powder there is. */
+const WITHOUT_POWDER = ['Press', 'Die', 'Chronograph', 'Measuring tool'];
 
 const titleOf = ({ name }: Stored): Subject => ({ title: textOf(name) });
 
@@ -35,11 +39,17 @@ export const ABOUT = {
     isBullet: partKind(textOf(part.categoryCode)) === 'projectile',
   }),
   equipment: titleOf,
-  equipmentSetting: ({ title, rifleId, loadId }: Stored, { rifles, loads }: Held): Subject => ({
+  equipmentSetting: (
+    { title, rifleId, loadId, equipmentId }: Stored,
+    { rifles, loads, reloadingEquipment = [] }: Held & Tools,
+  ): Subject => ({
     title: textOf(title),
     load: loads.find(({ id }) => id === loadId) ?? loadNamedIn(textOf(title), loads),
     rifle: rifles.find(({ id }) => id === rifleId),
     isSetting: true,
+    isWithoutPowder: reloadingEquipment.some(
+      ({ id, category }) => id === equipmentId && WITHOUT_POWDER.includes(category),
+    ),
   }),
 };
 

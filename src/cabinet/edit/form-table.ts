@@ -11,6 +11,9 @@ import {
   loadNotesDoubt,
   moreWrittenDoubt,
   nameDoubt,
+  numberDoubt,
+  partDoubt,
+  powderDoubt,
   roundsNoteDoubt,
 } from '../../records/charges/words-doubts';
 import { linkedName } from '../../records/former-records';
@@ -76,8 +79,7 @@ import {
   clickOf,
   ofLoad,
   ofRounds,
-  PART,
-  POWDER,
+  partBeside,
 } from './judged-fields';
 import { withBullet, withScope } from './other-part';
 import { readSettingLinks, SETTING_LINKS, settingLinkProblem } from './setting-links';
@@ -176,9 +178,11 @@ const chargeAmong: DoubtAmong = (value, load, document) => {
 
 /** A part's name, which may be the former one of another. */
 const besideParts =
-  (kind: Parameters<typeof formerNameDoubt>[1]): DoubtAmong =>
+  (kind: Parameters<typeof formerNameDoubt>[1], judge: typeof numberDoubt): DoubtAmong =>
   (name, load, document) =>
-    formerNameDoubt(document.components, kind, textOf(name)) ?? besideLoad(name, load, document);
+    partBeside(judge, knownOfLoad)(name, load, document) ??
+    formerNameDoubt(document.components, kind, textOf(name)) ??
+    besideLoad(name, load, document);
 
 export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   rifle: {
@@ -288,7 +292,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
         doubtAmong: (bullet, load, document) =>
           bulletElsewhereDoubt(textOf(bullet), valuesOfLoad(load), document.loads, load.id) ??
-          besideParts('projectile')(bullet, load, document),
+          besideParts('projectile', numberDoubt)(bullet, load, document),
       }),
       [
         ofLoad(measure('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),
@@ -325,14 +329,14 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       },
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
       'Load components',
-      text('powder', 'Powder', undefined, { ...POWDER, required: true, doubtAmong: besideParts('powder') }),
+      text('powder', 'Powder', undefined, { required: true, doubtAmong: besideParts('powder', powderDoubt) }),
       {
         ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
         doubt: undefined,
         doubtAmong: chargeAmong,
       },
-      text('primer', 'Primer', undefined, { ...PART, required: true, doubtAmong: besideParts('primer') }),
-      text('brass', 'Brass', undefined, { ...PART, required: true, doubtAmong: besideParts('brass') }),
+      text('primer', 'Primer', undefined, { required: true, doubtAmong: besideParts('primer', partDoubt) }),
+      text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
       yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
       { ...NOTES, doubtAmong: besideCharge(loadNotesDoubt, knownOfLoad) },
     ],
@@ -423,7 +427,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         },
       ],
       text('powder', 'Powder', undefined, {
-        ...POWDER,
+        doubtAmong: partBeside(powderDoubt, knownOfBatch),
         hint: 'What these rounds were loaded with, whatever the load says today.',
       }),
       'Cartridge measurements',

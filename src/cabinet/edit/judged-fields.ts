@@ -1,9 +1,10 @@
 import type { LocalData } from '../../document/local-data';
 import type { KnownCharge } from '../../records/charges/known-charge';
-import { type nameDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';
-import { type Subject, withUnit, writtenDoubt } from '../../records/charges/written-charges';
+import type { nameDoubt, numberDoubt } from '../../records/charges/words-doubts';
+import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/charges/written-charges';
 import { formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
+import { namesOf } from '../../records/part-names';
 import { clickDoubt, clickWithUnit } from '../../records/plausible/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible/plausible-spin';
@@ -30,8 +31,11 @@ export const clickOf = (field: EditField, unitKey: string): EditField => ({
   },
 });
 
-export const PART: Partial<EditField> = { doubt: (name) => partDoubt(textOf(name)) };
-export const POWDER: Partial<EditField> = { doubt: (name) => powderDoubt(textOf(name)) };
+/** What a part is called, beside the charge that it is printed with. */
+export const partBeside =
+  (judge: typeof numberDoubt, knownOf: (item: Stored, document: LocalData) => KnownCharge): DoubtAmong =>
+  (name, item, document) =>
+    judge(textOf(name), knownOf(item, document), document.components.flatMap(namesOf));
 
 /** A value that is judged beside the others of its load. */
 export const ofLoad = (
@@ -124,6 +128,8 @@ export const besidePublished =
   (value, item, document) => {
     const about = aboutOf(item, document);
     const told = textOf(value);
-    const words = unitKey ? withUnit(told, { unit: item[unitKey], title: item.title }) : told;
-    return about && writtenDoubt(words, about, document.publishedCharges);
+    if (!about) return undefined;
+    return unitKey
+      ? writtenValueDoubt(told, { unit: item[unitKey], title: item.title }, about, document.publishedCharges)
+      : writtenDoubt(told, about, document.publishedCharges);
   };

@@ -3,7 +3,7 @@ import { isAboveMaximum } from '../../records/charges/known-charge';
 import { lowerMaximumIn } from '../../records/charges/lower-maximum';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
-import { notesDoubt } from '../../records/charges/words-doubts';
+import { notesDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
@@ -18,7 +18,8 @@ import {
   publishedIn,
 } from '../model/plans/plan-powders';
 import { isNamed, powderText } from '../model/plans/powder';
-import { mostPublished, roundCharges } from '../model/plans/round-charge';
+import type { RecipeText } from '../model/plans/recipe-parts';
+import { leastPublished, mostPublished, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
@@ -43,6 +44,14 @@ export function printedWordsDoubt(
   const known = mostPublished(rounds, words);
   return known && notesDoubt(words, known);
 }
+
+/** What the recipe's parts are called. Which powders have such a number in their name is known once the plan is saved, and asked there. */
+export const recipeNameDoubt =
+  (member: RecipeText) =>
+  (name: string, plan: PowderPlan): Doubt | undefined =>
+    member === 'powderName'
+      ? powderDoubt(name)
+      : partDoubt(name, leastPublished(plan.steps.flatMap((step) => roundCharges(plan, step))));
 
 /** Where a maximum was found has pages and editions, and often the maximum itself. */
 export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | undefined {

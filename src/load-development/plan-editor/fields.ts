@@ -1,4 +1,3 @@
-import { partDoubt, powderDoubt } from '../../records/charges/words-doubts';
 import { type MeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
 import { recipeMm } from '../../records/round-lengths';
 import type { Doubt } from '../../ui/form/fields';
@@ -13,7 +12,7 @@ import {
 } from '../model/plans/round-lengths';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { abovePublished, besideTested, sourceDoubt, titleDoubt } from './charge-doubts';
+import { abovePublished, besideTested, recipeNameDoubt, sourceDoubt, titleDoubt } from './charge-doubts';
 import {
   enterAside,
   enterPublishedSource,
@@ -123,9 +122,7 @@ const TEXT_FIELDS = RECIPE_TEXTS.map(([member, label]) =>
     ({ fixedRecipe }) => fixedRecipe[member],
     (text) => enterRecipeText(member, text),
     // A bullet has a weight of its own.
-    member === 'projectileLot'
-      ? printedBeside()
-      : { doubt: member === 'powderName' ? powderDoubt : partDoubt },
+    member === 'projectileLot' ? printedBeside() : { doubt: recipeNameDoubt(member) },
   ),
 );
 

@@ -91,6 +91,19 @@ test.each(Object.entries(SAVES))(
   },
 );
 
+test('a powder whose name tells of more than its maximum is asked about when its plan is saved, and no more once a plan has it', async () => {
+  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const save = (powderName: string) => {
+    const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
+    const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, powderName } };
+    return workbench.do.commitRevision(content, 'Named');
+  };
+  expect([await save('N 150, lot 44'), asked]).toEqual([true, []]);
+  expect(await save('N 150, usar 44')).toBe(true);
+  expect(asked).toEqual([expect.stringContaining('“44” reads like a powder charge')]);
+  expect([await save('N 150'), await save('N 150, usar 44'), asked.length]).toEqual([true, true, 1]);
+});
+
 test('what stands at a test point is held to its charge, and what was asked elsewhere isn’t asked again', async () => {
   const { workbench, asked } = await openedRun('CHANGE THEM');
   const save = SAVES['notes on a result']!;

@@ -1,10 +1,11 @@
 import type { KnownBesideWords } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutPages } from '../../records/charges/number-neighbours';
-import { notesDoubt } from '../../records/charges/words-doubts';
+import { notesDoubt, numberDoubt } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
-import { mostPublished, type RoundCharge } from '../model/plans/round-charge';
+import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
+import { leastPublished, mostPublished, type RoundCharge } from '../model/plans/round-charge';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import type { knownOfRounds } from './published-by-plans';
 
@@ -17,7 +18,11 @@ interface Words {
   pointId: string;
   /** They tell where something is published, and so of pages. */
   isSource?: boolean;
+  /** A part is called so, or its lot. */
+  isName?: boolean;
 }
+
+const NAMES: ReadonlySet<string> = new Set(RECIPE_TEXTS.map(([member]) => member));
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>
@@ -43,7 +48,8 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   const pointId = textOf(value.testPointId) || ('shotsPlanned' in value ? textOf(value.id) : at);
   return Object.entries(value).flatMap(([member, each]) => {
     const words = wordsIn(each, known[member], pointId);
-    return member === 'publishedDataReference' ? words.map((each) => ({ ...each, isSource: true })) : words;
+    if (member === 'publishedDataReference') return words.map((each) => ({ ...each, isSource: true }));
+    return NAMES.has(member) ? words.map((each) => ({ ...each, isName: true })) : words;
   });
 }
 
@@ -88,12 +94,14 @@ export function doubtfulWords(
   let rounds: readonly RoundCharge[] | undefined;
   for (const { record, stored } of kept) {
     for (const words of wordsIn(record, stored)) {
-      const { text, pointId, isSource } = words;
+      const { text, pointId, isSource, isName } = words;
       if (read.has(`${pointId} ${text}`)) continue;
       read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
       const told = isSource ? withoutPages(text) : text;
-      const doubt = doubtOf(told, rounds, pointId, known, 'batchCode' in record);
+      const doubt =
+        (isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
+        doubtOf(told, rounds, pointId, known, 'batchCode' in record);
       const isKnown = () =>
         isStoodBy(text) ||
         doubted.some((other) => repeats(text)(other.text)) ||

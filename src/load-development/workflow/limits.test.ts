@@ -108,6 +108,51 @@ test('a maximum that was lowered in one plan holds in the others, until their ow
   expect(await toldOf(await saved('45'))).toContain('41.2 gr as the most');
 });
 
+test('a maximum that was confirmed for one rifle holds for its boxes and its loads, also when an older rifle’s is lowered', () => {
+  const tikka = createReadyPlan(undefined, { publishedMaxCharge: charge('46.5') });
+  const mauser = createReadyPlan(undefined, { publishedMaxCharge: charge('43.5') });
+  const rifle = { ...tikka.profile.rifle, id: 'mauser' };
+  const profiles = [tikka.profile, { ...tikka.profile, id: 'of-mauser', rifle }];
+  const plan = { ...mauser.plan, id: 'ladder', rifleProjectileProfileId: 'of-mauser' };
+  const revision = { ...mauser.revision, id: 'first', planId: 'ladder' };
+  const lowered = {
+    plan: { ...plan, activeRevisionId: 'second' },
+    revision: {
+      ...revision,
+      ...{ id: 'second', parentRevisionId: 'first', revisionNumber: revision.revisionNumber + 1 },
+      safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge('41.2') },
+    },
+  };
+  const asked = [{ powder: revision.fixedRecipe, maximum: charge('46.5')! }];
+  const told = (isCompared: boolean, rifleId: string, later?: typeof lowered, powder = 'N 150') => {
+    const plans = [tikka.plan, later?.plan ?? plan];
+    const revisions = [tikka.revision, revision, ...(later ? [later.revision] : [])];
+    // The owner was asked before the other maximum was lowered.
+    const before = { plans: [tikka.plan, plan], profiles, revisions: [tikka.revision, revision] };
+    const overrules = isCompared ? overruledBy({ plan: tikka.plan, snapshot: before }, asked) : [];
+    const compared = { ...tikka.revision, overrules };
+    const snapshot = { plans, profiles, revisions: [compared, ...revisions.slice(1)] };
+    const { projectile } = tikka.profile;
+    const load = {
+      ...{ rifleId, cartridge: rifle.calibre!, bullet: projectile.model, powder },
+      ...{ bulletWeightGrains: projectile.weightGrains, powderChargeGrains: 42 },
+    };
+    return {
+      boxes: limitsNotice(() => assertPlanStillPublished({ plan: tikka.plan, revision: compared, snapshot })),
+      most: knownCharge(load, publishedChargesIn(snapshot)).published?.mostGrains,
+    };
+  };
+  const own = tikka.profile.rifle.id;
+  expect(told(true, own)).toEqual({ boxes: '', most: 46.5 });
+  expect(told(true, own, lowered)).toEqual({ boxes: '', most: 46.5 });
+  expect(told(true, 'mauser', lowered).most).toBe(41.2);
+  // Nobody has compared anything.
+  expect(told(false, own, lowered)).toEqual({
+    boxes: expect.stringContaining('gives 41.2 gr as the most'),
+    most: 41.2,
+  });
+});
+
 test('a maximum that another phone has lowered meanwhile holds, whichever copy of the plan is kept', () => {
   const { profile, plan, revision: current } = createReadyPlan();
   const { safetyEnvelope } = current;

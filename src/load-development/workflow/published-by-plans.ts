@@ -1,10 +1,10 @@
 import { isOneBullet } from '../../records/bullet-names';
 import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/charges/known-charge';
-import type { PublishedCharge, ToldMaximum } from '../../records/charges/published-charges';
+import { type PublishedCharge, type ToldMaximum, wordKey } from '../../records/charges/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
-import { listOf } from '../../shared/stored-values';
+import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
@@ -131,24 +131,39 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   };
 }
 
-const everOverruled = remembered(
-  (revisions: Plans['revisions']) => new Set(revisions.flatMap(({ overrules }) => listOf(overrules))),
+/** The plan in which a word stands that an owner's answer knows. */
+const plansByRevision = remembered(
+  (revisions: Plans['revisions']) => new Map(revisions.map(({ id, planId }) => [id, planId])),
 );
+const planOfWord = (id: string, revisions: Plans['revisions']): string | undefined => {
+  const [source = ''] = id.split(' ');
+  return plansByRevision(revisions).get(source) ?? source;
+};
+
+const everOverruled = remembered((revisions: Plans['revisions']) => {
+  const ids = revisions.flatMap(({ overrules }) => listOf(overrules).map(textOf));
+  return new Set([...ids, ...ids.map((id) => planOfWord(id, revisions))]);
+});
 
 /**
  * Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45, and said of a
- * powder without a name, nothing of `own` that has one.
+ * powder without a name, nothing of `own` that has one. What was compared with an old rifle's maximum goes on to hold when that is lowered.
  */
-const isOverruled = (
-  { plan, snapshot: { revisions, powders } }: PlanAtHand,
-  { id, powder }: Pick<Held, 'id' | 'powder'>,
+function isOverruled(
+  place: PlanAtHand,
+  { id, powder, said }: Pick<Held, 'id' | 'powder'> & Partial<Pick<Held, 'said'>>,
   most: number,
   own: Powder,
-): boolean =>
-  everOverruled(revisions).has(id) &&
-  revisionsOf(revisions)(plan).some(
+): boolean {
+  const { revisions, powders } = place.snapshot;
+  const ever = everOverruled(revisions);
+  if (!ever.has(id) && !(said && ever.has(said.planId))) return false;
+  const isOfOtherRifle = said !== undefined && said.rifleId !== profileOf(place)?.rifle.id;
+  const isMeant = (answered: string) =>
+    answered === id || (isOfOtherRifle && planOfWord(answered, revisions) === said.planId);
+  return revisionsOf(revisions)(place.plan).some(
     (revision) =>
-      listOf(revision.overrules).includes(id) &&
+      listOf(revision.overrules).map(textOf).some(isMeant) &&
       maximaIn(revision).some(
         (compared) =>
           grainsOf(compared.maximum) >= most &&
@@ -156,6 +171,7 @@ const isOverruled = (
           isOnePowder(compared.powder, powder, powders),
       ),
   );
+}
 
 const isElsewhere = ({ plan }: PlanAtHand, { isAside, said }: Held): boolean =>
   isAside === true || said.planId !== plan.id;
@@ -214,17 +230,33 @@ const isSettled = (word: LastWord, snapshot: Plans): boolean =>
 const standingWords = (snapshot: Plans): LastWord[] =>
   lastWords(snapshot).filter((word) => !isSettled(word, snapshot));
 
-/**
- * What each plan says by now of its powders' maxima, or said last. Also what another plan has overruled: whoever loads outside of
- * plans has compared nothing.
- */
+/** What each plan says by now of its powders' maxima, or said last, and which others its owner has compared with that. */
 export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
   standingWords(snapshot)
     .filter((word) => !isNamedSince(word, snapshot))
-    .map((word) => ({
-      ...publishedBy(word, snapshot),
-      ...(isFormer(word, snapshot) && { isFormer: true }),
-    }));
+    .map((word) => {
+      const overrules = overruledByWord(word, snapshot);
+      return {
+        ...publishedBy(word, snapshot),
+        ...(isFormer(word, snapshot) && { isFormer: true }),
+        ...(overrules.length > 0 && { overrules }),
+      };
+    });
+
+function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, snapshot: Plans): string[] {
+  if (isAside || everOverruled(snapshot.revisions).size === 0) return [];
+  const most = grainsOf(maximum);
+  return heldTo(snapshot)
+    .filter(
+      (each) =>
+        each.said.planId !== plan.id &&
+        grainsOf(each.maximum) < most &&
+        isOnePowder(each.powder, powder, snapshot.powders) &&
+        mayBeForRoundsOf(each.said, profile) &&
+        isOverruled({ plan, snapshot }, each, most, powder),
+    )
+    .map(({ said }) => wordKey(said));
+}
 
 /** What was entered before a plan named its powder was said of the one that it has now. */
 function isNamedSince({ plan, powder, isAside }: LastWord, { revisions }: Plans): boolean {

@@ -1,6 +1,6 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { isAboveMaximum } from '../../records/charges/known-charge';
+import { countingFor, isAboveMaximum } from '../../records/charges/known-charge';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { withOtherNames } from '../../records/charges/published-names';
 import { formerRecord } from '../../records/former-records';
@@ -73,11 +73,12 @@ export function batchesAbove(
   { plan, snapshot }: PlanAtHand,
   document: Pick<LocalData, 'loads' | 'reloadBatches' | 'formerRecords' | 'components'>,
 ): BatchAbove[] {
-  const published = publishedChargesIn(snapshot).filter(({ planId }) => planId === plan.id);
-  const publishedCharges = withOtherNames(published, document.components);
+  const said = withOtherNames(publishedChargesIn(snapshot), document.components);
+  const publishedCharges = said.filter(({ planId }) => planId === plan.id);
   return batchRows(document).flatMap((row) => {
-    const { published } = knownForRounds(row, { ...document, publishedCharges });
-    const batch = published && lifecycleOf(row).state !== 'trashed' ? recordBatchOf(row) : null;
+    const { published, of } = knownForRounds(row, { ...document, publishedCharges });
+    const isCounting = published && of && countingFor(of.recipe, said).includes(published);
+    const batch = isCounting && lifecycleOf(row).state !== 'trashed' ? recordBatchOf(row) : null;
     const most = published && mostByNow({ plan, snapshot }, published);
     const grains = batch && greatestCharge(batch);
     if (!most || !grains || !isAboveMaximum(grains, most)) return [];

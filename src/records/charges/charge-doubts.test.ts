@@ -284,6 +284,18 @@ test('a load whose cartridge may be a plan’s under another name tells of a max
   expect([told('6.5 CRDM', key), told('6.5 PRC')]).toEqual([undefined, undefined]);
 });
 
+test.each([
+  ['.300 Norma Magnum', null],
+  ['.300 PRC', null],
+  ['.300 WM Tikka', 'gives 71 gr as the most for Harrier'],
+])('another powder in %s beside .300 Winchester Magnum', (cartridge, told) => {
+  const magnum = published(71, { powder: 'Harrier', cartridge: '.300 Winchester Magnum' });
+  const typed = load({ rifleId: 'rifle-2', cartridge, powder: 'Falcon', powderChargeGrains: 0 });
+  expect(besideLoadDoubt(84, knownCharge(typed, [magnum]))?.message ?? null).toEqual(
+    told && expect.stringContaining(told),
+  );
+});
+
 test('a maximum that nobody has saved holds a charge, and silences nothing that is lower', () => {
   const typed = load({ powder: 'Kestral N7', powderChargeGrains: 0 });
   const said = [published(43, { powder: 'Kestrel N7' }), published(47, { powder: 'Kestral N7' })];
@@ -483,6 +495,23 @@ test('a charge that was typed as the name of a part is asked about', () => {
   for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
   for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'N150 lot 7'])
     expect(powderDoubt(name)).toBeUndefined();
+});
+
+test.each([
+  ['Kestrel, usar 77', '77'],
+  ['lote 12, carregar 77,0', '77,0'],
+  ['215M, load 77.0', '77.0'],
+  ['Norma, seventy-seven', 'seventy-seven'],
+  ['Harrier 76, use 77', '77'],
+  // Its number belongs to a powder that somebody has named before.
+  ['Harrier 76', null],
+  ['Lot 77, 2031', null],
+  ['CCI 77', null],
+  ['Norma, 80 gr charge', '80 gr'],
+])('beside a maximum of 74.5 gr, a part that is called “%s” is asked about', (name, charge) => {
+  const known = knownCharge(load(), [published(74.5)]);
+  const asked = partDoubt(name, known, ['Harrier 76', 'Harrier'])?.message;
+  expect(asked?.match(/“(.+)” reads like/)?.[1] ?? null).toBe(charge);
 });
 
 test('what an accepted load brought along counts for others as well, where its plan isn’t known', () => {

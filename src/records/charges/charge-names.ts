@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { POWDER_NAMES, word } from './bench-words';
-import { OTHER_WEIGHED, UNIT } from './weights-in-words';
+import { CHECK_WEIGHTS, OTHER_WEIGHED, UNIT } from './weights-in-words';
 
 // A name says whether its number is a powder charge: that of a tool's setting, the head of a column, the word before it.
 
@@ -22,13 +22,7 @@ export const SET_THERE = 'speed|position|turns?|clicks?';
  * beside charges as well, and say nothing.
  */
 const NAMES = [
-  [
-    'otherWeight',
-    named(
-      'scale checks?',
-      '(?:check|test|calibration|prüf|kalibrier|ijk|kontroll)[\\s-]*(?:weight|gewicht|vikt)s?',
-    ),
-  ],
+  ['otherWeight', named('scale checks?', CHECK_WEIGHTS)],
   ['otherNumber', named(`${LETTER}*trickler|dial`, SET_THERE, MEASURED_THERE)],
   ['charge', named(CHARGE, POWDER_NAMES, 'loads?|throws?|drops?|wurf')],
   ['otherWeight', named(OTHER_WEIGHED)],

@@ -27,7 +27,7 @@ import {
   tellsOfOtherBullet,
 } from './left-by-others';
 import { powderKinship } from './powder-names';
-import type { PublishedCharge } from './published-charges';
+import { type PublishedCharge, wordKey } from './published-charges';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
@@ -128,6 +128,24 @@ const isSaidToBeOther = (
   cartridge: string,
 ): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
 
+/** What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives. */
+export function countingFor(
+  { rifleId, cartridge }: Pick<Recipe, 'rifleId' | 'cartridge'>,
+  publishedCharges: readonly PublishedCharge[],
+): readonly PublishedCharge[] {
+  const confirmed = publishedCharges.filter(
+    (said) => said.overrules && said.rifleId === rifleId && isPublishedFor(rifleId, cartridge)(said),
+  );
+  if (confirmed.length === 0) return publishedCharges;
+  return publishedCharges.filter(
+    (said) =>
+      !confirmed.some(
+        ({ overrules, powder }) =>
+          overrules?.includes(wordKey(said)) && powderKinship(powder, said.powder) === 'same',
+      ),
+  );
+}
+
 /** What else a recipe's powder or bullet was or is called. */
 export function otherPartNamesOf(
   recipe: Recipe,
@@ -152,11 +170,12 @@ const withToldWeight = (recipe: Recipe): Recipe =>
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
   recipe: Recipe | undefined,
-  publishedCharges: readonly PublishedCharge[],
+  known: readonly PublishedCharge[],
   leaving = TO_CHARGES,
 ): KnownCharge {
   if (!recipe) return NOTHING_KNOWN;
   const load = withToldWeight(recipe);
+  const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
   const kinOf = ({ powder, maybe }: PublishedCharge) =>
     powder && load.powder && maybe !== load.powder ? powderKinship(powder, load.powder) : 'alike';

@@ -64,7 +64,8 @@ const NUMBERED = [
   'box|caja|kiste|doos|caisse|eske|boks|ask|dag|bag|tin|jar|tray|shelf|rack|regal|hylla|hylle|rak',
   `sheet|${LETTER}*blatt|feuille|hoja|blad|ark|${LETTER}*(?:scheibe|skive|schijf|skyf|tavla)`,
   `house|haus|hus|huis|${LETTER}+str|${LETTER}*(?:stra(?:ss|ß)e|straat|gatan?|vägen)|street|road`,
-  `cci|fed(?:eral)?|rem(?:ington)?|wind|${SET_THERE}|week|kw|${LETTER}*woche|uke|vecka|${MONTHS}`,
+  // "58 clicks = 77" counts its clicks before the word.
+  `cci|fed(?:eral)?|rem(?:ington)?|wind|(?<!\\d\\s*)(?:${SET_THERE})|week|kw|${LETTER}*woche|uke|vecka|${MONTHS}`,
 ].join('|');
 
 const CASES = '(?:the\\s+)?(?:cases|brass|hülsen|hul[sz]en|doppies|hyls[eo]r|douilles|vainas)';

@@ -24,6 +24,8 @@ export interface PublishedCharge extends OtherNames {
   revisionId?: string;
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
+  /** Lower ones of other plans that its owner has compared with it: see `wordKey`. They say nothing more of its rifle's rounds. */
+  overrules?: readonly string[];
   /** The plan has this powder no longer: its maximum holds, but says nothing of others. */
   isFormer?: boolean;
   /** The plan says it of the same powder or bullet under another of its names. */
@@ -33,6 +35,10 @@ export interface PublishedCharge extends OtherNames {
   /** What a load calls its powder whose part has this one's name by now: nobody has said whether that is the same. */
   maybe?: string;
 }
+
+/** A plan that says another number says something new. */
+export const wordKey = ({ planId, mostGrains }: Pick<PublishedCharge, 'planId' | 'mostGrains'>): string =>
+  `${planId} ${mostGrains}`;
 
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
 const NUMBERS = ['bulletWeightGrains', 'mostGrains'] as const;

@@ -1,27 +1,27 @@
 import { rememberedText } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 
-// Numbers that people write in words, in English, German, Dutch, Afrikaans, Swedish, Norwegian, French and Spanish.
+// Numbers that people write in words, in English, German, Dutch, Afrikaans, Swedish, Norwegian, French, Spanish and Portuguese.
 
 const FROM_TWO_TO_NINETEEN = [
-  'two|zwei|twee|deux|d[oó]s|två',
-  'three|drei|drie|trois|tr[eé]s|tre',
-  'four|vier|quatre|cuatro|fyra',
+  'two|zwei|twee|deux|d[oó]s|dois|två',
+  'three|drei|drie|trois|tr[eéê]s|tre',
+  'four|vier|quatre|[cq]uatro|fyra',
   'five|f(?:ü|ue)nf|vijf|vyf|cinq|cinco|fem',
   'six|sechs|zes|ses|s[eé]is|sex|seks',
-  'seven|sieben|zeven|sewe|sept|siete|sju|syv',
-  'eight|acht|agt|huit|ocho|åtta|åtte',
-  'nine|neun|negen|nege|neuf|nueve|nio|ni',
-  'ten|zehn|tien|dix|diez|tio',
+  'seven|sieben|zeven|sewe|sept|si?ete|sju|syv',
+  'eight|acht|agt|huit|ocho|oito|åtta|åtte',
+  'nine|neun|negen|nege|neuf|nueve|nove|nio|ni',
+  'ten|zehn|tien|dix|diez|dez|tio',
   'eleven|elf|onze|once(?= gran)|elva',
-  'twelve|zwölf|twaalf|douze|doce|tolv',
-  'thirteen|dreizehn|dertien|treize|trece|tretton',
+  'twelve|zwölf|twaalf|douze|do[cz]e|tolv',
+  'thirteen|dreizehn|dertien|treize|tre[cz]e|tretton',
   'fourteen|vierzehn|veertien|quatorze|catorce|fjorton',
   'fifteen|fünfzehn|vijftien|vyftien|quinze|quince|femton',
-  'sixteen|sechzehn|zestien|sestien|seize|dieciséis|sexton',
-  'seventeen|siebzehn|zeventien|sewentien|dix-sept|diecisiete|sjutton',
-  'eighteen|achtzehn|achttien|agtien|dix-huit|dieciocho|arton',
-  'nineteen|neunzehn|negentien|dix-neuf|diecinueve|nitton',
+  'sixteen|sechzehn|zestien|sestien|seize|dieciséis|dez[ae]sseis|sexton',
+  'seventeen|siebzehn|zeventien|sewentien|dix-sept|diecisiete|dez[ae]ssete|sjutton',
+  'eighteen|achtzehn|achttien|agtien|dix-huit|dieciocho|dezoito|arton',
+  'nineteen|neunzehn|negentien|dix-neuf|diecinueve|dez[ae]nove|nitton',
 ];
 const SMALL = FROM_TWO_TO_NINETEEN.map(
   (words) =>
@@ -35,16 +35,19 @@ export const withSmallNumbers = (text: string): string =>
     : text;
 
 const TENS = [
-  'twenty|zwanzig|twintig|vingt|veint[ei]|tjugo|tjue',
-  'thirty|drei(?:ß|ss)ig|dertig|trente|treinta|trettio?',
-  'fou?rty|vierzig|veertig|quarante|cuarenta|fyrtio|førti',
-  'fifty|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquante|cincuenta|femtio?',
-  'sixty|sechzig|[sz]estig|soixante|sesenta|sextio|seksti',
+  'twenty|zwanzig|twintig|vingt|veint[ei]|vinte|tjugo|tjue',
+  'thirty|drei(?:ß|ss)ig|dertig|trente|tre?inta|trettio?',
+  'fou?rty|vierzig|veertig|quarante|[cq]uarenta|fyrtio|førti',
+  'fifty|f(?:ü|ue)nfzig|v[iy]j?ftig|cinquante|cin[cq]uenta|femtio?',
+  'sixty|sechzig|[sz]estig|soixante(?![\\s-]dix)|sess?enta|sextio|seksti',
+  'seventy|siebzig|zeventig|sewentig|soixante[\\s-]dix|septante|setenta|sjuttio|sytti',
+  'eighty|achtzig|tachtig|tagtig|quatre[\\s-]vingts?(?![\\s-]dix)|huitante|ochenta|oitenta|åttio|åtti',
+  'ninety|neunzig|negentig|quatre[\\s-]vingt[\\s-]dix|nonante|noventa|nittio|nitti',
 ];
 
 /** Nobody can tell how much "forty-something grains" is: it counts as the most that it may mean. */
 const ONES_APART = [
-  'one|uno',
+  'one|uno|um',
   ...FROM_TWO_TO_NINETEEN.slice(0, 7),
   `${FROM_TWO_TO_NINETEEN[7]}|something|odd`,
 ];
@@ -59,7 +62,7 @@ const placeIn = (rows: readonly string[], word = '') =>
 
 const HUNDRED = `(?:hund(?:red|ert|ra|re)|honderd|cent|ciento)(?:\\s+(?:and|en|og))?[\\s-]+`;
 const ONES_FIRST = `${anyOf(ONES)}[\\s-]*(?:und|[eë]n|og)[\\s-]*${anyOf(TENS)}`;
-const ONES_BEHIND = `${anyOf(ONES)}|(?:[\\s-]+|\\s+y\\s+)${anyOf(ONES_APART)}|[\\s-](?:et|y)[\\s-](un)`;
+const ONES_BEHIND = `${anyOf(ONES)}|(?:[\\s-]+|\\s+[ye]\\s+)${anyOf(ONES_APART)}|[\\s-](?:et|y)[\\s-](un)`;
 const TENS_FIRST = `${anyOf(TENS)}(?:(?:${ONES_BEHIND})(?!${LETTER}))?`;
 const POINT = `[\\s-]+(?:point|punk?t|[ck]omm?a)[\\s-]+${anyOf([...ONES, '\\d+'])}`;
 
@@ -80,7 +83,7 @@ function figuresOf([, before, tensBehind, tens, joined, apart, un, point, half]:
   return point ? `${whole}.${placeIn(ONES, point) || point}` : String(whole);
 }
 
-/** "Forty two" as "42", from twenty to sixty-nine: what holds for a number holds for it in words. */
+/** "Forty two" as "42", from twenty to ninety-nine: what holds for a number holds for it in words. */
 export const inFigures = rememberedText((text): string =>
   text.replace(SPELLED, (...found: string[]) => figuresOf(found)),
 );

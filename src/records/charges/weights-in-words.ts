@@ -119,8 +119,20 @@ const OF_WATER = new RegExp(
 const CHECKED = /check|calib|kalib|prüf|kontroll|ijk/iu;
 const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
 
+/** What a scale is checked with. */
+export const CHECK_WEIGHTS = [
+  '(?:check|test|calibration|prüf|kalibrier|ijk|kontroll)[\\s-]*(?:weight|gewicht|vikt)s?',
+  `(?:pes[oa]s?|poids)\\s+(?:d[eo]\\s+)?(?:calibra|control|contrôl|afer|pad(?:rão|r[oó]n)|étalon)${LETTER}*`,
+].join('|');
+const NAMED_CHECK_WEIGHT = new RegExp(
+  `(?<!${LETTER})(?:${CHECK_WEIGHTS})[\\s:=]+\\d+\\s*g(?!${LETTER})|(?<![\\d.,])\\d+\\s*g\\s+(?:${CHECK_WEIGHTS})(?!${LETTER})`,
+  'giu',
+);
+
 export const withoutOtherWeights = (text: string): string =>
-  (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
+  (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text)
+    .replace(NAMED_CHECK_WEIGHT, ' ')
+    .replace(OF_WATER, ' ');
 
 /** What else is weighed at a bench. */
 export const OTHER_WEIGHED = `${WATER}|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;

@@ -2,8 +2,8 @@ import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
 import { besideWords, type KnownBesideWords, readAbove, writtenAbove, writtenHere } from './charge-doubts';
-import { chargeBeside } from './charge-words';
-import { saidWords } from './known-charge';
+import { chargeAbove, chargeBeside } from './charge-words';
+import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
@@ -159,15 +159,59 @@ export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt
     ? (loadedWordsDoubt(words, { ...known, onlyWithUnit: true }) ?? besideLittle(words, known))
     : undefined;
 
+/** What a name is read beside: the charge that is shown and printed with it, and names that nobody is asked about again. */
+export type BesideName = Partial<KnownBesideWords>;
+
+const mostBeside = ({ published, similar }: BesideName): number =>
+  published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : 0);
+
+/** "Reloder 26" is a powder, and "Reloder 26, use 77" tells a charge beside it. */
+const withoutNames = (text: string, names: readonly string[]): string =>
+  names
+    .map(bareWords)
+    .filter((name) => /\p{L}/u.test(name))
+    .sort((one, other) => other.length - one.length)
+    .reduce((rest, name) => rest.replaceAll(name, ' '), bareWords(text));
+
+const bareWords = (text: string): string => text.trim().toLowerCase();
+
+/** A tin may be number 7 of 44. */
+const IN_SERIES = /(?<![\d.,])\d+\s+(?:of|von|van|av|sur|de)\s+\d+(?![.,]?\d)/giu;
+
+/**
+ * Whatever a powder, bullet, primer, case or lot is called is shown and printed beside the charge. There, "215M, load 77.0" is read as one: so
+ * is each number between the maximum and what a case holds that nothing else explains.
+ */
+export function numberDoubt(
+  name: string,
+  known: BesideName,
+  names: readonly string[] = [],
+): Doubt | undefined {
+  const most = mostBeside(known);
+  if (most === 0) return undefined;
+  const { bulletWeightGrains: bulletGrains, of } = known;
+  const readIn = (text: string) =>
+    chargeAbove(text.replace(IN_SERIES, ' '), most + WEIGHED, { bulletGrains });
+  // Hardly any name has such a number, and there may be many names.
+  const charge = readIn(name);
+  if (!charge) return undefined;
+  const told = of?.publishedCharges.flatMap(({ powder, isUnsaved }) => (isUnsaved ? [] : powder)) ?? [];
+  return partOfName(readIn(withoutNames(name, [...names, ...told])));
+}
+
 /** Why the name of a primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
-export const partDoubt = (name: string): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown);
+export const partDoubt = (
+  name: string,
+  known: BesideName = {},
+  names?: readonly string[],
+): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown) ?? numberDoubt(name, known, names);
 
 /** Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". */
 const CHARGE_IN_POWDER = /\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
 
 /** The same of a powder, beside which a bare number is read as its charge. */
-export const powderDoubt = (name: string): Doubt | undefined =>
-  partDoubt(name) ?? partOfName(name.match(CHARGE_IN_POWDER)?.[0]);
+export const powderDoubt: typeof partDoubt = (name, known, names) =>
+  partDoubt(name, known, names) ?? partOfName(name.match(CHARGE_IN_POWDER)?.[0]);
 
 const partOfName = (charge: string | undefined): Doubt | undefined =>
   charge

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PublishedCharge } from './published-charges';
 import type { Subject } from './written-charges';
-import { writtenDoubt, writtenNotice } from './written-charges';
+import { writtenDoubt, writtenNotice, writtenValueDoubt } from './written-charges';
 
 const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
   planId: powder,
@@ -83,4 +83,22 @@ test('a plan that names no powder may mean any but a bullet’s own weight', () 
   expect(writtenDoubt(`${most + 1} gr`, measure, [of('', most + 5), ...PUBLISHED])?.message).toContain(
     `${most} gr is the most`,
   );
+});
+
+test.each([
+  ['Powder measure', '58 clicks = 44', '“44” is written here, and 41.5 gr'],
+  ['Medidor', 'quarenta e quatro grãos', '“quarenta e quatro grãos” is written here, and 41.5 gr'],
+  ['Medidor', 'neljäkymmentäneljä', 'is it 41 gr of Kestrel N7 in each round?'],
+  ['Seating depth', 'half a turn', null],
+  ['Seating stem', 'long and narrow', null],
+  ['Medidor', '58', null],
+  ['Check weight 5 g', '5 g', null],
+  ['Peso de aferição: 5 g', '5 g', null],
+])('“%s” of a load of 41 gr, set to “%s”', (title, value, told) => {
+  const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = PUBLISHED[0]!;
+  const load = { rifleId, cartridge, bullet, bulletWeightGrains, powder, powderChargeGrains: 41 };
+  const about = { title, load, isSetting: true, isWithoutPowder: title.startsWith('Seating') };
+  const asked =
+    writtenValueDoubt(value, { title }, about, PUBLISHED) ?? writtenDoubt(title, about, PUBLISHED);
+  expect(asked?.message ?? null).toEqual(told && expect.stringContaining(told));
 });

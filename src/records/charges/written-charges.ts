@@ -9,11 +9,11 @@ import type { RifleProfile } from '../record-types';
 import { maximumNotice } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
-import { isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { countingFor, isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
-import { moreWrittenDoubt, notesDoubt } from './words-doubts';
+import { moreWrittenDoubt, notesDoubt, sameChargeQuestion } from './words-doubts';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
@@ -23,6 +23,8 @@ export interface Subject {
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
   /** Rounds are made by it. A tool is set to bare numbers; elsewhere only a weight with its unit is taken for a charge. */
   isSetting?: boolean;
+  /** The tool has nothing to do with powder: only a number may be a charge there. */
+  isWithoutPowder?: boolean;
   /** Weights at a bullet are its own: only one beside a powder is a charge. */
   isBullet?: boolean;
   /** It may name the powder. */
@@ -100,7 +102,11 @@ function toldIn(
     publishedCharges.map(({ powder }) => powder),
   );
   const { rifle } = subject;
-  const ofRifle = rifle ? publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)) : publishedCharges;
+  const ofRifle = rifle
+    ? countingFor({ rifleId: rifle.id, cartridge: rifle.caliber }, publishedCharges).filter(
+        isPublishedFor(rifle.id, rifle.caliber),
+      )
+    : publishedCharges;
   const ownGrains = isBullet ? weightNamed(title, namedAnywhere) : 0;
   return texts
     .flatMap((text) => saidOfPowders(text, namedAnywhere))
@@ -180,14 +186,41 @@ export function withUnit(value: string, seen: object): string {
   return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
 }
 
-/** A text in which somebody may write a charge; `wordsOf` says what is read of it together. */
+/**
+ * The same of a value beside its unit and name. A measure that is set for a load may be set to its charge in any language: whoever writes no
+ * number there is asked once.
+ */
+export function writtenValueDoubt(
+  value: string,
+  seen: object,
+  about: Subject,
+  publishedCharges: readonly PublishedCharge[],
+): Doubt | undefined {
+  const doubt = writtenDoubt(withUnit(value, seen), about, publishedCharges);
+  const isInWords =
+    about.isSetting &&
+    !about.isWithoutPowder &&
+    !/\p{N}/u.test(value) &&
+    numberNamed(about.title) !== 'otherNumber';
+  return (
+    doubt ?? (isInWords ? sameChargeQuestion(value, knownCharge(about.load, publishedCharges)) : undefined)
+  );
+}
+
+type Judge = (
+  text: string,
+  seen: object,
+  ...beside: [Subject, readonly PublishedCharge[]]
+) => Doubt | undefined;
+
+/** A text in which somebody may write a charge. */
 export const heldToPublished = <Key extends string, Line extends FormField<Key, string>>(
   line: Line,
-  wordsOf = (text: string, _seen: object) => text,
+  judge: Judge = (text, _, ...beside) => writtenDoubt(text, ...beside),
 ): Line => ({
   ...line,
   doubt: (text: string, seen: SeenWords) =>
-    seen.about && writtenDoubt(wordsOf(text, seen), seen.about, seen.publishedCharges),
+    seen.about && judge(text, seen, seen.about, seen.publishedCharges),
 });
 
 /** Words, and why they look as if they gave another charge. */

@@ -6,7 +6,7 @@ import { APP_NOTES } from '../app-notes';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
-import { heldToPublished, type SeenWords, withUnit } from '../charges/written-charges';
+import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import {
   type ComponentValueTexts,
   catalogComponentTexts,
@@ -79,7 +79,7 @@ const VALUE = heldToPublished(
     ...textField('value', 'Specification value', { keyboard: 'decimal' }),
     ...neededBy('specification', 'Enter the value, too: a specification is kept only with one.'),
   },
-  withUnit,
+  writtenValueDoubt,
 );
 
 /** Its unit stands in a field of its own, so that no text of this one alone would be right. */

@@ -4,7 +4,7 @@ import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowIso } from '../../shared/times';
 import { type FormOption, textField } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
-import { heldToPublished, type SeenWords, withUnit } from '../charges/written-charges';
+import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import { linkedName, purposeOf } from '../former-records';
 import { nameAmong } from '../load-words';
 import { RECORD_FIELDS } from '../record-fields';
@@ -89,7 +89,7 @@ export const SETTING_FIELDS = [
     placeholder: 'Seating die position',
     missing: 'Enter the setting name.',
   }),
-  heldToPublished(ofSetting.text('value', 'Value', { missing: 'Enter the value.' }), withUnit),
+  heldToPublished(ofSetting.text('value', 'Value', { missing: 'Enter the value.' }), writtenValueDoubt),
   ofSetting.text('unit', 'Unit'),
   { ...ofSetting.text('recordedAt', 'Recorded date'), ...AS_DATE },
   ofSetting.text('notes', ...NOTES_LOOK),

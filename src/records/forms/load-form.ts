@@ -13,7 +13,14 @@ import { catalogReferenceFromDetail } from '../catalog/references';
 import { besideLoadDoubt, withSoundOffer } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
 import type { PublishedCharge } from '../charges/published-charges';
-import { loadNotesDoubt, moreWrittenDoubt, nameDoubt, partDoubt, powderDoubt } from '../charges/words-doubts';
+import {
+  loadNotesDoubt,
+  moreWrittenDoubt,
+  nameDoubt,
+  numberDoubt,
+  partDoubt,
+  powderDoubt,
+} from '../charges/words-doubts';
 import { knownOfPart } from '../components';
 import {
   formerDiameterDoubt,
@@ -22,6 +29,7 @@ import {
   formerReferenceDoubt,
   formerVelocityDoubt,
 } from '../former-values';
+import { namesOf } from '../part-names';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -194,7 +202,9 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
   doubt: typeof partDoubt,
 ) => ({
   ...text(kind, label),
-  doubt: (name: string, { components }: SeenLoad) => doubt(name) ?? formerNameDoubt(components, kind, name),
+  doubt: (name: string, form: SeenLoad) =>
+    doubt(name, knownWhileTyped(form), form.components.flatMap(namesOf)) ??
+    formerNameDoubt(form.components, kind, name),
 });
 
 export const LOAD_VALUES = [
@@ -203,7 +213,8 @@ export const LOAD_VALUES = [
     doubt: (bullet: string, form: SeenLoad) =>
       bulletDoubt(bullet, enteredValues(form)) ??
       bulletElsewhereDoubt(bullet, enteredValues(form), form.loads, form.stored?.id) ??
-      formerNameDoubt(form.components, 'projectile', bullet),
+      formerNameDoubt(form.components, 'projectile', bullet) ??
+      numberDoubt(bullet, knownWhileTyped(form), form.components.flatMap(namesOf)),
   },
   line('bulletWeightGrains', { ...measure('weight', 'Bullet weight', 'gr'), ...judged(weightDoubt) }),
   line('bulletLengthInches', {

@@ -80,7 +80,10 @@ const FIELDS = [
     doubt: (charge: number, known: KnownCharge) =>
       withSoundOffer(chargeDoubt(charge, known, null) ?? doubtOf('powderChargeGrains', charge), known),
   },
-  { ...textField('powder', 'Powder'), doubt: powderDoubt },
+  {
+    ...textField('powder', 'Powder'),
+    doubt: (name: string, known: KnownOfQuick) => powderDoubt(name, known),
+  },
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),
   length('bump', 'Shoulder bump', 'shoulder_bump'),

@@ -8,6 +8,7 @@ import { limitsAt } from './other-bullets';
 import {
   exactCharge,
   limitsOfPowder,
+  mostIn,
   named,
   type PowderPlan,
   pointPowder,
@@ -104,6 +105,12 @@ export function mostPublished(rounds: readonly RoundCharge[], words = '') {
         : [],
     )
     .sort((a, b) => b.published.mostGrains - a.published.mostGrains || b.ofLoad - a.ofLoad)[0];
+}
+
+/** The least that is published for any of them: what the recipe's parts are called is printed with each. */
+export function leastPublished(rounds: readonly Pick<RoundCharge, 'limits'>[]) {
+  const mostGrains = Math.min(...rounds.map(({ limits }) => mostIn(limits)));
+  return Number.isFinite(mostGrains) ? { published: { mostGrains } } : {};
 }
 
 export const isDummy = ({ charge, by }: RoundCharge): boolean =>
