@@ -116,6 +116,6 @@ export function ownBesideCopy(
   const text =
     beside.differences.length > 0
       ? [`The copy differs from your ${yours}:`, ...beside.differences].join('\n')
-      : `The copy says the same as your ${yours}.`;
+      : `${maximum ? 'Otherwise the' : 'The'} copy says the same as your ${yours}.`;
   return { text, isSame: same !== undefined, maximum };
 }

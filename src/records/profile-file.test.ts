@@ -2,11 +2,12 @@ import { describe, expect, test, vi } from 'vitest';
 import type { LocalData } from '../document/local-data';
 import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
+import { paperTime } from '../shared/times';
 import { APP_NOTES } from './app-notes';
 import { maximumNotice } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
-import { personalProfileCopy, personalProfileExport } from './profile-file';
+import { importedWhen, personalProfileCopy, personalProfileExport } from './profile-file';
 import { memoryDocuments } from './testing/memory-documents';
 
 const attachment = (componentId: string) => ({ componentId, role: 'scope', attachedAt: 'then' });
@@ -72,6 +73,7 @@ test('a copy is independent of the sender’s records and becomes the active pai
   const [rifle] = document.rifles.slice(-1);
   const [load] = document.loads.slice(-1);
   expect([rifle?.name, load?.name]).toEqual(['My 6.5 Creedmoor (imported)', '140 (imported)']);
+  expect(document.rifles.map(importedWhen)).toEqual(['', '', `imported ${paperTime(rifle?.createdAt)}`]);
   receiver.update(({ components, ...now }) => ({
     ...now,
     components: components.map((part) => ({ ...part, notes: 'In the safe' })),
@@ -330,6 +332,7 @@ describe('on the way out and in', () => {
       expect(message).toContain(
         `NEW MAXIMUM: the plan “Ladder” gives ${mostGrains} gr as the most for Harrier. It holds for your “140 (imported)” from now on`,
       );
+      expect(message).toContain('Otherwise the copy says the same as your “My 6.5 Creedmoor (imported)”');
       expect(buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
       buttons?.[0]?.onPress?.();
       expect(noticeHere()).toContain(`published maximum of ${mostGrains} gr`);
