@@ -5,6 +5,7 @@ import { partKind } from '../records/catalog/categories';
 import { bulletWeight } from '../records/components';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
 import { chargeAndVelocity } from '../records/load-words';
+import { importedWhen } from '../records/profile-file';
 import type { ComponentValue } from '../records/record-types';
 import { sessionFigures, sessionTime } from '../records/session-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
@@ -23,6 +24,8 @@ export interface CabinetKind {
   createLabel: string;
   /** What a record says about itself in one line; what it doesn't say is left out. */
   facts(item: Stored, data: LocalData): unknown[];
+  /** What its owner wrote beside its facts; without it, its notes. */
+  notes?(item: Stored): string;
   /** What else of it somebody may look for. */
   words?(item: Stored, data: LocalData): unknown[];
   /** By which its records are listed, the latest first; without it, by their last change. */
@@ -41,7 +44,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Rifles',
     emptyName: 'rifles',
     createLabel: 'ADD RIFLE',
-    facts: ({ make, model, caliber }) => [make, model, caliber],
+    facts: (rifle) => [rifle.make, rifle.model, rifle.caliber, importedWhen(rifle)],
     words: ({ scope }) => [scope],
   },
   load: {
@@ -52,7 +55,14 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     facts(load, data) {
       const [charge, velocity] = chargeAndVelocity(load, data.settings);
       // A closed card has two lines, and loads of one name differ in their charge.
-      return [charge, linkedName(data, 'rifle', load.rifleId), load.cartridge, load.bullet, velocity];
+      return [
+        charge,
+        linkedName(data, 'rifle', load.rifleId),
+        load.cartridge,
+        load.bullet,
+        velocity,
+        importedWhen(load),
+      ];
     },
     words: ({ powder, primer, brass }) => [powder, primer, brass],
   },
@@ -124,12 +134,13 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
     facts: (record, data) => [
+      // Its clicks are another rifle's miss, and rifles share their ammunition.
+      linkedName(data, 'rifle', record.rifleId),
       // Of one distance there are many, and a closed card has two lines.
       ...recordFacts(record, data),
       record.observedAt,
       linkedName(data, 'load', record.loadId),
     ],
-    words: ({ rifleId }, data) => [linkedName(data, 'rifle', rifleId)],
   },
   chronographSession: {
     title: 'Chronograph sessions',
@@ -142,6 +153,8 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       linkedName(data, 'load', session.loadId),
       session.source,
     ],
+    notes: ({ garminShotViewImport }) =>
+      textOf(membersOf(membersOf(garminShotViewImport).summary).sessionNote),
     words: ({ report }) => listOf(report),
   },
 };

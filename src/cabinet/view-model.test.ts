@@ -21,7 +21,7 @@ test('lists each kind with its facts, links and selection', () => {
     ['Reloading equipment', 'Press: Press'],
     ['Equipment settings', 'Die position: Match load · Press · 3.5'],
     ['Reload batches', 'Lot 1: Match load · Match rifle'],
-    ['DOPE records', '600 m DOPE: Match load'],
+    ['DOPE records', '600 m DOPE: Match rifle · Match load'],
     ['Chronograph sessions', `May.csv: saved ${paperTime(TIME)} · Match load`],
   ]);
   expect(sections[0]?.items[0]).toMatchObject({

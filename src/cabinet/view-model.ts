@@ -24,6 +24,8 @@ export interface CabinetItem {
   label: string;
   /** One line of facts, joined by " · ", worked out once somebody reads it. */
   readonly detail: string;
+  /** In its owner's words. */
+  notes: string;
   /** What a search looks through; the sheets of years take long to read. */
   words(): readonly unknown[];
   state: LifecycleState;
@@ -91,20 +93,22 @@ export function buildPersonalItemCabinet(
   { states = ['active'], kinds, query = '' }: CabinetOptions = {},
 ): CabinetSection[] {
   return CABINET_KINDS.filter(({ kind }) => !kinds || kinds.includes(kind))
-    .map(({ kind, title, facts, words, time, hasSlowFacts }) => {
+    .map(({ kind, title, facts, notes: notesOf, words, time, hasSlowFacts }) => {
       const items: CabinetItem[] = [];
       for (const item of listedItems(data, kind)) {
         if (!states.includes(lifecycleOf(item).state)) continue;
         const members = membersOf(item);
         const label = personalItemLabel(kind, members, data);
         const detail = () => facts(members, data).filter(Boolean).map(textOf).join(' · ');
+        const notes = (notesOf ? notesOf(members) : textOf(members.notes)).trim();
         const allWords = () => [
           label,
           hasSlowFacts ? '' : detail(),
-          members.notes,
+          notes,
           ...(words?.(members, data) ?? []),
         ];
-        items.push(cabinetItem(data, kind, item, { label, detail, words: allWords, time: time?.(members) }));
+        const texts = { label, detail, notes, words: allWords, time: time?.(members) };
+        items.push(cabinetItem(data, kind, item, texts));
       }
       return { kind, title, items: items.filter(foundBy(query)).sort(latestFirst) };
     })
@@ -119,7 +123,7 @@ function cabinetItem(
     detail,
     time,
     ...texts
-  }: Pick<CabinetItem, 'label' | 'words'> & { detail: () => string; time: string | undefined },
+  }: Pick<CabinetItem, 'label' | 'notes' | 'words'> & { detail: () => string; time: string | undefined },
 ): CabinetItem {
   const ref = { kind, id: item.id };
   const updatedAt = firstText(item.updatedAt, item.createdAt);

@@ -1,11 +1,13 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { bareName, listed } from '../shared/words';
+import { membersOf, type Stored, textOf } from '../shared/stored-values';
+import { bareName, counted, listed } from '../shared/words';
+import { type LentMaximum, lentMaximum } from './charges/lent-maximum';
 import { type PersonalProfileCopy, withoutImportMark } from './profile-file';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
-import { differencesOfCopy } from './replaced-values';
+import { differencesOfCopy, valuesBefore } from './replaced-values';
 import { isSameCartridge } from './same-cartridge';
 
 interface Named {
@@ -35,11 +37,45 @@ const withLoadLike = (
   );
 };
 
+/** What people measure or set, and call so. */
+const NEWS = { dopeRecords: 'result', equipmentSettings: 'setting' } as const;
+
+/** Its sender may have left the notes out, and settings for other loads say so in their title. */
+const isToldOfPair = (member: string): boolean => member !== 'notes';
+const isOfOtherLoad = ({ title }: Stored): boolean => / \(of another (load|rifle)\b/.test(textOf(title));
+
+/** What was shot or set with the copy's pair that nothing tells of that belongs to the owner's: "2 new results" */
+function newsOfPair(
+  document: LocalData,
+  copy: { rifleId: string; loadId: string },
+  own: { rifleId: string; loadId: string },
+): string[] {
+  return (Object.keys(NEWS) as (keyof typeof NEWS)[]).flatMap((list) => {
+    const items: readonly Stored[] = document[list].map(membersOf);
+    const of = (pair: typeof own) =>
+      items.filter(
+        ({ rifleId, loadId }) =>
+          (rifleId === pair.rifleId || loadId === pair.loadId) &&
+          (!rifleId || rifleId === pair.rifleId) &&
+          (!loadId || loadId === pair.loadId),
+      );
+    const known = of(own);
+    const news = of(copy).filter(
+      (item) =>
+        !isOfOtherLoad(item) &&
+        !known.some((other) => Object.keys(valuesBefore(other, item, isToldOfPair)).length === 0),
+    );
+    return news.length > 0 ? `${counted(news.length, `new ${NEWS[list]}`)}.` : [];
+  });
+}
+
 export interface OwnBesideCopy {
   /** Empty where nothing is called so. */
   text: string;
-  /** Both the rifle and the load are here already. */
+  /** The rifle, the load and all that was shot with them are here already. */
   isSame: boolean;
+  /** What the copy brings for loads that are here. */
+  maximum?: LentMaximum;
 }
 
 /** What a rifle and load that may be imported say otherwise than those that their owner has by these names. */
@@ -63,16 +99,23 @@ export function ownBesideCopy(
     const ofRifles = differencesOfCopy(document, 'rifle', ownRifle, rifle);
     return (ownLoads.length > 0 ? ownLoads : [undefined]).map((ownLoad) => ({
       own: ownLoad ? [ownRifle, ownLoad] : [ownRifle],
-      differences: [...ofRifles, ...(ownLoad ? differencesOfCopy(document, 'load', ownLoad, load) : [])],
+      differences: [
+        ...ofRifles,
+        ...(ownLoad ? differencesOfCopy(document, 'load', ownLoad, load) : []),
+        ...(ownLoad
+          ? newsOfPair(document, { rifleId, loadId }, { rifleId: ownRifle.id, loadId: ownLoad.id })
+          : []),
+      ],
     }));
   });
   const same = pairs.find(({ own, differences }) => own.length === 2 && differences.length === 0);
   const beside = same ?? pairs[0];
-  if (!beside) return { text: '', isSame: false };
+  const maximum = lentMaximum(current, load);
+  if (!beside) return { text: '', isSame: false, maximum };
   const yours = listed(beside.own.map(({ name }) => `“${name}”`));
   const text =
     beside.differences.length > 0
       ? [`The copy differs from your ${yours}:`, ...beside.differences].join('\n')
-      : `The copy says the same as your ${yours}.`;
-  return { text, isSame: same !== undefined };
+      : `${maximum ? 'Otherwise the' : 'The'} copy says the same as your ${yours}.`;
+  return { text, isSame: same !== undefined, maximum };
 }

@@ -140,11 +140,13 @@ export async function importPersonalProfile({
       dialogs.show({ title: 'Profile imported', message });
     };
     const own = ownBesideCopy(documents.latest(), copy);
+    if (own.maximum && !documents.commit(own.maximum.keep)) return;
     const keepMine = { label: 'IMPORT, KEEP MINE ACTIVE', onPress: () => importCopy(false) };
     const question = {
       title: 'Import personal profile copy?',
       message: [
         copy.summary,
+        own.maximum?.text,
         own.text,
         "Nothing has been imported yet. IMPORT COPY creates an independent local copy and makes this rifle/load active; future changes never affect the sender's profile.",
       ]

@@ -2,11 +2,12 @@ import { describe, expect, test, vi } from 'vitest';
 import type { LocalData } from '../document/local-data';
 import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
+import { paperTime } from '../shared/times';
 import { APP_NOTES } from './app-notes';
 import { maximumNotice } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
-import { personalProfileCopy, personalProfileExport } from './profile-file';
+import { importedWhen, personalProfileCopy, personalProfileExport } from './profile-file';
 import { memoryDocuments } from './testing/memory-documents';
 
 const attachment = (componentId: string) => ({ componentId, role: 'scope', attachedAt: 'then' });
@@ -72,6 +73,7 @@ test('a copy is independent of the sender’s records and becomes the active pai
   const [rifle] = document.rifles.slice(-1);
   const [load] = document.loads.slice(-1);
   expect([rifle?.name, load?.name]).toEqual(['My 6.5 Creedmoor (imported)', '140 (imported)']);
+  expect(document.rifles.map(importedWhen)).toEqual(['', '', `imported ${paperTime(rifle?.createdAt)}`]);
   receiver.update(({ components, ...now }) => ({
     ...now,
     components: components.map((part) => ({ ...part, notes: 'In the safe' })),
@@ -295,6 +297,54 @@ describe('on the way out and in', () => {
     const friend = memoryDocuments();
     friend.update(personalProfileCopy(file).addTo);
     expect(friend.latest()).toMatchObject({ rifles: [{ notes: '' }], reloadingEquipment: [{ name: 'e1' }] });
+  });
+
+  test('a newer file says what is new in it, and its maximum holds for what is here also where it isn’t imported', async () => {
+    const { shown, files, dialogs } = phone();
+    const recipe = {
+      bullet: 'Match 140',
+      bulletWeightGrains: 140,
+      powder: 'Harrier',
+      powderChargeGrains: 43.5,
+    };
+    const sender = senderDocuments();
+    sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, ...recipe })) }));
+    const friend = memoryDocuments();
+    async function receive(): Promise<DialogRequest> {
+      const uri = 'file:///cache/picked/p.json';
+      await files.writeText(uri, JSON.stringify(personalProfileExport(sender.latest(), uncalibrated)));
+      const pick = async () => [{ uri, name: 'p.json', mediaType: null, size: null }];
+      await importPersonalProfile({ files, dialogs, documents: friend, documentPicker: { pick } });
+      return shown.at(-1)!;
+    }
+    const noticeHere = () => {
+      const { loads, publishedCharges } = friend.latest();
+      return maximumNotice(43.5, knownCharge(loads[0], publishedCharges));
+    };
+    (await receive()).buttons?.at(-1)?.onPress?.();
+    expect(noticeHere()).toBe('');
+
+    const plan = { planId: 'plan-1', plan: 'Ladder', rifleId: 'r1', cartridge: '6.5 Creedmoor' };
+    for (const mostGrains of [43, 42.5]) {
+      sender.update((now) => ({ ...now, publishedCharges: [{ ...plan, ...recipe, mostGrains }] }));
+      const { message, buttons } = await receive();
+      expect(message).toContain(`43.5 gr exceeds the published maximum of ${mostGrains} gr`);
+      expect(message).toContain(
+        `NEW MAXIMUM: the plan “Ladder” gives ${mostGrains} gr as the most for Harrier. It holds for your “140 (imported)” from now on`,
+      );
+      expect(message).toContain('Otherwise the copy says the same as your “My 6.5 Creedmoor (imported)”');
+      expect(buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
+      buttons?.[0]?.onPress?.();
+      expect(noticeHere()).toContain(`published maximum of ${mostGrains} gr`);
+    }
+    // Once it is known, it is no news.
+    expect((await receive()).message).not.toContain('NEW MAXIMUM');
+
+    const shot = { ...sender.latest().dopeRecords[0]!, id: 'd3', distanceM: 300 };
+    sender.update((now) => ({ ...now, dopeRecords: [...now.dopeRecords, shot] }));
+    const { message, buttons } = await receive();
+    expect(message).toMatch(/The copy differs from your .*:\n1 new result\.\n/);
+    expect(buttons?.[0]).toMatchObject({ label: 'CANCEL' });
   });
 
   test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {

@@ -3,13 +3,21 @@ import type { PersonalRecord } from '../document/items/kinds';
 import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../document/local-data';
 import { makeId } from '../shared/ids';
-import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../shared/stored-values';
-import { nowIso } from '../shared/times';
+import {
+  isRecord,
+  listOf,
+  membersOf,
+  numberOr,
+  numberOrNull,
+  type Stored,
+  textOf,
+} from '../shared/stored-values';
+import { nowIso, paperTime } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
 import { aboveSomeMaximum } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
-import { broughtByLoads, type PublishedCharge } from './charges/published-charges';
+import { broughtByLoads, type PublishedCharge, toldByPlans } from './charges/published-charges';
 import { RECORD_FIELDS } from './record-fields';
 import type {
   ComponentAttachment,
@@ -135,7 +143,8 @@ type Carried = Pick<
  * by now: somebody else will load by it.
  */
 export function chargeNotices(carried: Carried, knownHere: readonly PublishedCharge[] = []): string[] {
-  const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, knownHere)];
+  // What an earlier copy of a load has brought may have been lowered by its plan since.
+  const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldByPlans(knownHere))];
   const held = { ...carried, publishedCharges };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [
@@ -190,6 +199,12 @@ export const withoutImportMark = (name: string): string => name.replace(/( \(imp
 
 const importedName = (name: unknown, unnamed: string): string =>
   `${withoutImportMark(textOf(name)) || unnamed} (imported)`;
+
+/** When a copy came, which tells it from the others of its name; empty for what its owner has made or named. */
+export function importedWhen(item: Stored | RifleProfile | LoadProfile): string {
+  const name = textOf(item.name);
+  return name === withoutImportMark(name) ? '' : `imported ${paperTime(textOf(item.createdAt))}`;
+}
 
 /** A record as the file holds it: the document repairs what it adds, so nothing more is asked of it. */
 type FileRecord = Record<string, unknown>;

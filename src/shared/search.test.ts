@@ -6,6 +6,7 @@ const RIFLE = [
   'Tikka · T3x TAC A1 · .308 Win',
   'S/N QX-4471',
   'N 150 powder, 6,5 mm rod, Köln',
+  '7.5×55 Swiss, chef-d’œuvre de l’été, 350–450 m',
 ];
 
 test.each([
@@ -24,6 +25,15 @@ test.each([
   ['koln', true],
   ['t3x tac', true],
   ['N. 150', true],
+  ['7.5x55', true],
+  ['7,5×55', true],
+  ['7.5 x 55', true],
+  ["d'oeuvre", true],
+  ['ŒUVRE', true],
+  ["l'été", true],
+  ['l’ete', true],
+  ['350-450', true],
+  ['7.5x54', false],
   ['tikka 300', false],
   ['tikka remington', false],
 ])('%j finds the rifle: %s', (typed, isFound) => {

@@ -1,9 +1,27 @@
-/** The same for all ways of writing: ".308" and "308", "6,5 mm" and "6.5mm", "N 150", "N-150" and "n150". */
+/** What print has and most keyboards don't. */
+const TYPED_AS: Readonly<Record<string, string>> = {
+  œ: 'oe',
+  æ: 'ae',
+  ß: 'ss',
+  ø: 'o',
+  ł: 'l',
+  '×': 'x',
+  ...Object.fromEntries([...'‘’ʼ′´`'].map((apostrophe) => [apostrophe, "'"])),
+  ...Object.fromEntries([...'“”„″'].map((quote) => [quote, '"'])),
+  ...Object.fromEntries([...'‐‑‒–—−'].map((dash) => [dash, '-'])),
+};
+const UNTYPED = new RegExp(`[${Object.keys(TYPED_AS).join('')}]`, 'g');
+
+/**
+ * The same for all ways of writing: ".308" and "308", "6,5 mm" and "6.5mm", "N 150", "N-150" and "n150", "7.5×55" and "7.5x55",
+ * "cœur" and "coeur".
+ */
 const plain = (text: string): string =>
   text
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
     .toLowerCase()
+    .replace(UNTYPED, (character) => TYPED_AS[character]!)
     .replace(/(\d),(?=\d)/g, '$1.')
     .replace(/(^|\D)\.(?=\d)/g, '$1')
     .replace(/([a-z])[\s.-]+(?=\d)/g, '$1')

@@ -128,13 +128,18 @@ interface CardDetailsProps extends CardActions {
 }
 
 function CardDetails({ item, detail, busy, onEdit, onPermanentDelete, onRunLifecycle }: CardDetailsProps) {
-  const { ref, label, state, dependencyCount, updatedAt } = item;
+  const { ref, label, notes, state, dependencyCount, updatedAt } = item;
   const hasLinks = dependencyCount > 0;
   return (
     <>
       {detail !== '' && (
         <Text selectable style={styles.cardFacts}>
           {detail}
+        </Text>
+      )}
+      {notes !== '' && !detail.includes(notes) && (
+        <Text selectable style={styles.cardFacts}>
+          Notes: {notes}
         </Text>
       )}
       <View style={[styles.links, hasLinks && styles.linksSome]}>

@@ -60,6 +60,14 @@ test('words and kinds narrow the list, and leave the counts of the filters', asy
   screen.getByText('No archived loads');
 });
 
+test('the details of a record show what its owner wrote of it', async () => {
+  const { show } = openCabinet();
+  show({ ...record, rifles: [{ ...rifles[0]!, notes: 'Bolt sticks in the heat' }] });
+  expect(screen.queryByText(/Bolt sticks/)).toBeNull();
+  await press('Show details for Karoo');
+  screen.getByText('Notes: Bolt sticks in the heat');
+});
+
 test('only the record in use is called active, seen and read aloud', () => {
   const { show } = openCabinet();
   show({ ...record, activeRifleId: 'Ridge' });

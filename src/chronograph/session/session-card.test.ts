@@ -48,6 +48,16 @@ test('a session tells its rifle, load and day, also when its load is put away', 
   });
 });
 
+test('what a chronograph noted of a session stands beside its rounds, before and after it is saved', async () => {
+  const tab = importTab();
+  await tab.choose('shotview-session.csv');
+  await tab.importChronograph('garmin');
+  const note = expect.objectContaining({ text: 'SESSION NOTE: Sample session, 8 rounds' });
+  expect(importReview(tab.documents.latest(), tab.draft()!).source).toContainEqual(note);
+  tab.saveChronographImport();
+  expect(sessionCard(tab.sessions()[0]!, tab.documents.latest()).garmin?.lines).toContainEqual(note);
+});
+
 test('says what of a session is in its load, by the applies in force', async () => {
   const tab = importTab();
   await tab.choose('labradar-series.zip');

@@ -12,15 +12,14 @@ export interface GarminRoundLines {
   lines: StatusLine[];
 }
 
+const sessionNoteLines = ({ summary }: GarminShotViewImport): StatusLine[] =>
+  summary?.sessionNote ? [body(`SESSION NOTE: ${summary.sessionNote}`)] : [];
+
 const orDash = (value: number | null): string => (value === null ? '—' : String(value));
 
 /** What the file says of itself beside what its rounds say. */
-export function garminSourceLines({
-  statistics,
-  summary,
-  parserManifest,
-  velocityUnit,
-}: GarminShotViewImport): StatusLine[] {
+export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] {
+  const { statistics, summary, parserManifest, velocityUnit } = imported;
   const stated = [
     ['AVG', summary.averageSource],
     ['SD', summary.standardDeviationSource],
@@ -38,6 +37,7 @@ export function garminSourceLines({
     muted(
       `RECOMPUTED FROM ALL PHYSICAL ROUNDS: mean ${tenths(statistics.meanSource)} · sample SD ${spread(statistics.sampleStandardDeviationSource)} · population SD ${spread(statistics.populationStandardDeviationSource)} · ES ${spread(statistics.extremeSpreadSource)}`,
     ),
+    ...sessionNoteLines(imported),
   ];
 }
 
@@ -61,12 +61,10 @@ export function garminRoundLines(round: GarminShotViewRound, unit: VelocityUnit)
 }
 
 /** What a saved session's card tells of its rounds. */
-export function garminEvidenceLines({
-  parserManifest,
-  statistics,
-  rounds,
-}: GarminShotViewImport): StatusLine[] {
+export function garminEvidenceLines(imported: GarminShotViewImport): StatusLine[] {
+  const { parserManifest, statistics, rounds } = imported;
   return [
+    ...sessionNoteLines(imported),
     quiet(`Source SHA-256 ${parserManifest.sourceSha256} · ${statistics.roundCount} physical round(s)`),
     ...rounds.map(({ shotNumber, velocityFps, notes, isStatisticalOutlier }) =>
       body(

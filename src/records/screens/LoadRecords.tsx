@@ -37,6 +37,7 @@ import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { seenFrom } from '../forms/record-form';
 import { NOTES } from '../forms/record-lines';
 import { CatalogPicker } from '../pickers/CatalogPicker';
+import { importedWhen } from '../profile-file';
 import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
@@ -272,6 +273,7 @@ function bulletLine(load: LoadProfile, settings: DocumentSettings): string {
     weighedBullet(load),
     fps ? velocityFirst(storedText(fps, 'fps'), fps, settings) : '',
     bcG7 ? `G7\u00a0${bcText(bcG7)}` : '',
+    importedWhen(load),
   ]
     .filter(Boolean)
     .join(' | ');

@@ -26,6 +26,7 @@ import { rifleSaving } from '../forms/rifle-saving';
 import { returnToManualScope } from '../forms/rifle-scope';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker';
+import { importedWhen } from '../profile-file';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
 import { CartridgeAnswer } from './CartridgeAnswer';
@@ -215,10 +216,17 @@ export function RifleRecords(screen: RecordScreenProps) {
 }
 
 /** What wasn't measured yet isn't told as 0. */
-const setupLine = ({ caliber, barrelLengthMm, twistInches }: RifleProfile): string =>
-  [caliber, barrelLengthMm && `${barrelLengthMm} mm barrel`, twistInches && `1:${twistInches} twist`]
+function setupLine(rifle: RifleProfile): string {
+  const { caliber, barrelLengthMm, twistInches } = rifle;
+  return [
+    caliber,
+    barrelLengthMm && `${barrelLengthMm} mm barrel`,
+    twistInches && `1:${twistInches} twist`,
+    importedWhen(rifle),
+  ]
     .filter(Boolean)
     .join(' | ');
+}
 
 interface RifleCardsProps {
   document: LocalData;

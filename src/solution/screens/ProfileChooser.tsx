@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import { weighedBullet } from '../../records/bullet-names';
 import { chargeAndVelocity } from '../../records/load-words';
+import { importedWhen } from '../../records/profile-file';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recordNotice } from '../../records/record-words';
 import { recordStyles } from '../../records/screens/styles';
@@ -140,7 +141,7 @@ function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: Rifl
     <>
       <View ref={card}>
         <Choice
-          details={[joined(rifle.caliber, `${rifle.make} ${rifle.model}`)]}
+          details={[joined(rifle.caliber, `${rifle.make} ${rifle.model}`, importedWhen(rifle))]}
           isChosen={isChosen}
           mark={mark}
           name={rifle.name}
@@ -181,7 +182,7 @@ function LoadChoices(props: LoadChoicesProps) {
         <Choice
           details={[
             joined(load.cartridge, weighedBullet(load)),
-            joined(...chargeAndVelocity(load, document.settings)),
+            joined(...chargeAndVelocity(load, document.settings), importedWhen(load)),
           ]}
           isChosen={load.id === activeLoadId}
           key={load.id}
