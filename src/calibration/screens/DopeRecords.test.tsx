@@ -319,6 +319,16 @@ test('a result that nobody entered is no hit, and a shot recorded by mistake wai
     notes: 'recorded by mistake',
   });
   screen.getByText('300 m · Range rifle / Match load');
+
+  // It was fired after all.
+  press('Show Observed evidence and exact used solution. 2 · latest 400 m · NOT INSPECTED');
+  fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m/ }));
+  choose('Inspection state: OBSERVED');
+  type('Impact vertical', '+3');
+  type('Shot count', '3');
+  time.pass(1000);
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(results().at(-1)).toMatchObject({ rawEvidence: { inspectionState: 'observed' }, notes: '' });
 });
 
 test('only the latest shot of today is taken for the one that was measured', () => {

@@ -2,6 +2,7 @@ import { clickRadians } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
+import { ownNote } from '../../records/app-notes';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -345,7 +346,7 @@ export function resultCard(
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size &&
       `Group size: ES ${millimetres(size.extremeSpreadMm, settings)} · MR ${millimetres(size.meanRadiusMm, settings)}`,
-    notes,
+    rawEvidence.method === 'not_inspected' ? notes : ownNote(notes),
     isCorrected && 'Corrected: the later result of this shot counts.',
     isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
   ];
