@@ -184,7 +184,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
         title: 'Planned target print failed',
         message: 'The exact planned target could not be printed.',
       };
-      await run({ doing: outputs.print.doing, failure }, link, async () => {
+      await run({ doing: outputs.print.doing, failure }, { ...link, printedForM: distanceM }, async () => {
         await sheets.printRetainedPrintableTarget(target, link);
         return printDialogOpened(target);
       });

@@ -5,6 +5,8 @@ import { CoreContext } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { withPrintedTargets } from '../../targets/photos/printed-targets';
+import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import {
   CODE,
   photoOf,
@@ -329,6 +331,35 @@ test('a result that nobody entered is no hit, and a shot recorded by mistake wai
   time.pass(1000);
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(results().at(-1)).toMatchObject({ rawEvidence: { inspectionState: 'observed' }, notes: '' });
+});
+
+test.each([
+  ['one that was printed', 1100, 0],
+  ['one that was only planned', undefined, 1],
+])('an impact beside the planned sheet is doubted at %s', (_, printedForM, saved) => {
+  const { core, elsewhere } = openPage();
+  const day = elsewhere(({ startDay, fire }) => {
+    const started = startDay({ 1100: 'record_only' });
+    fire(1100);
+    return started;
+  });
+  const link = { ...createTargetPhotoTargetLink(day.rows[0]!.printableTarget!), printedForM };
+  act(() => core.documents.update((document) => withPrintedTargets(document, [link])));
+  type('Impact vertical', '-36');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(saved);
+});
+
+test('a completed Range Day says where its shots are, as an empty plan takes its place', () => {
+  const { elsewhere, lastDialog } = openPage();
+  elsewhere(({ startDay, fire, enterResult }) => {
+    startDay({ 300: 'record_only' });
+    enterResult(fire(300));
+  });
+  press('COMPLETE RANGE DAY');
+  expect(lastDialog()?.message).toMatch(
+    /: 1 shot with what you entered is kept .* IMMUTABLE DOPE HISTORY\.$/,
+  );
 });
 
 test('only the latest shot of today is taken for the one that was measured', () => {

@@ -19,6 +19,10 @@ export type TargetLink = Pick<PrintableTarget, 'targetId' | 'mode' | 'paperSize'
     printedForLoadId?: string;
   };
 
+/** Whether a sheet has left the app since that is noted: a planned one is known by its code before anybody has printed it. */
+export const isOnPaper = ({ printedForM, printedForLoadId }: TargetLink): boolean =>
+  printedForM !== undefined || printedForLoadId !== undefined;
+
 /** The link of a sheet that is printed as new sheets are now. */
 export function createTargetPhotoTargetLink(input: PrintableTargetInput): TargetLink {
   const target = createPrintableTarget(input);
