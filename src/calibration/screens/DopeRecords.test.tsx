@@ -350,6 +350,22 @@ test.each([
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(saved);
 });
 
+test('a calibration that made up for a scope that was off ends where the miss at the zero is entered', () => {
+  const { core, elsewhere, lastDialog, answer } = openPage();
+  elsewhere(({ calibrate, fire }) => {
+    calibrate();
+    fire(100);
+  });
+  type('Impact vertical', '+4');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(lastDialog()?.title).toBe('Was the scope off all day?');
+  answer('OFF ALL DAY, END IT');
+  expect(core.documents.latest().calibration.calibrationWorkflowEvents.at(-1)).toMatchObject({
+    type: 'reverted',
+    reason: 'The scope was off when it was shot.',
+  });
+});
+
 test('a completed Range Day says where its shots are, as an empty plan takes its place', () => {
   const { elsewhere, lastDialog } = openPage();
   elsewhere(({ startDay, fire, enterResult }) => {
