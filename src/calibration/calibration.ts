@@ -114,6 +114,7 @@ export function createCalibration(core: Core) {
     return saved !== null;
   }
 
+  /** Also of a result that came from a photo. */
   function askOfMissAfterFit(before: LocalData, shotEventId: string): void {
     const question = missAfterFit(before, documents.latest(), shotEventId);
     if (!question) return;
@@ -173,6 +174,7 @@ export function createCalibration(core: Core) {
       }),
 
     endCalibration,
+    askOfMissAfterFit,
 
     /** `then` follows once the decision is stored. */
     decide(action: ProposalAction, proposal: CalibrationProposal, note: string, then?: () => void): void {

@@ -9,6 +9,7 @@ import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import {
   CODE,
+  mm,
   photoOf,
   REVIEW_STEPS,
   review,
@@ -629,14 +630,21 @@ test('a note for the only shot goes to the result that another phone has entered
 });
 
 /** The page of a shot at 300 m whose photo shows it 5 mm high and right, once this was typed for it. */
-async function openMeasured(typed: Readonly<Record<string, string>>, barMm = 100) {
+async function openMeasured(
+  typed: Readonly<Record<string, string>>,
+  {
+    barMm = 100,
+    shoot = ({ fire }: ReturnType<typeof createShooter>) => fire(300),
+    steps: marked = REVIEW_STEPS,
+  } = {},
+) {
   const page = openPage();
   const { core, elsewhere } = page;
-  const shot = elsewhere(({ fire }) => fire(300));
+  const shot = elsewhere(shoot);
   const photo = photoOf(shot);
   core.platform.codeScanner.findCode = async () => CODE;
   const steps: typeof REVIEW_STEPS = [
-    ...REVIEW_STEPS,
+    ...marked,
     { type: 'confirm_print_scale', measuredHorizontalMm: barMm, measuredVerticalMm: barMm },
   ];
   await act(async () =>
@@ -660,8 +668,23 @@ test('a note that was typed for a shot stands with the result that its photo giv
   screen.getByText(/^No used solutions are waiting/);
 });
 
+test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {
+  const { finalize, lastDialog } = await openMeasured(
+    {},
+    {
+      shoot({ calibrate, fire }) {
+        calibrate();
+        return fire(100);
+      },
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) }],
+    },
+  );
+  await finalize();
+  expect(lastDialog()?.title).toBe('Was the scope off all day?');
+});
+
 test('what was measured on a sheet of another size isn’t typed again', async () => {
-  const { results, answer } = await openMeasured({ 'Observation notes': 'Calm' }, 97);
+  const { results, answer } = await openMeasured({ 'Observation notes': 'Calm' }, { barMm: 97 });
   screen.getByText(/^This sheet was printed at 97 %/);
   await act(async () => press('FINALIZE RECORD ONLY'));
   await act(async () => press('ENTER RESULT'));
