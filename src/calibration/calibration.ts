@@ -9,6 +9,7 @@ import { createLedgerSteps } from './ledger/ledger-steps';
 import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
 import { createCandidateFit } from './proposals/candidate-fit';
 import { decisionQuestion } from './proposals/decision-questions';
+import { missAfterFit } from './proposals/miss-after-fit';
 import { decideProposal, type ProposalAction } from './proposals/review';
 import { fitDayIdOf } from './proposals/workflow';
 import { createRangeDayActions } from './range-day/actions';
@@ -107,9 +108,25 @@ export function createCalibration(core: Core) {
       return withWayBack(withVelocityDoubt(result, latest, shotEventId), () => enterResult(shotEventId));
     }, withResult);
     const question = saved && overturnedZero(before, documents.latest(), shotEventId);
-    if (question) ask(dialogs, question, () => documents.update(question.withYes));
+    const askOfFit = () => saved && askOfMissAfterFit(before, shotEventId);
+    if (question) ask(dialogs, question, () => documents.update(question.withYes), askOfFit);
+    else askOfFit();
     return saved !== null;
   }
+
+  /** Also of a result that came from a photo. */
+  function askOfMissAfterFit(before: LocalData, shotEventId: string): void {
+    const question = missAfterFit(before, documents.latest(), shotEventId);
+    if (!question) return;
+    const note = 'The scope was off when it was shot.';
+    ask(dialogs, question, () => endCalibration(question.proposalId, note));
+  }
+
+  /** For a calibration that made up for something else that was wrong: it ends with that. */
+  const endCalibration = (proposalId: string, note: string) =>
+    void steps.take((ledger, actor) =>
+      decideProposal(ledger, 'revert', { proposal: requireProposal(ledger, proposalId), note, ...actor }),
+    );
 
   return {
     sheet,
@@ -156,11 +173,8 @@ export function createCalibration(core: Core) {
         if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at), withResult)) then?.();
       }),
 
-    /** For a calibration that made up for a wrong value in the records: it ends with that value. */
-    endCalibration: (proposalId: string, note: string) =>
-      void steps.take((ledger, actor) =>
-        decideProposal(ledger, 'revert', { proposal: requireProposal(ledger, proposalId), note, ...actor }),
-      ),
+    endCalibration,
+    askOfMissAfterFit,
 
     /** `then` follows once the decision is stored. */
     decide(action: ProposalAction, proposal: CalibrationProposal, note: string, then?: () => void): void {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { clickRadians } from '../ballistics/angles';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
+import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import {
   askedDial,
@@ -61,17 +62,31 @@ test('spin drift is told from where a click of the turret comes nearer to the tr
     return drift ? drift.clicks * clickValue : 0;
   };
   // Coarse clicks leave out no more than half of one.
-  for (const distanceM of [500, 600, 660, 700, 900]) {
+  for (const distanceM of [600, 660, 700, 800, 900]) {
     expect(Math.abs(toldMil(0.1, distanceM) - toldMil(0.05, distanceM))).toBeLessThanOrEqual(0.051);
     expect(toldMil(0.1, distanceM)).toBeGreaterThan(0);
   }
+});
+
+test('the spin drift at the zero is in the scope already: a rimfire rifle needs only the rest', () => {
+  const rimfire = { ...exampleLoad, muzzleVelocityFps: 1070, bcG7: 0.07, bulletWeightGrains: 40 };
+  const driftAt = (targetDistanceM: number, zeroDistanceM: number) => {
+    const air = { ...createDefaultEnvironment(), windSpeedKmh: 0, targetDistanceM };
+    return againstSpinDriftRad(calculateBallistics({ ...exampleRifle, zeroDistanceM }, rimfire, air));
+  };
+  expect(driftAt(50, 50)).toBeCloseTo(0, 10);
+  expect(driftAt(100, 100)).toBeCloseTo(0, 10);
+  // A centimetre there, and a quarter of that at 50 m.
+  expect(driftAt(100, 50) * 100_000).toBeGreaterThan(-7);
+  expect(driftAt(100, 50) * 100_000).toBeLessThan(-3);
+  expect(driftAt(50, 100)).toBeCloseTo(-driftAt(100, 50), 5);
 });
 
 test('thin air takes no spin drift away: the shorter flight is a more stable one', () => {
   const rifle = { ...exampleRifle, clickUnit: 'mil', clickValue: 0.1 } as const;
   const told = [1013, 900, 700].map((pressureHpa) => {
     const air = { ...createDefaultEnvironment(), temperatureC: 15, pressureHpa, windSpeedKmh: 0 };
-    return spinDrift(calculateBallistics(rifle, exampleLoad, { ...air, targetDistanceM: 700 }))?.clicks;
+    return spinDrift(calculateBallistics(rifle, exampleLoad, { ...air, targetDistanceM: 780 }))?.clicks;
   });
   expect(told).toEqual([2, 2, 2]);
 });
@@ -91,12 +106,12 @@ test('clicks and their spin drift are rounded once, together', () => {
     const texts = [correctionText(drift), sumText(sumOf('wind', solved, [drift])!)];
     return [solved.windClicks, ...texts].join(' ').replaceAll('\u00a0', ' ');
   });
-  // It takes about 3.1 clicks, and the numbers add up as they stand.
+  // It takes about 2.9 clicks, and the numbers add up as they stand.
   expect(told).toEqual([
     '5 + 3 LEFT for spin drift 2 RIGHT in all',
     '5 + 3 LEFT for spin drift 2 RIGHT in all',
-    '5 + 3 LEFT for spin drift 2 RIGHT in all',
-    '6 + 4 LEFT for spin drift 2 RIGHT in all',
+    '5 + 2 LEFT for spin drift 3 RIGHT in all',
+    '6 + 3 LEFT for spin drift 3 RIGHT in all',
     '6 + 3 LEFT for spin drift 3 RIGHT in all',
     '6 + 3 LEFT for spin drift 3 RIGHT in all',
   ]);

@@ -10,6 +10,7 @@ test('what was written of the last noted shots at a distance is told there', () 
   note(300, 'Wind turns\nbehind the dam');
   note(300, '');
   note(300, 'Confirmed target-photo evidence evidence-1.');
+  note(300, 'recorded by mistake');
   note(600, 'Mirage');
   const document = { ...createDefaultData(), calibration: shooter.ledger };
   const toldAt = (distanceM: number) => {

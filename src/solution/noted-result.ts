@@ -4,9 +4,9 @@ import { effectiveObservationForShot, type ShotResult } from '../calibration/led
 import { toldLedger } from '../calibration/shots/put-away';
 import { slopeText } from '../calibration/shots/shot-texts';
 import type { DocumentSettings } from '../document/local-data';
+import { isOwnNote, ownNote } from '../records/app-notes';
 import { dayText } from '../shared/times';
 import { distanceText } from '../shared/units';
-import { isPhotoNote } from '../targets/photos/evidence/dope-observation';
 import { besideSolution } from './beside-solution';
 
 /** The last result at about this distance that somebody wrote something of, such as how the wind goes there. */
@@ -18,7 +18,7 @@ export const notedResult = besideSolution((document, { rifleId, loadId, distance
       snapshot.rifle.id === rifleId && snapshot.load.id === loadId && isNearlyAt(target.distanceM, distanceM);
     if (!isHere || (last && last.shot.usedAt > usedAt)) return last;
     const observation = effectiveObservationForShot(ledger, shot.id);
-    const isNoted = observation?.observedCorrection && observation.notes && !isPhotoNote(observation.notes);
+    const isNoted = observation?.observedCorrection && isOwnNote(observation.notes);
     return isNoted ? { shot, observation } : last;
   }, null);
 });
@@ -27,7 +27,7 @@ export const notedResult = besideSolution((document, { rifleId, loadId, distance
 const LONGEST = 160;
 
 export function noteText({ shot, observation }: ShotResult, settings: DocumentSettings): string {
-  const note = observation.notes.replace(/\s+/g, ' ');
+  const note = ownNote(observation.notes).replace(/\s+/g, ' ');
   const told = note.length > LONGEST ? `${note.slice(0, LONGEST).trimEnd()}…` : note;
   const where = [distanceText(shot.target.distanceM, settings), slopeText(shot.snapshot.environment)]
     .filter(Boolean)

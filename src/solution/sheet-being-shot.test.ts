@@ -14,13 +14,15 @@ const at300 = sheet('D');
 const at600 = sheet('E');
 const longAgo = sheet('F');
 const ofOther = sheet('H');
+const printedForOther = { ...sheet('I'), printedForLoadId: 'l2' };
+const { id: loadId } = shot('', 100).snapshot.load;
 
 const document = {
   calibration: {
     rangeDays: [
       {
         events: [],
-        loadId: 'l1',
+        loadId: loadId,
         rows: [
           { targetId: done.targetId, distanceM: 600 },
           { targetId: planned.targetId, distanceM: 500 },
@@ -37,16 +39,19 @@ const document = {
       shot('3', 600, { targetId: at600.targetId }),
     ],
   },
-  targetPhotoWorkspace: { printedTargets: [ofOther, longAgo, done, planned, free, at300, at600] },
+  targetPhotoWorkspace: {
+    printedTargets: [printedForOther, ofOther, longAgo, done, planned, free, at300, at600],
+  },
 } as unknown as LocalData;
 
 test('a shot may go at the sheets that hang where it goes, that are carried on, or that nobody has shot at', () => {
   expect(sheetsFor(document, 600)).toEqual([
-    { sheet: at600, distanceM: 600, wasShot: true },
-    { sheet: at300, distanceM: 300, wasShot: true },
+    { sheet: at600, distanceM: 600, wasShot: true, forLoadId: loadId },
+    { sheet: at300, distanceM: 300, wasShot: true, forLoadId: loadId },
     { sheet: free, distanceM: undefined, wasShot: false },
-    { sheet: planned, distanceM: 500, wasShot: false, plannedLoadId: 'l1' },
-    { sheet: ofOther, distanceM: 450, wasShot: false, plannedLoadId: 'l2' },
+    { sheet: planned, distanceM: 500, wasShot: false, forLoadId: loadId },
+    { sheet: ofOther, distanceM: 450, wasShot: false, forLoadId: 'l2' },
+    { sheet: sheet('I'), distanceM: undefined, wasShot: false, forLoadId: 'l2' },
   ]);
 });
 
@@ -57,8 +62,14 @@ test.each([
   ['one that is planned for another distance', 400, planned, null],
   ['one that is planned for this load', 500, planned, planned],
   ['one that is planned for another load', 450, ofOther, null],
+  ['one that was printed for another load', 400, sheet('I'), null],
   ['one whose planned shot was fired', 400, done, null],
   ['one that wasn’t printed', 400, sheet('G'), sheet('G')],
 ])('with %s in use, the likely sheet at %i m', (_, distanceM, inUse, likely) => {
-  expect(likelySheet(document, { distanceM, loadId: 'l1' }, inUse)).toEqual(likely);
+  expect(likelySheet(document, { distanceM, loadId }, inUse)).toEqual(likely);
+});
+
+test('the sheet of one load isn’t taken for that of the next, which hangs on another frame', () => {
+  const solution = { distanceM: 600, loadId: 'l2' };
+  expect(likelySheet(document, solution, at600)).toBeNull();
 });

@@ -23,8 +23,8 @@ export interface HungSheet {
   wasShot: boolean;
   /** What the paper itself says, where nobody has shot or planned it. */
   printedForM?: number;
-  /** The load that a Range Day's plan wants shot at it. */
-  plannedLoadId?: string;
+  /** The load that it was shot, planned or else printed for, as far as that is known. */
+  forLoadId?: string;
 }
 
 /** The row of the Range Day's plan that a shot with the saved solution fills; null where there is none. */
@@ -74,11 +74,16 @@ export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanc
     const shot = lastShotAtSheet(calibration, sheet.targetId);
     const mayHangHere = !shot || isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot));
     if ((shot && row) || !mayHangHere) return [];
-    const planned = row && { plannedLoadId: row.loadId };
-    const known = { sheet, distanceM: shot?.target.distanceM ?? row?.distanceM, wasShot: !!shot, ...planned };
     const printed = targetPhotoWorkspace.printedTargets.findLast(
       ({ targetId }) => targetId === sheet.targetId,
     );
+    const forLoadId = shot?.snapshot.load.id ?? row?.loadId ?? printed?.printedForLoadId;
+    const known = {
+      sheet,
+      distanceM: shot?.target.distanceM ?? row?.distanceM,
+      wasShot: !!shot,
+      ...(forLoadId && { forLoadId }),
+    };
     return known.distanceM === undefined && printed?.printedForM
       ? { ...known, printedForM: printed.printedForM }
       : known;
@@ -116,7 +121,7 @@ export function likelySheet(
   const here = sheetsFor(document, distanceM).filter(
     (hung) =>
       (hung.distanceM === undefined || isSameDistance(hung.distanceM, distanceM)) &&
-      (hung.plannedLoadId ?? loadId) === loadId,
+      (hung.forLoadId ?? loadId) === loadId,
   );
   const likely =
     here.find(({ sheet }) => sheet.targetId === inUse.targetId) ?? here.find(({ wasShot }) => wasShot);

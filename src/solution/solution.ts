@@ -116,6 +116,13 @@ export function createSolution({ documents, session, platform, navigation, subje
     unsaved.remember(TYPED_DIAL, dial && { ...AS_CALCULATED, dial, solutionAt });
   }
 
+  /** A refusal is news until the conditions change that it was about. */
+  let takeBackRefusal = () => {};
+  const reportCalculation = (news: string) => {
+    takeBackRefusal = report(news);
+  };
+  unreadable.typed.subscribe(() => takeBackRefusal());
+
   const areConditionsOpen = () => conditionsCard.getState().isOpen ?? Boolean(unsaved.read(OPEN_CONDITIONS));
 
   function showConditions(isOpen: boolean, wanted: Condition = 'targetDistanceM'): void {
@@ -150,6 +157,7 @@ export function createSolution({ documents, session, platform, navigation, subje
   }
 
   function changeConditions(change: (current: TracedEnvironment) => TracedEnvironment): void {
+    takeBackRefusal();
     documents.update((current) => {
       const { environment, environmentProvenance: provenance } = current;
       const changed = change({ environment, provenance });
@@ -191,7 +199,7 @@ export function createSolution({ documents, session, platform, navigation, subje
       if (!(await isRight(question, () => enterCondition(first)))) return;
       confirmedDoubts = question.message;
     }
-    const ports = { documents, dialogs, report, speakText: speaker.speakText };
+    const ports = { documents, dialogs, report: reportCalculation, speakText: speaker.speakText };
     await calculateSolution(ports, { unreadable: unreadable.faults() });
   }
 

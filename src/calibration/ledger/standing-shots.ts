@@ -1,14 +1,13 @@
+import { APP_NOTES } from '../../records/app-notes';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { observationsOf } from './ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from './ledger-types';
 import { effectiveObservationForShot } from './shot-results';
 
-/** What the result says of a shot that was never fired as it was recorded: the history forgets nothing. */
-export const MISTAKE_NOTE = 'recorded by mistake';
-
+/** The result of a shot that was never fired as it was recorded says so: the history forgets nothing. */
 const saysMistake = ({ rawEvidence, notes }: DopeObservation): boolean =>
-  rawEvidence.method === 'not_inspected' && notes === MISTAKE_NOTE;
+  rawEvidence.method === 'not_inspected' && notes === APP_NOTES.mistake;
 
 export function isMistake(ledger: CalibrationLedger, shotEventId: string): boolean {
   const result = effectiveObservationForShot(ledger, shotEventId);

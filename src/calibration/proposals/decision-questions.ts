@@ -64,7 +64,10 @@ function evaluateQuestion(ledger: CalibrationLedger, day: CalibrationRangeDay): 
 }
 
 /** As solutions will feel it: a record that has changed since may have ended the calibration already. */
-function changesOfRevert({ calibration, rifles, loads }: Records, proposal: CalibrationProposal): string {
+export function changesOfRevert(
+  { calibration, rifles, loads }: Records,
+  proposal: CalibrationProposal,
+): string {
   const { rifleId, loadId } = proposal.baseProfile;
   const rifle = rifles.find(({ id }) => id === rifleId);
   const load = loads.find(({ id }) => id === loadId);

@@ -10,6 +10,8 @@ const silent = /^The blind shot at \d+ m would prove nothing/;
 test.each<[fitM: number[], blindM: number, doubts: RegExp[]]>([
   [[300, 400], 500, []],
   [[400, 600, 800], 700, []],
+  [[900, 1200, 1300], 1100, []],
+  [[600, 1200, 1300], 500, []],
   [[200, 300], 100, [weak, silent]],
   [[100, 200], 300, [weak]],
   [[300, 400], 100, [silent, blindLast]],

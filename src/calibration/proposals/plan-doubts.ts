@@ -14,6 +14,8 @@ type PlannedRow = Pick<RangeDayRow, 'distanceM' | 'evidenceRole'>;
 /** A G7 is hardly ever farther off. */
 const LARGEST_ERROR = 0.2;
 const TRIED_ERROR = 0.05;
+/** What a calibration often changes: far away less can be found, and a blind shot need not show that. */
+const USUAL_ERROR = 0.05;
 
 /** Tells of a plan why its day would most likely end without a calibration, with groups measured as most are. */
 export function createPlanDoubts(rifle: RifleProfile, load: LoadProfile, environment: Environment) {
@@ -43,7 +45,9 @@ export function createPlanDoubts(rifle: RifleProfile, load: LoadProfile, environ
     if (fitM.length === 0 || blindM.length === 0) return [];
     try {
       const smallestError = (CHANCE * USUAL_SIGMA_MOA) / Math.hypot(...fitM.map(moveMoa));
-      const isBlindSilent = blindM.every((distanceM) => smallestError * moveMoa(distanceM) < USUAL_SIGMA_MOA);
+      const isBlindSilent = blindM.every(
+        (distanceM) => Math.max(smallestError, USUAL_ERROR) * moveMoa(distanceM) < USUAL_SIGMA_MOA,
+      );
       const isFitWeak = smallestError > LARGEST_ERROR;
       return [
         ...(isFitWeak ? [weakFit(Math.max(...fitM))] : []),

@@ -9,7 +9,7 @@ import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import type { LedgerSteps } from '../ledger/ledger-steps';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
 import type { Actor } from '../ledger/step';
-import { completeRangeDay, nextPlannedDistance, rangeDayView } from './controls';
+import { completedNotice, completeRangeDay, nextPlannedDistance, rangeDayView } from './controls';
 import type { RangeDayPlanRow } from './draft';
 import {
   appendPlannedTargetLinkRepair,
@@ -120,7 +120,13 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
       }
     },
 
-    completeRangeDay: complete,
+    completeRangeDay(dayId: string): void {
+      // A frozen candidate leads on to its blind result.
+      const isFrozen = rangeDayView(documents.latest().calibration)?.status === 'candidate_frozen';
+      if (complete(dayId) && !isFrozen) {
+        dialogs.show(completedNotice(documents.latest().calibration, dayId));
+      }
+    },
 
     /** For a day that can't be completed: asks first, telling what stays open. `then` follows once it has ended. */
     endRangeDayEarly: (dayId: string, then?: () => void) => endEarly(dayId, then),

@@ -2,7 +2,7 @@ import type { Notice, Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import { makeId } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
-import { inWords, listed } from '../../shared/words';
+import { counted, inWords, listed } from '../../shared/words';
 import { countDistances } from '../ledger/distances';
 import { replaceCalibrationRangeDay } from '../ledger/ledger';
 import { findRangeDay, observationsOf } from '../ledger/ledger-lookup';
@@ -170,6 +170,16 @@ export function completeRangeDay(
     const completed = completeCalibrationRangeDay(day, { id: makeId('range-event'), ...actor });
     return { ledger: replaceCalibrationRangeDay(ledger, day, completed) };
   });
+}
+
+/** An empty plan takes the place of the day: its shots are elsewhere by then. */
+export function completedNotice(ledger: CalibrationLedger, dayId: string): Notice {
+  const day = findRangeDay(ledger, dayId);
+  const shots = day ? listRangeDayResultRows(day, ledger).filter(({ shotEventId }) => shotEventId) : [];
+  return {
+    title: 'Range Day completed',
+    message: `${day?.name}: ${counted(shots.length, 'shot')} with what you entered ${shots.length === 1 ? 'is' : 'are'} kept on this page, under IMMUTABLE DOPE HISTORY.`,
+  };
 }
 
 /** The distance to calculate next, in plan order, or why that can't be shot yet, and which one can. */

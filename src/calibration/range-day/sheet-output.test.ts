@@ -98,7 +98,7 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
   expect(await printed()).toMatchObject({ loadLabel: 'Other', distanceLabel: '100 m' });
   sheet.meanDistance('solution');
   expect(await printed()).toMatchObject({ distanceLabel: '300 m' });
-  expect(printedTargets()).toMatchObject([{ printedForM: 300 }]);
+  expect(printedTargets()).toMatchObject([{ printedForM: 300, printedForLoadId: 'other' }]);
   sheet.newPrintableTarget({ mode: 'scope-tracking' });
   expect(await printed()).toMatchObject({ distanceLabel: '100 m' });
   sheet.newPrintableTarget({ mode: 'trajectory-validation' });

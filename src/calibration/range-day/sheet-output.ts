@@ -5,6 +5,7 @@ import { type LongAction, perform } from '../../core/long-action';
 import type { DocumentStore } from '../../document/document-store';
 import { exportPdfButton, type OutputButton, sharePdfButton } from '../../paper/output-button';
 import type { Dialogs } from '../../platform/dialogs';
+import { activeLoad } from '../../records/active-pair';
 import type { Timers } from '../../shared/timers';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
@@ -155,8 +156,14 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
       if (isUsedUp()) newPrintableTarget();
       const target = labelled(inUse.getState());
       inUse.setState(target, true);
-      const printedForM = chosenDistanceM(documents.latest(), target, state.getState().sheetDistance);
-      const link = { ...createTargetPhotoTargetLink(target), ...(printedForM && { printedForM }) };
+      const document = documents.latest();
+      const printedForM = chosenDistanceM(document, target, state.getState().sheetDistance);
+      const printedForLoadId = activeLoad(document)?.id;
+      const link = {
+        ...createTargetPhotoTargetLink(target),
+        ...(printedForM && { printedForM }),
+        ...(printedForLoadId && { printedForLoadId }),
+      };
       const { doing, send } = outputs[kind];
       const failure = {
         title: 'Printable target failed',
@@ -177,7 +184,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
         title: 'Planned target print failed',
         message: 'The exact planned target could not be printed.',
       };
-      await run({ doing: outputs.print.doing, failure }, link, async () => {
+      await run({ doing: outputs.print.doing, failure }, { ...link, printedForM: distanceM }, async () => {
         await sheets.printRetainedPrintableTarget(target, link);
         return printDialogOpened(target);
       });

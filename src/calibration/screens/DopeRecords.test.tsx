@@ -5,8 +5,11 @@ import { CoreContext } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { withPrintedTargets } from '../../targets/photos/printed-targets';
+import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import {
   CODE,
+  mm,
   photoOf,
   REVIEW_STEPS,
   review,
@@ -319,6 +322,61 @@ test('a result that nobody entered is no hit, and a shot recorded by mistake wai
     notes: 'recorded by mistake',
   });
   screen.getByText('300 m · Range rifle / Match load');
+
+  // It was fired after all.
+  press('Show Observed evidence and exact used solution. 2 · latest 400 m · NOT INSPECTED');
+  fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m/ }));
+  choose('Inspection state: OBSERVED');
+  type('Impact vertical', '+3');
+  type('Shot count', '3');
+  time.pass(1000);
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(results().at(-1)).toMatchObject({ rawEvidence: { inspectionState: 'observed' }, notes: '' });
+});
+
+test.each([
+  ['one that was printed', 1100, 0],
+  ['one that was only planned', undefined, 1],
+])('an impact beside the planned sheet is doubted at %s', (_, printedForM, saved) => {
+  const { core, elsewhere } = openPage();
+  const day = elsewhere(({ startDay, fire }) => {
+    const started = startDay({ 1100: 'record_only' });
+    fire(1100);
+    return started;
+  });
+  const link = { ...createTargetPhotoTargetLink(day.rows[0]!.printableTarget!), printedForM };
+  act(() => core.documents.update((document) => withPrintedTargets(document, [link])));
+  type('Impact vertical', '-36');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(saved);
+});
+
+test('a calibration that made up for a scope that was off ends where the miss at the zero is entered', () => {
+  const { core, elsewhere, lastDialog, answer } = openPage();
+  elsewhere(({ calibrate, fire }) => {
+    calibrate();
+    fire(100);
+  });
+  type('Impact vertical', '+4');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(lastDialog()?.title).toBe('Was the scope off all day?');
+  answer('OFF ALL DAY, END IT');
+  expect(core.documents.latest().calibration.calibrationWorkflowEvents.at(-1)).toMatchObject({
+    type: 'reverted',
+    reason: 'The scope was off when it was shot.',
+  });
+});
+
+test('a completed Range Day says where its shots are, as an empty plan takes its place', () => {
+  const { elsewhere, lastDialog } = openPage();
+  elsewhere(({ startDay, fire, enterResult }) => {
+    startDay({ 300: 'record_only' });
+    enterResult(fire(300));
+  });
+  press('COMPLETE RANGE DAY');
+  expect(lastDialog()?.message).toMatch(
+    /: 1 shot with what you entered is kept .* IMMUTABLE DOPE HISTORY\.$/,
+  );
 });
 
 test('only the latest shot of today is taken for the one that was measured', () => {
@@ -568,14 +626,21 @@ test('a note for the only shot goes to the result that another phone has entered
 });
 
 /** The page of a shot at 300 m whose photo shows it 5 mm high and right, once this was typed for it. */
-async function openMeasured(typed: Readonly<Record<string, string>>, barMm = 100) {
+async function openMeasured(
+  typed: Readonly<Record<string, string>>,
+  {
+    barMm = 100,
+    shoot = ({ fire }: ReturnType<typeof createShooter>) => fire(300),
+    steps: marked = REVIEW_STEPS,
+  } = {},
+) {
   const page = openPage();
   const { core, elsewhere } = page;
-  const shot = elsewhere(({ fire }) => fire(300));
+  const shot = elsewhere(shoot);
   const photo = photoOf(shot);
   core.platform.codeScanner.findCode = async () => CODE;
   const steps: typeof REVIEW_STEPS = [
-    ...REVIEW_STEPS,
+    ...marked,
     { type: 'confirm_print_scale', measuredHorizontalMm: barMm, measuredVerticalMm: barMm },
   ];
   await act(async () =>
@@ -599,8 +664,23 @@ test('a note that was typed for a shot stands with the result that its photo giv
   screen.getByText(/^No used solutions are waiting/);
 });
 
+test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {
+  const { finalize, lastDialog } = await openMeasured(
+    {},
+    {
+      shoot({ calibrate, fire }) {
+        calibrate();
+        return fire(100);
+      },
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) }],
+    },
+  );
+  await finalize();
+  expect(lastDialog()?.title).toBe('Was the scope off all day?');
+});
+
 test('what was measured on a sheet of another size isn’t typed again', async () => {
-  const { results, answer } = await openMeasured({ 'Observation notes': 'Calm' }, 97);
+  const { results, answer } = await openMeasured({ 'Observation notes': 'Calm' }, { barMm: 97 });
   screen.getByText(/^This sheet was printed at 97 %/);
   await act(async () => press('FINALIZE RECORD ONLY'));
   await act(async () => press('ENTER RESULT'));

@@ -5,6 +5,7 @@ import { ask } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
 import { getTargetPageSpec } from '../../targets/page-specs';
+import { isOnPaper } from '../../targets/photos/target-link';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { Empty } from '../../ui/Empty';
@@ -27,7 +28,7 @@ import {
   type ResultEntries,
   type SeenResult,
 } from '../shots/result-entries';
-import { orphanText, shotCard, shotLabel } from '../shots/shot-texts';
+import { orphanText, shotCard, shotLabels } from '../shots/shot-texts';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
 
@@ -74,7 +75,7 @@ interface UsedSolutionChoiceProps {
 function UsedSolutionChoice({ shots, chosen, onChoose }: UsedSolutionChoiceProps) {
   const settings = useDocument((document) => document.settings);
   const choices = useMemo(
-    () => shots.map((shot) => ({ value: shot.id, label: shotLabel(shot, settings) })),
+    () => shotLabels(shots, settings).map((label, index) => ({ value: shots[index]!.id, label })),
     [shots, settings],
   );
   return (
@@ -108,7 +109,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
     solved: shot?.snapshot.calculation,
-    paper: sheet && getTargetPageSpec(sheet.paperSize),
+    paper:
+      sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,
     about: shot && { load: shot.snapshot.load, title: '' },
     publishedCharges,
   };

@@ -1,7 +1,9 @@
 import { useMemo, useRef } from 'react';
 import { ask } from '../../core/asking';
 import { useCore, useSubject } from '../../core/core-context';
+import type { LocalData } from '../../document/local-data';
 import type { PhotoResults } from '../../targets/photos/finish-review';
+import { createCalibration } from '../calibration';
 import { findShot } from '../ledger/ledger-lookup';
 import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/beside-photo';
 import { entriesOnPhoto } from '../shots/correction';
@@ -15,16 +17,20 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents, platform } = useCore();
   const { dialogs } = platform;
   const { enterResult } = useSubject(createResultRequests);
+  const { askOfMissAfterFit } = useSubject(createCalibration);
+  const before = useRef<LocalData | null>(null);
   const latest = useRef(form);
   latest.current = form;
   // Every key typed into a result would draw the photo again.
   return useMemo(
     () => ({
-      take: (document, input) =>
-        withMeasuredResult(document, {
+      take(document, input) {
+        before.current = document;
+        return withMeasuredResult(document, {
           ...input,
           notes: latest.current.typedFor(input.shotEventId)?.notes.trim() || input.notes,
-        }),
+        });
+      },
       questions(shotEventId, group) {
         const document = documents.latest();
         const shot = findShot(document.calibration, shotEventId);
@@ -48,8 +54,11 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const shot = findShot(document.calibration, shotEventId);
         return shot ? settledAtZero(document, shot) : '';
       },
-      onTaken: (shotEventId) => latest.current.wentAlong(shotEventId),
+      onTaken(shotEventId) {
+        latest.current.wentAlong(shotEventId);
+        if (before.current) askOfMissAfterFit(before.current, shotEventId);
+      },
     }),
-    [documents, dialogs, enterResult],
+    [documents, dialogs, enterResult, askOfMissAfterFit],
   );
 }

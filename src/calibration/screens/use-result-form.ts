@@ -9,7 +9,7 @@ import { firedAt, isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
-import { addedTo, entriesOf } from '../shots/correction';
+import { addedTo, correctedBy, entriesOf } from '../shots/correction';
 import { entriesForNextShot, FIRST_ENTRIES, isBegun, type ResultEntries } from '../shots/result-entries';
 
 const FORM = 'shot-result';
@@ -135,7 +135,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       open,
       choose,
       enter: (entered: Partial<ResultEntries>) =>
-        setDrafts((now) => withEntries(now, correctedId, { ...corrected, ...entered })),
+        setDrafts((now) => withEntries(now, correctedId, correctedBy(corrected, entered))),
       next() {
         setDrafts((now) => without(now, correctedId));
         setCorrection(null);

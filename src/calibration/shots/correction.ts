@@ -1,5 +1,5 @@
+import { ownNote } from '../../records/app-notes';
 import { roundTo } from '../../shared/numbers';
-import { isPhotoNote } from '../../targets/photos/evidence/dope-observation';
 import type { KnownGroup } from '../../targets/photos/evidence/known-group';
 import { sidedTextOf } from '../../ui/form/sides';
 import type { DialledAxis, DopeObservation, ObservedGroup } from '../ledger/ledger-types';
@@ -7,10 +7,11 @@ import { FIRST_ENTRIES, isBegun, type ResultEntries } from './result-entries';
 
 /** A saved result as it would be entered now, for the one field that was wrong. */
 export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObservation): ResultEntries {
-  const entries = { ...FIRST_ENTRIES, confidence: confidence.level, notes: isPhotoNote(notes) ? '' : notes };
+  const entries = { ...FIRST_ENTRIES, confidence: confidence.level, notes: ownNote(notes) };
   switch (rawEvidence.method) {
     case 'not_inspected':
-      return { ...entries, inspectionState: 'not_inspected' };
+      // A mistake stays one while nobody says what was seen.
+      return { ...entries, notes, inspectionState: 'not_inspected' };
     case 'dialled_to_centre': {
       const { elevation, wind } = rawEvidence;
       return {
@@ -40,6 +41,12 @@ export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObserva
       };
     }
   }
+}
+
+/** A correction with what was entered last. Once a real result takes the place of a mistake, it is called none any more. */
+export function correctedBy(corrected: ResultEntries, entered: Partial<ResultEntries>): ResultEntries {
+  const isSeen = entered.inspectionState && entered.inspectionState !== 'not_inspected';
+  return { ...corrected, ...(isSeen && { notes: ownNote(corrected.notes) }), ...entered };
 }
 
 /** What a photo says of a group, as it would be entered for its shot. */

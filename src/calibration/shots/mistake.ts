@@ -1,9 +1,10 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import type { Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
+import { APP_NOTES } from '../../records/app-notes';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, isSettled } from '../ledger/shot-results';
-import { isMistake, MISTAKE_NOTE } from '../ledger/standing-shots';
+import { isMistake } from '../ledger/standing-shots';
 import { begunRangeDays } from '../range-day/lifecycle';
 import { isInspected } from '../range-day/results';
 import { FIRST_ENTRIES } from './result-entries';
@@ -58,7 +59,7 @@ export function saveMistake(
   shotEventId: string,
   observedAt: string,
 ): Attempt<SavedResult> {
-  const entries = { ...FIRST_ENTRIES, inspectionState: 'not_inspected' as const, notes: MISTAKE_NOTE };
+  const entries = { ...FIRST_ENTRIES, inspectionState: 'not_inspected' as const, notes: APP_NOTES.mistake };
   const corrected = effectiveObservationForShot(ledger, shotEventId);
   const saved = saveShotResult(ledger, shotEventId, entries, observedAt, corrected?.id);
   return saved.refusal ? saved : { ...saved, notice: undefined };

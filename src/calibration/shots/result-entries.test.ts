@@ -98,3 +98,11 @@ test.each<[distanceM: number, typed: string, dialled: number, meant: string | un
   const solved = { distanceM, elevationRadSigned, levelWindRad: 0, windageRadSigned: 0 } as SolvedShot;
   expect(doubtAt('impactVertical', { impactVertical }, { fired, solved })?.instead).toBe(meant);
 });
+
+test.each<[shotCount: string, meant: string | undefined]>([
+  ['3', undefined],
+  ['5', '35'],
+])('%s shots within 3.5 mm at 100 m may mean %s mm', (shotCount, meant) => {
+  const entered = { shotCount, extremeSpread: '3.5', distanceM: 100 };
+  expect(doubtAt('extremeSpread', entered)?.instead).toBe(meant);
+});

@@ -215,7 +215,8 @@ const GEOMETRY = [
   [
     {
       ...millimetres('extremeSpread', 'Extreme spread'),
-      doubt: (mm: number | null, { distanceM }: SeenResult) => groupDoubt(mm, { distanceM }),
+      doubt: (mm: number | null, { distanceM, shotCount }: SeenResult) =>
+        groupDoubt(mm, { distanceM, shotCount: readTypedNumber(shotCount) }),
     },
     {
       ...millimetres('meanRadius', 'Mean radius'),

@@ -72,10 +72,11 @@ export function saveShotResult(
     });
     const observation = observationsOf(next, shotEventId).find((entry) => entry.id === id)!;
     const isTurretTest = turretTests?.has(shot.targetId);
+    const toDo = isTurretTest ? '' : whatToDoAtZero(next, zeroings, shot);
     const texts = [
       `${shot.target.distanceM} m was linked to its exact used solution.`,
-      resultReadback(shot, observation, isTurretTest),
-      !isTurretTest && whatToDoAtZero(next, zeroings, shot),
+      resultReadback(shot, observation, isTurretTest, toDo !== ''),
+      toDo,
     ];
     return {
       ledger: next,

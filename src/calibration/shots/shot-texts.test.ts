@@ -6,7 +6,7 @@ import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import type { ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
-import { dopeHistory, firedAtText, resultCard } from './shot-texts';
+import { dopeHistory, firedAtText, resultCard, shotLabels } from './shot-texts';
 
 const { settings } = createDefaultData();
 
@@ -142,4 +142,17 @@ test('a result at the zero says how to zero the scope, also where the clicks tha
   expect(told(100, '-4', '+1')).toMatch(/turn it to [56] UP \/ 1 LEFT and/);
   expect(told(100, '0', '+1')).not.toContain('scales');
   expect(told(300, '-4')).not.toContain('scales');
+  // One correction at a time.
+  expect(told(100, '-4')).not.toContain('would have centred');
+  expect(told(300, '-4')).toContain('would have centred');
+});
+
+test('shots of one minute are told apart by their dials', () => {
+  const shooter = createShooter();
+  const [first, second] = [shooter.fire(300), shooter.fire(300, undefined, '-2')];
+  const labels = shotLabels([first, { ...second, id: first.id, usedAt: first.usedAt }], settings);
+  expect(labels.map((label) => label.split(' · ')[0])).toEqual([
+    expect.stringMatching(/UP \/ 0$/),
+    expect.stringMatching(/UP \/ 2.LEFT$/),
+  ]);
 });

@@ -6,6 +6,9 @@ import type { Doubt } from '../../ui/form/fields';
 /** What hardly any rifle shoots: a tenth of a minute of angle, and five. A mean radius is up to a third of it, or half. */
 const RAD = { spread: [0.00003, 0.0015], radius: [0.00001, 0.00075] } as const;
 
+/** So many shots are hardly ever as close together as three. */
+const MANY_SHOTS = 5;
+
 /** Most groups are shot there, so they are judged as if they were where nobody says it. */
 const USUAL_DISTANCE_M = 100;
 
@@ -14,6 +17,7 @@ const FAR_TIMES = 8;
 
 export interface GroupBeside {
   distanceM?: number | null;
+  shotCount?: number | null;
   /** The other groups of the same test, in millimetres. */
   others?: readonly (number | null)[];
 }
@@ -36,13 +40,16 @@ export function radiusDoubt(radiusMm: unknown, sizeMm: unknown): Doubt | undefin
 /** What looks mistyped in a group's size: at its distance, or beside the others. */
 export function groupDoubt(
   value: unknown,
-  { distanceM, others = [] }: GroupBeside = {},
+  { distanceM, shotCount, others = [] }: GroupBeside = {},
   kind: keyof typeof RAD = 'spread',
 ): Doubt | undefined {
   const mm = numberOrNull(value);
   if (!mm) return undefined;
   const mmPerRad = 1000 * (distanceM || USUAL_DISTANCE_M);
-  const [least, most] = [RAD[kind][0] * mmPerRad, RAD[kind][1] * mmPerRad];
+  const [least, most] = [
+    RAD[kind][0] * mmPerRad * ((shotCount ?? 0) >= MANY_SHOTS ? 1.5 : 1),
+    RAD[kind][1] * mmPerRad,
+  ];
   const isShot = (size: number) => size >= least && size <= most;
   // Others that were typed in the same wrong unit say nothing of this one.
   const beside = others.flatMap((size) => (size && isShot(size) ? size : []));

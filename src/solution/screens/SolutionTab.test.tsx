@@ -329,7 +329,8 @@ test('the pressure of a weather report is asked about where the range is known t
 });
 
 test('what nothing can be calculated with is refused before anything is asked, and marked', async () => {
-  const { shown } = openTab();
+  const { core, shown } = openTab();
+  const news = () => core.session.getState().statusLine;
   await press(/Range conditions/);
   type('Temperature', '75');
   type('Target distance', '3oo');
@@ -344,6 +345,9 @@ test('what nothing can be calculated with is refused before anything is asked, a
     expect.stringContaining('"3oo"'),
     'Wind direction (clock) must be between 0 and 12.',
   ]);
+  expect(news()).toBe('Wind direction (clock) must be between 0 and 12.');
+  type('Wind from clock', '3');
+  expect(news()).toBe('');
 });
 
 test('conditions that change beneath the question are asked about anew', async () => {

@@ -8,7 +8,7 @@ import { normalizeTargetPhotoWorkspaceState } from './workspace/restore';
 
 test('a sheet that is printed or shot again is one sheet, the last one, and still says for which distance', () => {
   const [first, second] = [newSheet(), newSheet()].map((sheet) => createTargetPhotoTargetLink(sheet));
-  const at100 = { ...first!, printedForM: 100 };
+  const at100 = { ...first!, printedForM: 100, printedForLoadId: 'match' };
   const printed = withPrintedTargets(createDefaultData(), [at100, second!, first!]).targetPhotoWorkspace;
   expect(printed.printedTargets).toEqual([second, at100]);
   const reopened = normalizeTargetPhotoWorkspaceState(JSON.parse(JSON.stringify(printed)));

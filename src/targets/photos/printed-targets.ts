@@ -9,9 +9,7 @@ export function withPrintedTargets(document: LocalData, links: readonly TargetLi
   const { targetPhotoWorkspace: workspace } = document;
   const printedTargets = links.reduce<readonly TargetLink[]>((printed, link) => {
     const before = printed.find((other) => targetPhotoTargetLinksMatch(other, link));
-    const { printedForM } = { ...before, ...link };
-    const latest = printedForM === undefined ? link : { ...link, printedForM };
-    return [...printed.filter((other) => other !== before), latest];
+    return [...printed.filter((other) => other !== before), before ? { ...before, ...link } : link];
   }, workspace.printedTargets);
   return { ...document, targetPhotoWorkspace: { ...workspace, printedTargets } };
 }

@@ -15,7 +15,13 @@ export type TargetLink = Pick<PrintableTarget, 'targetId' | 'mode' | 'paperSize'
   PrintableTargetTemplateIdentity & {
     /** The distance that the paper names. Sheets of older releases don't say, and planned ones stand in their plan. */
     printedForM?: number;
+    /** The load that it was printed for; whoever shoots another one has another paper on the frame. */
+    printedForLoadId?: string;
   };
+
+/** Whether a sheet has left the app since that is noted: a planned one is known by its code before anybody has printed it. */
+export const isOnPaper = ({ printedForM, printedForLoadId }: TargetLink): boolean =>
+  printedForM !== undefined || printedForLoadId !== undefined;
 
 /** The link of a sheet that is printed as new sheets are now. */
 export function createTargetPhotoTargetLink(input: PrintableTargetInput): TargetLink {
@@ -62,14 +68,20 @@ export function validateTargetLink(link: TargetLink): TargetLink {
   return read;
 }
 
-/** The links with more after them, each kept once. Of two distances that it was printed for, all phones keep the shorter one. */
+/** Of two distances or loads that a sheet was printed for, all phones keep the same: the shorter one, the first id. */
+function isKeptBefore(link: TargetLink, known: TargetLink): boolean {
+  const [distanceM, knownM] = [link, known].map(({ printedForM }) => printedForM ?? Infinity);
+  if (distanceM !== knownM) return distanceM! < knownM!;
+  return (link.printedForLoadId ?? '\uffff') < (known.printedForLoadId ?? '\uffff');
+}
+
+/** The links with more after them, each kept once. */
 export function withLinks(links: readonly TargetLink[], added: readonly TargetLink[]): TargetLink[] {
   const byKey = new Map<string, TargetLink>();
   for (const link of [...links, ...added]) {
     const key = targetPhotoTargetLinkKey(link);
     const known = byKey.get(key);
-    const isShorter = (link.printedForM ?? Infinity) < (known?.printedForM ?? Infinity);
-    if (!known || isShorter) byKey.set(key, link);
+    if (!known || isKeptBefore(link, known)) byKey.set(key, link);
   }
   return [...byKey.values()];
 }

@@ -69,9 +69,6 @@ const offset = <Direction>(
   direction: mm < 0 ? negative : positive,
 });
 
-/** Whether nobody wrote the notes of a result, but the photo that it came from. */
-export const isPhotoNote = (notes: string): boolean => /^Confirmed target-photo evidence \S+\.$/.test(notes);
-
 export function targetPhotoEvidenceToDopeObservation({
   evidence,
   observationId,

@@ -1,7 +1,7 @@
 import { preferStored } from '../../../shared/prefer-stored';
 import { immutableSnapshot, requireText } from '../../../shared/record-integrity';
 import { isSameContent } from '../../../shared/same-content';
-import { listOf, numberOrNull } from '../../../shared/stored-values';
+import { listOf, numberOrNull, textOf } from '../../../shared/stored-values';
 import { readPhotoFacts, type TargetPhotoOriginal } from '../photo-original';
 import { resolveTargetQrPayload } from '../qr-resolution';
 import type { TargetLink } from '../target-link';
@@ -17,6 +17,7 @@ export const restorePrintedTarget = restoring((stored) => {
     mode,
     paperSize,
     ...(numberOrNull(stored.printedForM) && { printedForM: stored.printedForM }),
+    ...(textOf(stored.printedForLoadId) && { printedForLoadId: stored.printedForLoadId }),
   } as TargetLink;
   if (resolveTargetQrPayload(link.qrPayload, [link]).status !== 'resolved') {
     throw new Error('Printed target metadata cannot resolve its own QR payload.');
