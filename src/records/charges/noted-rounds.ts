@@ -1,3 +1,4 @@
+import { LETTER } from '../../shared/words';
 import { bareNumbersIn, isOfOther } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { partsOfName, powdersNamedIn } from './powder-names';
@@ -29,10 +30,8 @@ function namesPowder(words: string, powders: readonly string[]): boolean {
 /** "N140" and "H4350" are written in one; "CCI200" and "lot45" say what else they are. */
 const CODE = /(?<![\p{L}\d])\p{L}{1,4}-?\d{2,4}(?![\d.,]*\d)/gu;
 /** "All Zephyr" and "Zephyr used": a name that nobody here knows may be a powder. */
-const LOADED_NAME = new RegExp(
-  `(?<!\\p{L})(?:[Aa]ll|[Oo]nly|[Nn]ow|[Aa]lles?|[Nn]ur)\\s+\\p{Lu}\\p{L}{2,}|(?<!\\p{L})\\p{Lu}\\p{L}{2,}\\s+(?:${INSTEAD})(?!\\p{L})`,
-  'u',
-);
+const ALL_OF_NAME = /(?<!\p{L})(?:[Aa]ll|[Oo]nly|[Nn]ow|[Aa]lles?|[Nn]ur)\s+\p{Lu}\p{L}{2,}/u;
+const NAME_INSTEAD = new RegExp(`${/(?<!\p{L})\p{Lu}\p{L}{2,}\s+/u.source}(?:${INSTEAD})(?!${LETTER})`, 'u');
 
 const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 
@@ -44,7 +43,8 @@ const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|[+?~<>]`, 'iu');
  */
 export const mayTellOfCharge = (words: string, powders: readonly string[]): boolean =>
   HINTS.test(words) ||
-  LOADED_NAME.test(words) ||
+  ALL_OF_NAME.test(words) ||
+  NAME_INSTEAD.test(words) ||
   namesPowder(words, powders) ||
   powdersNamedIn(words, powders).length > 0 ||
   bareNumbersIn(inFigures(words)).some((number) => !isOfOther(number)) ||
