@@ -467,7 +467,6 @@ test('centimetres in the millimetre fields of the group are asked about', () => 
   screen.getByText(/^2.4 mm is smaller than any group at this distance. Centimetres?/);
   press('Change Group centre vertical to 25 LOW');
   press('Change Extreme spread to 24');
-  save();
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([
     { group: { centre: { verticalMm: -25 }, size: { extremeSpreadMm: 24 } } },
   ]);

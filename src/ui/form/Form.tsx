@@ -191,6 +191,10 @@ function formState(
   return {
     ...look,
     ...access,
+    enter(field, text) {
+      guide.enter();
+      access.enter(field, text);
+    },
     guide,
     review,
     check(fields = access.toCheck?.() ?? []) {

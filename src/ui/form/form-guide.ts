@@ -76,6 +76,11 @@ export function createFormGuide() {
       save();
     },
 
+    /** The user goes on entering, and will press a button when that is done. */
+    enter(): void {
+      again = null;
+    },
+
     /** Does what the user has answered to a question. That ends no save that waits for it, though it may change a text. */
     answer(settle: () => void): void {
       const known = again;
@@ -102,7 +107,6 @@ export function createFormGuide() {
     /** The field says something else now. */
     forget(key: string): void {
       answered.delete(key);
-      again = null;
       tell(key, undefined);
     },
 
