@@ -22,7 +22,7 @@ test('the app opens again without reception', async () => {
   const phone = await newPhone();
   const page = await openApp(address, phone);
   await signIn(page);
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/')))).toBe(true);
   await phone.setOffline(true);
   await page.reload();
   await page.getByText('Long range').first().waitFor();

@@ -4,45 +4,39 @@ const KEPT = `page ${FILES.join(' ')}`;
 /** The server writes these anew for every visit. */
 const PAGE = ['/', '/local-settings.js'];
 
-addEventListener('install', (event) => {
-  const keep = async () => {
-    const cache = await caches.open(KEPT);
-    await cache.addAll([...PAGE, ...FILES]);
-    await skipWaiting();
-  };
-  event.waitUntil(keep());
-});
+addEventListener('install', (event) => event.waitUntil(skipWaiting()));
+addEventListener('activate', (event) => event.waitUntil(clients.claim()));
 
-addEventListener('activate', (event) => {
-  const dropFormer = async () => {
-    for (const name of await caches.keys()) if (name !== KEPT) await caches.delete(name);
-    await clients.claim();
-  };
-  event.waitUntil(dropFormer());
-});
+/** A former page stays until this one is here whole. */
+async function keep() {
+  const cache = await caches.open(KEPT);
+  if (await cache.match('/')) return;
+  await cache.addAll([...PAGE, ...FILES]);
+  for (const name of await caches.keys()) if (name !== KEPT) await caches.delete(name);
+}
 
-const keptOf = async (path) => (await caches.open(KEPT)).match(path);
+// The page asks for it once it stands. While a worker is installed, the browser compiles each program whole that is kept, which
+// takes a cheap phone most of a minute, and no page opens meanwhile.
+addEventListener('message', (event) => event.waitUntil(keep()));
 
 /** Only without a server: whoever has reception gets what that one has now. */
-async function newest(request, path) {
+async function orKept(request, path) {
   try {
     return await fetch(request);
   } catch (error) {
-    const kept = await keptOf(path);
+    const kept = (await (await caches.open(KEPT)).match(path)) ?? (await caches.match(path));
     if (kept) return kept;
     throw error;
   }
 }
 
-/** A file whose name tells its content. The browser keeps programs compiled only beside the copy that was kept here. */
-const isForEver = (path) => /[-.][0-9a-f]{32}\./.test(path);
-const once = async (request, path) => (await keptOf(path)) ?? fetch(request);
+/** Also of a former page: its files are called by their content. */
+const isOfPage = (path) => [...PAGE, ...FILES].includes(path) || /[-.][0-9a-f]{32}\./.test(path);
 
 addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== location.origin) return;
-  if (request.mode === 'navigate') event.respondWith(newest(request, '/'));
-  else if ([...PAGE, ...FILES].includes(pathname))
-    event.respondWith((isForEver(pathname) ? once : newest)(request, pathname));
+  if (request.mode === 'navigate') event.respondWith(orKept(request, '/'));
+  else if (isOfPage(pathname)) event.respondWith(orKept(request, pathname));
 });

@@ -6,6 +6,11 @@ const BEGIN_MS = 5000;
 
 /** Has the browser keep the page. What it can't keep is only missed without reception. */
 export function keepPage(): void {
-  if (opensOffline)
-    setTimeout(() => navigator.serviceWorker.register('/offline.js').catch(() => {}), BEGIN_MS);
+  if (!opensOffline) return;
+  const { serviceWorker } = navigator;
+  const keep = async () => {
+    await serviceWorker.register('/offline.js');
+    (await serviceWorker.ready).active?.postMessage('keep');
+  };
+  setTimeout(() => keep().catch(() => {}), BEGIN_MS);
 }
