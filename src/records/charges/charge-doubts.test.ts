@@ -579,6 +579,9 @@ test.each([
   ['book max 41.5', 'book max 41.5'],
   ['41,5 gr is the max', '41,5 gr is the max'],
   ['max 42.5, page 41', undefined],
+  ['Fielding 150 max 41', 'max 41'],
+  ['140 gr max 41.2', 'max 41.2'],
+  ['min 41 max 43', undefined],
   ['max 5 shots a minute', undefined],
 ])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
   const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;

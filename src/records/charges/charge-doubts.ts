@@ -18,6 +18,7 @@ import {
   WEIGHED,
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
+import { lowerMaximumIn } from './lower-maximum';
 import { saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -275,7 +276,9 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const message = aboveSomeMaximum(grains, known);
   if (message) return { message };
-  const { ofLoad, ofOther: other } = known;
+  const { ofLoad, ofOther: other, noted = '' } = known;
+  const maximum = grains > ofLoad ? lowerMaximumIn(noted, grains) : undefined;
+  if (maximum) return { message: `“${maximum}” is noted at this load. Is ${weighed(grains)} right?` };
   if (other?.grains === grains) {
     return {
       message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,

@@ -31,6 +31,8 @@ import { type PublishedCharge, wordKey } from './published-charges';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
+  /** What its owner noted of the load, maybe with a maximum. */
+  noted?: string;
   /** Of the load itself, in grains; 0 while it has none. */
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */

@@ -6,14 +6,24 @@ import { DIGITS, decimal, inDecimals, UNIT } from './weights-in-words';
 
 const SOME_WORDS = `(?:\\s+${LETTER}+){0,2}`;
 
-const TOLD_MAXIMUM = new RegExp(
-  `${MAXIMUM}${SOME_WORDS}[\\s:=]+(${DIGITS})(?![.,]?\\d)|(?<![\\d.,])(${DIGITS})(?:[\\s-]*${UNIT})?${SOME_WORDS}\\s+${MAXIMUM}`,
-  'giu',
-);
+const BEFORE = `(?<![\\d.,])(${DIGITS})(?:[\\s-]*${UNIT})?${SOME_WORDS}\\s+`;
+const BEHIND = `${SOME_WORDS}[\\s:=]+${DIGITS}(?![.,]?\\d)`;
+const TOLD_MAXIMUM = new RegExp(`(?:${BEFORE})?${MAXIMUM}(?:${BEHIND})?`, 'giu');
+const FROM_WORD = new RegExp(`${MAXIMUM}.*`, 'iu');
+const LAST_NUMBER = new RegExp(`${DIGITS}$`);
 
-/** A maximum that somebody has noted, where so much powder is more: "book max 26.5" beside 27 gr. */
-export const lowerMaximumIn = (words: string, grains: number): string | undefined =>
-  [...inDecimals(words).matchAll(TOLD_MAXIMUM)].find(([, behind, before = '0']) => {
-    const most = decimal(behind ?? before);
-    return isAboveMaximum(grains, most) && most > grains / HOT;
-  })?.[0];
+/**
+ * A maximum that somebody has noted, where so much powder is more: "book max 26.5" beside 27 gr. In "150 gr max 46" and "min 42 max 46",
+ * it is what stands behind the word.
+ */
+export function lowerMaximumIn(words: string, grains: number): string | undefined {
+  const isCharge = (number = '') => decimal(number) > grains / HOT;
+  for (const [shown, before] of inDecimals(words).matchAll(TOLD_MAXIMUM)) {
+    const [told = ''] = FROM_WORD.exec(shown) ?? [];
+    const [behind] = LAST_NUMBER.exec(told) ?? [];
+    const most = isCharge(behind) ? behind : before;
+    if (most && isCharge(most) && isAboveMaximum(grains, decimal(most)))
+      return most === behind ? told : shown;
+  }
+  return undefined;
+}

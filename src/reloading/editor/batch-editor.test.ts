@@ -164,6 +164,17 @@ test('a charge is judged beside the batch’s load, and each round beside what t
   expect(doubtAt(ofRound, '45.1')).toBeNull();
 });
 
+test('a batch is held to the maximum that its owner has noted at the load', () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, notes: 'Book: 140 gr max 41.8' })),
+  }));
+  const charge = headerInput(ENTRY_HEADER, 'powderChargeGrains');
+  editor.type(charge, '42');
+  expect(editor.judge(charge)?.message).toBe('“max 41.8” is noted at this load. Is 42 gr right?');
+});
+
 test.each([
   ['other half of 2609-A, for the club match', false],
   ['rest of 4471, then 5120', false],

@@ -167,7 +167,9 @@ export function knownForRounds(
   document: Held,
 ): KnownCharge {
   const known = chargeOfRounds(rounds, document);
-  return known.of ? { ...known, of: { ...known.of, withoutKnown: withoutOwnNumbers(document) } } : known;
+  const noted = document.loads.find(({ id }) => id === rounds.loadId)?.notes;
+  const of = known.of && { ...known.of, withoutKnown: withoutOwnNumbers(document) };
+  return { ...known, ...(noted && { noted }), ...(of && { of }) };
 }
 
 function chargeOfRounds(
