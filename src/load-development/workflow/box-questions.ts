@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import { type KnownBesideWords, writtenAbove } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
-import { mayTellOfCharge } from '../../records/charges/noted-rounds';
+import { isNearMaximum, mayTellOfCharge, NEAREST } from '../../records/charges/noted-rounds';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
 import { weighed } from '../../shared/units';
 import { withPowderByNow } from '../model/plans/powder';
@@ -171,7 +171,12 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const tooMuch = tooMuchNoted(notes, round, beside);
   if (tooMuch) return heldQuestion(held, tooMuch, true);
   const other = otherChargeNoted(notes, round);
-  const isAsked = other || (maximum && round.charge && !isDummy(round) && isDoubtful(notes, place, beside));
+  const isHeld = maximum && round.charge && !isDummy(round);
+  const isAsked =
+    other ||
+    (isHeld &&
+      (isNearMaximum(grainsOf(round.charge!), grainsOf(maximum), NEAREST) ||
+        isDoubtful(notes, place, beside)));
   if (!isAsked) return null;
   // What reads like another charge may be true of this very box.
   const boxes = other ? [box] : [box, ...boxesAlike(place, round)];

@@ -50,6 +50,13 @@ export const mayTellOfCharge = (words: string, powders: readonly string[]): bool
   bareNumbersIn(inFigures(words)).some((number) => !isOfOther(number)) ||
   [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code));
 
+/** So little more would be too much: there, words that no list knows are worth a question, too. */
+const NEAR = 0.95;
+/** Where the same press has just stated the charge. */
+export const NEAREST = 0.99;
+export const isNearMaximum = (grains: number, mostGrains: number, near = NEAR): boolean =>
+  grains > mostGrains * near;
+
 /** A name with more of it would fill the page. */
 const MOST_LETTERS = 120;
 

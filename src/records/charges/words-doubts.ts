@@ -7,6 +7,7 @@ import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import { isNearMaximum, mayTellOfCharge } from './noted-rounds';
 import { BELOW, STEP } from './past-maximum';
 import { powdersNamedIn } from './powder-names';
 import { weightsIn } from './weights-in-words';
@@ -134,7 +135,13 @@ export const sameChargeQuestion = (
   notes: string,
   { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
 ): Doubt | undefined =>
-  notes.trim() && loaded > 0 && (published || similar?.isClose) ? sameCharge(loaded, powder) : undefined;
+  notes.trim() &&
+  loaded > 0 &&
+  (published || similar?.isClose) &&
+  (isNearMaximum(loaded, published?.mostGrains ?? (similar ? mostBehind(similar) : 0)) ||
+    mayTellOfCharge(notes, powder ? [powder] : []))
+    ? sameCharge(loaded, powder)
+    : undefined;
 
 /** Notes on rounds, which may hold something else than their record says. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
