@@ -95,6 +95,7 @@ const ENGLISH = {
   or: ' or ',
   'with that': '. With that, #',
   'with both': '. With both, #',
+  'if zeroed': '. If zeroed since, #',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
 const AFRIKAANS: typeof ENGLISH = {
@@ -129,6 +130,7 @@ const AFRIKAANS: typeof ENGLISH = {
   or: ' of ',
   'with that': '. Daarmee #',
   'with both': '. Met albei #',
+  'if zeroed': '. As die visier sedertdien herstel is, #',
 };
 
 /**
@@ -146,12 +148,14 @@ export function buildSolutionAnnouncement(
     direction === 'CENTER'
       ? words.CENTER
       : `${clicks} ${clicks === 1 ? words.oneClick : words.clicks} ${words[direction]}`;
+  const toldSum = (sum: Clicks) => (sum.clicks === 0 ? `0 ${words.clicks}` : told(sum));
   const summed = (turret: Correction['turret']) => {
     const sum = sumOf(turret, solution, corrections);
-    const clicks = sum?.clicks.map((each) => (each.clicks === 0 ? `0 ${words.clicks}` : told(each)));
-    return clicks
-      ? words[sum!.ofHowMany > 1 ? 'with both' : 'with that'].replace('#', clicks.join(words.or))
-      : '';
+    if (!sum) return '';
+    const say = (sentence: string, clicks: readonly Clicks[]) =>
+      clicks.length > 0 ? sentence.replace('#', clicks.map(toldSum).join(words.or)) : '';
+    const withAll = words[sum.ofHowMany > 1 ? 'with both' : 'with that'];
+    return say(withAll, sum.clicks) + say(words['if zeroed'], sum.ifZeroed);
   };
   const corrected = (turret: Correction['turret']) =>
     corrections

@@ -131,29 +131,30 @@ test('wind clicks are asked for with any of what has to be added, or with all of
 });
 
 test.each([
-  ['12 RIGHT with both', [17, 'RIGHT'], [-3, -2]],
-  ['1 LEFT with that', [1, 'RIGHT'], [-2]],
-  ['0 with that', [2, 'RIGHT'], [-2]],
+  // Spin drift holds also for whoever has zeroed since.
+  ['12 RIGHT with both\n15 RIGHT if zeroed since', [17, 'RIGHT'], { zero: 3, drift: 2 }, [17, 15, 12]],
+  ['5 LEFT with both\n2 LEFT if zeroed since', [0, 'CENTER'], { zero: 3, drift: 2 }, [0, -2, -5]],
+  ['15 RIGHT in all', [17, 'RIGHT'], { drift: 2 }, [17, 15]],
+  ['1 LEFT with that', [1, 'RIGHT'], { zero: 2 }, [1, -1]],
+  ['0 with that', [2, 'RIGHT'], { zero: 2 }, [2, 0]],
   // Nothing to reckon.
-  [undefined, [0, 'CENTER'], [-2]],
-  [undefined, [17, 'RIGHT'], []],
-] as const)('what has to be added makes %s', (text, [windClicks, windDirection], added) => {
+  [undefined, [0, 'CENTER'], { zero: 2 }, [0, -2]],
+  [undefined, [17, 'RIGHT'], {}, [17]],
+] as const)('what has to be added makes %s', (text, [windClicks, windDirection], added, dials) => {
   const solution = { elevationClicks: 83, elevationDirection: 'UP', windClicks, windDirection } as const;
-  const corrections = added.map(
-    (clicks): Correction => ({
+  const corrections = Object.entries(added).map(
+    ([what, clicks]): Correction => ({
       turret: 'wind',
-      why: 'right at the zero',
-      clicks: -clicks,
+      why: what === 'zero' ? 'right at the zero' : 'spin drift',
+      clicks,
       direction: 'LEFT',
     }),
   );
   const sum = sumOf('wind', solution, corrections);
-  expect(sum ? sumText(sum).replace('\u00a0', ' ') : undefined).toBe(text);
-  const sumClicks = added.reduce<number>((clicks, each) => clicks + each, windClicks);
-  expect(dialsBeside(solution, corrections)).toEqual([
-    { elevationClicks: 83, windClicks },
-    { elevationClicks: 83, windClicks: sumClicks },
-  ]);
+  expect(sum ? sumText(sum).replaceAll('\u00a0', ' ') : undefined).toBe(text);
+  expect(dialsBeside(solution, corrections)).toEqual(
+    dials.map((clicks) => ({ elevationClicks: 83, windClicks: clicks })),
+  );
 });
 
 test.each([

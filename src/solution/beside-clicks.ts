@@ -96,6 +96,9 @@ export function withZeroAdded(
   };
 }
 
+/** Whatever the shooter answers, these belong to the clicks. What was shot at the zero may have been mended since. */
+const isSurelyAdded = ({ why }: Correction) => why === 'spin drift';
+
 /** What may be dialled on one turret, the large clicks first, and what is to be added to any of it. */
 function partsOf(
   turret: Correction['turret'],
@@ -103,39 +106,39 @@ function partsOf(
   corrections: readonly Correction[],
   signedOf: (correction: Correction) => number = signed,
 ) {
-  const clicksOf = (isInstead: boolean) =>
-    corrections
-      .filter((correction) => correction.turret === turret && (correction.why === 'level wind') === isInstead)
-      .map(signedOf);
-  const added = clicksOf(false);
+  const ofTurret = corrections.filter((correction) => correction.turret === turret);
+  const isInstead = ({ why }: Correction) => why === 'level wind';
+  const added = ofTurret.filter((correction) => !isInstead(correction));
+  const sumOfAll = (all: readonly Correction[]) => all.reduce((sum, each) => sum + signedOf(each), 0);
   return {
-    clicks: [solvedClicks, ...clicksOf(true)],
-    added,
-    addedClicks: added.reduce((sum, clicks) => sum + clicks, 0),
-    isSure: corrections.every(
-      (correction) => correction.turret !== turret || correction.why === 'spin drift',
-    ),
+    clicks: [solvedClicks, ...ofTurret.filter(isInstead).map(signedOf)],
+    added: added.map(signedOf),
+    addedClicks: sumOfAll(added),
+    /** What of it holds for whoever has zeroed since, too. */
+    sureClicks: sumOfAll(added.filter(isSurelyAdded)),
+    isSure: added.every(isSurelyAdded),
   };
 }
 
-/** The dials that the card asks for: its clicks as they are, and with all that is added. */
+/** The dials that the card asks for: its clicks as they are, with what is surely added, and with all of it. */
 export function dialsBeside(solution: SolvedClicks, corrections: readonly Correction[]): ActualDial[] {
   const { elevationClicks, windClicks } = solvedDial(solution);
   const elevation = partsOf('elevation', elevationClicks, corrections);
   const wind = partsOf('wind', windClicks, corrections);
-  return elevation.clicks.flatMap((clicks) => [
+  const dials = elevation.clicks.flatMap((clicks) => [
     { elevationClicks: clicks, windClicks },
-    {
-      elevationClicks: clicks + elevation.addedClicks,
-      windClicks: windClicks + wind.addedClicks,
-    },
+    { elevationClicks: clicks + elevation.sureClicks, windClicks: windClicks + wind.sureClicks },
+    { elevationClicks: clicks + elevation.addedClicks, windClicks: windClicks + wind.addedClicks },
   ]);
+  return [...new Map(dials.map((dial) => [`${dial.elevationClicks}/${dial.windClicks}`, dial])).values()];
 }
 
 /** What a turret's clicks make with all that is added, so that nobody has to reckon on the firing line. */
 export interface Sum {
   /** Several where others may stand in the place of the large ones. */
   clicks: readonly Clicks[];
+  /** The same for whoever has zeroed since; empty where only the large clicks are left then. */
+  ifZeroed: readonly Clicks[];
   ofHowMany: number;
   /** All of it is so: what was shot at the zero may have been mended since. */
   isSure: boolean;
@@ -150,10 +153,15 @@ export function sumOf(
   const { elevationClicks, windClicks } = solvedDial(solution);
   const isElevation = turret === 'elevation';
   const solved = isElevation ? elevationClicks : windClicks;
-  const { clicks, added, addedClicks, isSure } = partsOf(turret, solved, corrections);
+  const { clicks, added, addedClicks, sureClicks, isSure } = partsOf(turret, solved, corrections);
   if (added.length === 0 || (added.length === 1 && clicks.every((each) => each === 0))) return null;
-  const sums = clicks.map((each) => (isElevation ? elevationOf : windOf)(each + addedClicks));
-  return { clicks: sums, ofHowMany: added.length, isSure };
+  const sumsWith = (more: number) => clicks.map((each) => (isElevation ? elevationOf : windOf)(each + more));
+  return {
+    clicks: sumsWith(addedClicks),
+    ifZeroed: isSure || sureClicks === 0 ? [] : sumsWith(sureClicks),
+    ofHowMany: added.length,
+    isSure,
+  };
 }
 
 /** What one turret's clicks were rounded from. */
@@ -178,17 +186,23 @@ export function holdsOf(
   isExact: boolean,
 ): Clicks[] {
   const solved = isExact ? exactClicksOf(turret, solution) : solvedDial(solution)[`${turret}Clicks`];
-  const { clicks, addedClicks, isSure } = partsOf(turret, solved, corrections, isExact ? unrounded : signed);
-  const withAll = clicks.map((each) => each + addedClicks);
-  const holds = isSure ? withAll : [...clicks, ...withAll];
+  const { clicks, addedClicks, sureClicks } = partsOf(
+    turret,
+    solved,
+    corrections,
+    isExact ? unrounded : signed,
+  );
+  const holds = [sureClicks, addedClicks].flatMap((more) => clicks.map((each) => each + more));
   return [...new Set(holds)].map(turret === 'elevation' ? elevationOf : windOf);
 }
 
-/** "23 RIGHT in all", "81 UP with that", "12 RIGHT with both" */
-export function sumText({ clicks, ofHowMany, isSure }: Sum): string {
-  const told = clicks.map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`));
+/** "23 RIGHT in all", "81 UP with that", "9 RIGHT with both" and beneath it "12 RIGHT if zeroed since" */
+export function sumText({ clicks, ifZeroed, ofHowMany, isSure }: Sum): string {
+  const told = (sums: readonly Clicks[]) =>
+    sums.map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`)).join(' or ');
   const withWhat = ofHowMany > 1 ? 'with both' : 'with that';
-  return `${told.join(' or ')} ${isSure ? 'in all' : withWhat}`;
+  const withAll = `${told(clicks)} ${isSure ? 'in all' : withWhat}`;
+  return ifZeroed.length > 0 ? `${withAll}\n${told(ifZeroed)} if zeroed since` : withAll;
 }
 
 /** What the card asks for: its large clicks, unless the typed one is what else it says would hit. */

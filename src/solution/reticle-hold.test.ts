@@ -7,6 +7,7 @@ import { reticleHold } from './reticle-hold';
 const MIL_TURRET = { clickUnit: 'mil', clickValue: 0.1 } as const;
 const MOA_TURRET = { clickUnit: 'moa', clickValue: 0.25 } as const;
 const drift: Correction = { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' };
+const right: Correction = { turret: 'wind', why: 'right at the zero', clicks: 3, direction: 'LEFT' };
 const levelWind: Correction = { turret: 'elevation', why: 'level wind', clicks: 60, direction: 'UP' };
 const low: Correction = { turret: 'elevation', why: 'low at the zero', clicks: 4, direction: 'UP' };
 
@@ -17,6 +18,7 @@ test.each([
   // What is surely added is in it; what only the shooter knows is not.
   ['6.4 MIL up · 0.1 MIL right', MIL_TURRET, 'moa', 3, [drift]],
   ['6.4 MIL up · 0.2 MIL left', MIL_TURRET, 'moa', 0, [drift]],
+  ['6.4 MIL up · 1 MIL right or 0.7 MIL right', MIL_TURRET, 'moa', 12, [right, drift]],
   ['6.4 MIL up or 6 MIL up', MIL_TURRET, 'moa', 0, [levelWind]],
   ['6.4 MIL up or 6.8 MIL up', MIL_TURRET, 'moa', 0, [low]],
 ] as const)('to hold: %s', (hold, turret, angularUnit, windClicks, corrections) => {

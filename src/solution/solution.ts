@@ -215,6 +215,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     conditionsCard,
     areConditionsOpen,
     toggleConditions: () => showConditions(!areConditionsOpen()),
+    enterDistance: () => enterCondition('targetDistanceM'),
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
 

@@ -17,13 +17,9 @@ export function sidewaysMiss(
 ): RepeatedMiss | null {
   for (const result of resultsFor(ledger, solution, load, zeroedAt)) {
     const { target, snapshot } = result.shot;
-    const centred = result.observation.observedCorrection?.wind.clicks;
-    if (centred === undefined || !isNearlyAt(target.distanceM, solution.distanceM)) continue;
-    const click = clickRadians(solution.inputs);
+    const missedRad = missedSidewaysRad(result);
+    if (missedRad === null || !isNearlyAt(target.distanceM, solution.distanceM)) continue;
     const { twistDirection } = snapshot.rifle;
-    const askedRad = (asked: BallisticSolution) =>
-      asked.windageRadSigned + againstSpinDriftRad(asked, twistDirection);
-    const missedRad = centred * click - askedRad(snapshot.calculation);
     const isHit = Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
     // What the wind may have done says nothing for or against an earlier result.
     if (!isHit && Math.abs(missedRad) <= mostOfWind(result)) continue;
@@ -31,10 +27,30 @@ export function sidewaysMiss(
     return toldMiss(result, solution, {
       turret: 'wind',
       dialledRad,
-      missingRads: [askedRad(solution) + missedRad - dialledRad],
+      missingRads: [askedRad(solution, twistDirection) + missedRad - dialledRad],
     });
   }
   return null;
+}
+
+const askedRad = (solution: BallisticSolution, twistDirection: RifleProfile['twistDirection']): number =>
+  solution.windageRadSigned + againstSpinDriftRad(solution, twistDirection);
+
+/** How far from its wind and spin drift a shot needed its wind turret; null where nobody knows. */
+function missedSidewaysRad({ shot: { snapshot }, observation }: ShotResult): number | null {
+  const centred = observation.observedCorrection?.wind.clicks;
+  if (centred === undefined) return null;
+  const { calculation, rifle } = snapshot;
+  return centred * clickRadians(calculation.inputs) - askedRad(calculation, rifle.twistDirection);
+}
+
+/** Winds are often read wrong by that part of them. */
+const USUAL_WIND_ERROR = 1 / 3;
+
+/** Whether a shot went beside by more than its wind is usually misjudged. */
+export function isBesideItsWind(result: ShotResult): boolean {
+  const leastRad = Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, USUAL_WIND_ERROR * mostOfWind(result));
+  return Math.abs(missedSidewaysRad(result) ?? 0) > leastRad;
 }
 
 /** There may have been no wind at all, or twice as much. */

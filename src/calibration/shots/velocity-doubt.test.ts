@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Environment } from '../../ballistics/environment/environment';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
@@ -77,4 +78,50 @@ test.each([
   const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
   const told = velocityDoubtText(velocityDoubt(document, shot.id)!);
   expect(told.includes('clicks move less than they say')).toBe(isNamed);
+});
+
+const CALM = { windSpeedKmh: 0 };
+const DAY_MS = 86_400_000;
+
+test.each<
+  [what: string, daysLater: number, rightCm: string, conditions: Partial<Environment>, asked: RegExp]
+>([
+  [
+    'both ways on that day',
+    0,
+    '+12',
+    CALM,
+    /^Has the scope moved\? Shoot at 100 m first\. .* no velocity does that\. .* velocity next: /,
+  ],
+  [
+    'both ways, the wind being misjudged',
+    0,
+    '+4',
+    { windSpeedKmh: 18, windFromClock: 3 },
+    /^A slower .* velocity first: /,
+  ],
+  ['low on that day', 0, '0', CALM, /^A slower .* velocity first: /],
+  ['low on another day', 3, '0', CALM, /^Has the scope moved\? Shoot at 100 m first\. .* velocity next: /],
+])('a zero that was confirmed, then a group %s', (_, daysLater, impactHorizontal, conditions, asked) => {
+  let ms = Date.parse('2026-05-01T08:00:00.000Z');
+  const now = () => {
+    ms += 60_000;
+    return new Date(ms).toISOString();
+  };
+  const shooter = createShooter({ now, conditions });
+  const told = (shotId: string) => {
+    const { rifle, load, ledger } = shooter;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+    return velocityDoubtText(velocityDoubt(document, shotId)!);
+  };
+  const hitAtZero = () => shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+  hitAtZero();
+  ms += daysLater * DAY_MS;
+  const { windClicks } = shooter.calculate(300).solution;
+  const shot = shooter.fire(300, undefined, `${windClicks}`);
+  shooter.enterResult(shot, { impactVertical: '-6', impactHorizontal });
+  expect(told(shot.id)).toMatch(asked);
+  // A hit there since then settles it.
+  hitAtZero();
+  expect(told(shot.id)).toMatch(/^A slower .* velocity first: /);
 });

@@ -4,19 +4,23 @@ import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { gapText, isOtherVelocity, type VelocityGap, velocityGap } from '../../records/provenance';
 import { markedClick } from '../../records/scope-click';
+import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import { findShot } from '../ledger/ledger-lookup';
-import { effectiveObservationForShot } from '../ledger/shot-results';
+import { firedAt } from '../ledger/ledger-time';
+import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { flightLedger } from './flight-ledger';
-import { zeroOfLoad } from './zero-of-load';
+import { isBesideItsWind } from './sideways-miss';
+import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
 /** A miss beyond the zero that a wrong velocity explains, of a load whose velocity nobody has measured. */
 interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
   gap: VelocityGap;
-  /** Where nobody knows yet how high the load hits at the zero; null once that is known. */
-  openZeroM: number | null;
+  zeroDistanceM: number;
+  /** Why a shot at the zero comes first: nobody knows how high the load hits there, or the scope may have moved since. */
+  openZero: 'unconfirmed' | 'moved' | 'moved sideways' | null;
   /** Nobody had entered the air either. */
   isAirOpen: boolean;
   /** Nor does the rifle's click say that somebody has measured it. */
@@ -26,7 +30,8 @@ interface VelocityDoubt {
 export function velocityDoubt(document: LocalData, shotEventId: string): VelocityDoubt | null {
   const ledger = flightLedger(document);
   const shot = findShot(ledger, shotEventId);
-  const centred = effectiveObservationForShot(ledger, shotEventId)?.observedCorrection;
+  const observation = effectiveObservationForShot(ledger, shotEventId);
+  const centred = observation?.observedCorrection;
   if (!shot || !centred) return null;
   const { calculation, load, unmeasured } = shot.snapshot;
   const { zeroDistanceM } = calculation.inputs;
@@ -45,7 +50,6 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
-  const isZeroOpen = zero?.state === 'unknown' && !zero.inOpenWind;
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
   );
@@ -54,14 +58,41 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
     side: missedMoa > 0 ? 'low' : 'high',
     muzzleVelocityFps,
     gap,
-    openZeroM: isZeroOpen ? zeroDistanceM : null,
+    zeroDistanceM,
+    openZero: openZeroOf(zero, { shot, observation }),
     isAirOpen,
     isClickOpen,
   };
 }
 
+/** A scope that was knocked misses at every distance, and a shot at the zero costs less than a velocity that was right. */
+function openZeroOf(zero: ZeroOfLoad | null, result: ShotResult): VelocityDoubt['openZero'] {
+  if (zero?.state === 'unknown' && !zero.inOpenWind) return 'unconfirmed';
+  const seenAt = heightSeenAt(zero);
+  const missedAt = firedAt(result.shot);
+  if (seenAt > missedAt) return null;
+  // No velocity moves a group sideways.
+  if (isBesideItsWind(result)) return 'moved sideways';
+  return seenAt && dayText(seenAt) === dayText(missedAt) ? null : 'moved';
+}
+
+/** When the load was last known to hit at the right height at the zero; empty where no shot or word says so. */
+function heightSeenAt(zero: ZeroOfLoad | null): string {
+  if (zero?.state === 'hits') return zero.since;
+  const result = zero?.state === 'misses' ? zero.result : zero?.inOpenWind;
+  return result ? firedAt(result.shot) : '';
+}
+
 /** Beside a solution, where the clicks that would have hit stand already. */
-export function unmeasuredText({ side, muzzleVelocityFps, gap, isClickOpen }: VelocityDoubt): string {
+export function unmeasuredText({
+  side,
+  muzzleVelocityFps,
+  gap,
+  isClickOpen,
+  zeroDistanceM,
+  openZero,
+}: VelocityDoubt): string {
+  if (hasMoved(openZero)) return movedText(zeroDistanceM);
   const why =
     gap === 'never measured' ? 'No chronograph session says so.' : 'It was measured with another barrel.';
   const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? ${why}`;
@@ -70,21 +101,30 @@ export function unmeasuredText({ side, muzzleVelocityFps, gap, isClickOpen }: Ve
     : velocity;
 }
 
+/** Whether the scope is in doubt before the velocity is. */
+export const hasMoved = (openZero: VelocityDoubt['openZero']): boolean =>
+  openZero === 'moved' || openZero === 'moved sideways';
+
+const movedText = (zeroDistanceM: number) => `Has the scope moved? Shoot at ${zeroDistanceM} m first.`;
+
 /** What a saved result says of it. */
 export function velocityDoubtText({
   side,
   muzzleVelocityFps,
   gap,
-  openZeroM,
+  zeroDistanceM,
+  openZero,
   isAirOpen,
   isClickOpen,
 }: VelocityDoubt): string {
   const [bullet, clicks, air] = side === 'low' ? ['slower', 'less', 'Denser'] : ['faster', 'more', 'Thinner'];
-  const isZeroOpen = openZeroM !== null;
   return [
-    isZeroOpen &&
-      `The ${openZeroM} m zero is not confirmed with this load. Shoot there first: a load that hits ${side} at the zero does so at every distance.`,
-    `A ${bullet} bullet hits ${side} like this${isZeroOpen ? ', too' : ''}, and ${gapText(gap, muzzleVelocityFps)}. Measure or correct the muzzle velocity ${isZeroOpen ? 'next' : 'first'}: if it is wrong, so are the clicks at every distance beyond the zero.`,
+    openZero === 'unconfirmed' &&
+      `The ${zeroDistanceM} m zero is not confirmed with this load. Shoot there first: a load that hits ${side} at the zero does so at every distance.`,
+    hasMoved(openZero) && `${movedText(zeroDistanceM)} One that was knocked misses at every distance.`,
+    openZero === 'moved sideways' &&
+      'This group is off sideways, too, by more than a usual error in the wind: no velocity does that.',
+    `A ${bullet} bullet hits ${side} like this${openZero ? ', too' : ''}, and ${gapText(gap, muzzleVelocityFps)}. Measure or correct the muzzle velocity ${openZero ? 'next' : 'first'}: if it is wrong, so are the clicks at every distance beyond the zero.`,
     isClickOpen &&
       `A scope whose clicks move ${clicks} than they say does the same: a SCOPE TRACKING sheet shows it.`,
     isAirOpen && `${air} air does the same, and nobody had entered that of this shot.`,

@@ -3,13 +3,14 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { learnedText } from '../../calibration/shots/shot-texts';
-import { unmeasuredText } from '../../calibration/shots/velocity-doubt';
+import { hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
 import { grouped } from '../../shared/grouped';
 import { withChosenUnits } from '../../shared/units';
 import { doubtOfMiss, learnedMisses } from '../learned-miss';
 import { notedResult, noteText } from '../noted-result';
+import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';
 
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
@@ -17,6 +18,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
   const { showResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
+  const { enterDistance } = useSubject(createSolution);
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
@@ -44,7 +46,9 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
       {doubt && (
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
-          onPress={() => openForm({ kind: 'load', id: solution.loadId, doubtful: 'velocity' })}
+          {...(hasMoved(doubt.openZero)
+            ? { action: 'SET DISTANCE', onPress: enterDistance }
+            : { onPress: () => openForm({ kind: 'load', id: solution.loadId, doubtful: 'velocity' }) })}
           onStrong
           text={withChosenUnits(unmeasuredText(doubt), settings)}
         />

@@ -989,6 +989,21 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
   });
 });
 
+test('after a miss, the way leads to a shot at the zero before it leads to the velocity', async () => {
+  const shooter = createShooter();
+  shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press('CALCULATE + ANNOUNCE');
+  await press(/^Has the scope moved\? Shoot at 100 m first\. SET DISTANCE/);
+  expect(core.subject(createSolution).areConditionsOpen()).toBe(true);
+  expect(core.navigation.getState().tab).toBe('solution');
+
+  shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+  act(() => core.documents.update((now) => ({ ...now, calibration: shooter.ledger })));
+  await press(/^Is 2700.fps right\?/);
+  expect(core.navigation.getState().tab).toBe('records');
+});
+
 test('a result that its owner has put away tells nothing of the clicks', async () => {
   const shooter = createShooter();
   const { dopeRecord } = shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
