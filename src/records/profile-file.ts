@@ -104,7 +104,8 @@ export function personalProfileExport(
     },
     load: {
       ...withoutFieldTimes(load),
-      publishedCharge: published,
+      // What this rifle has shown says little of another one.
+      publishedCharge: published && { ...published, pressure: undefined },
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
       // The other load isn't in the file, nor what becomes of its calibration.

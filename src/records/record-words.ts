@@ -3,7 +3,8 @@ import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
-import { comparisonOf, loadNotice } from './charges/charge-doubts';
+import { comparisonOf, loadNotice, pressureNotice } from './charges/charge-doubts';
+import { knownCharge } from './charges/known-charge';
 import { type Subject, withUnit, writtenNotice } from './charges/written-charges';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import type { LoadProfile } from './record-types';
@@ -88,7 +89,8 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
   if (kind === 'load') {
     const load = item as LoadProfile;
     const above = loadNotice(load, publishedCharges) || comparisonOf(load, publishedCharges)?.message;
-    return [misfitNotice(load), above].filter(Boolean).join(' ');
+    const pressure = pressureNotice(load.powderChargeGrains, knownCharge(load, publishedCharges));
+    return [misfitNotice(load), above, pressure].filter(Boolean).join(' ');
   }
   const stored = membersOf(item);
   return writtenNotice(WORDS[kind](stored).map(textOf), ABOUT[kind](stored, document), publishedCharges);

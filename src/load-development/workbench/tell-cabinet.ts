@@ -3,6 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { type PublishedCharge, toldByPlans } from '../../records/charges/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { NOTES_OF_ROUNDS, withNotedPressure } from '../workflow/noted-pressure';
 import { maximaToTell, publishedChargesIn } from '../workflow/published-by-plans';
 import type { Workbench } from './workbench';
 
@@ -32,7 +33,10 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
     if (toTell.length > 0) {
       documents.update((current) => ({ ...current, toldMaxima: [...current.toldMaxima, ...toTell] }));
     }
-    const publishedCharges = [...publishedChargesIn(snapshot), ...untoldHere(document, snapshot)];
+    const publishedCharges = [
+      ...withNotedPressure(publishedChargesIn(snapshot), snapshot),
+      ...untoldHere(document, snapshot),
+    ];
     if (isSameContent(publishedCharges, toldByPlans(document.publishedCharges))) return;
     documents.update((current) => ({ ...current, publishedCharges }), false);
   }
@@ -40,7 +44,10 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
       const isSame = (
-        ['plans', 'profiles', 'revisions', 'rifles', 'parts', 'powders', 'begun'] as const
+        [
+          ...(['plans', 'profiles', 'revisions', 'rifles', 'parts', 'powders', 'begun'] as const),
+          ...NOTES_OF_ROUNDS,
+        ] as const
       ).every((list) => snapshot[list] === before.snapshot[list]);
       if (!isSame) tell();
     }),

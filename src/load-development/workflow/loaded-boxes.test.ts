@@ -132,4 +132,7 @@ test('what was noted of a run stands with the charges of its rounds where it tel
   expect(names(note).slice(0, 2)).toEqual([`41 gr · NOTED: “${note}”`, `41.5 gr · NOTED: “${note}”`]);
   expect(names('', 'from the 560 tub').slice(0, 2)).toEqual(['41 gr · NOTED: “from the 560 tub”', '41.5 gr']);
   expect(names('Wind from the left, 600 m, 24 °C, we can see hits').join()).not.toContain('NOTED');
+  // Danger is read first, also at the end of a long note.
+  expect(names('', 'slight bolt lift, stop here')[0]).toBe('41 gr · NOTED: “slight bolt lift, stop here”');
+  expect(names('', `${'Wind from the left. '.repeat(9)}Heavy bolt lift`)[0]).toContain('Heavy bolt lift”');
 });

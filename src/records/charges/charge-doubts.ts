@@ -6,7 +6,7 @@ import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { tooLittleDoubt } from '../plausible/plausible-load';
 import type { LoadProfile } from '../record-types';
-import { chargeAbove, HOT, isAbove, roomFor } from './charge-words';
+import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   comparisonKey,
   isAboveMaximum,
@@ -19,6 +19,7 @@ import {
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
+import { shortened } from './noted-rounds';
 import { saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -137,6 +138,12 @@ export function maximumNotice(
   return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
 }
 
+/** What stands at a charge with which, or with less, its owner has noted too much pressure: "At 41.7 gr you noted: “bolt lift”." */
+export const pressureNotice = (grains: number, { pressure }: Pick<KnownCharge, 'pressure'>): string =>
+  pressure && (grains > pressure.grains || isSameCharge(grains, pressure.grains))
+    ? `At ${weighed(pressure.grains)} you noted: “${shortened(pressure.note)}”.`
+    : '';
+
 /** The same of a load, wherever somebody may load or choose by it. */
 export function loadNotice(
   load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass'>>,
@@ -222,6 +229,10 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
 export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
   maximumNotice(grains, known) || similarQuestion(grains, known);
 
+/** All that speaks against a charge, whoever has loaded it before. */
+export const chargeCaution = (grains: number, known: KnownCharge): string =>
+  [aboveSomeMaximum(grains, known), pressureNotice(grains, known)].filter(Boolean).join(' ');
+
 /**
  * Whoever keeps a charge answers all that was said of it: another doubt never hides that it is too much. What is far more is a slip, and
  * asked about as one.
@@ -274,8 +285,18 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
 
 /** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, 14 for 41, or 2.7 g. */
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
-  const message = aboveSomeMaximum(grains, known);
-  if (message) return { message };
+  const above = aboveSomeMaximum(grains, known);
+  const doubt = above ? { message: above } : besideOwnDoubt(grains, known);
+  const pressure = pressureNotice(grains, known);
+  return pressure
+    ? {
+        ...doubt,
+        message: [pressure, doubt?.message ?? `Is ${weighed(grains)} right all the same?`].join(' '),
+      }
+    : doubt;
+}
+
+function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const { ofLoad, ofOther: other, noted = '' } = known;
   const maximum = grains > ofLoad ? lowerMaximumIn(noted, grains) : undefined;
   if (maximum) return { message: `“${maximum}” is noted at this load. Is ${weighed(grains)} right?` };

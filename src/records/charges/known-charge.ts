@@ -27,6 +27,7 @@ import {
   tellsOfOtherBullet,
 } from './left-by-others';
 import { powderKinship } from './powder-names';
+import type { PressureSign } from './pressure-signs';
 import { type PublishedCharge, wordKey } from './published-charges';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
@@ -37,6 +38,8 @@ export interface KnownCharge {
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
   published?: PublishedCharge;
+  /** The least with which the same rounds have shown too much pressure in this rifle, as far as its owner has noted that. */
+  pressure?: PressureSign;
   /** Of other powders, as far as that is less: somebody may write of them. */
   otherPowders?: readonly Published[];
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
@@ -169,6 +172,20 @@ const withToldWeight = (recipe: Recipe): Recipe =>
     ? { ...recipe, bulletWeightGrains: 0 }
     : recipe;
 
+/** What was noted in this rifle stays true, whichever maximum counts by now. */
+const pressureIn = (load: Recipe, known: readonly PublishedCharge[]): PressureSign | undefined =>
+  known
+    .filter(
+      (said) =>
+        said.pressure &&
+        said.rifleId === load.rifleId &&
+        isPublishedFor(load.rifleId, load.cartridge)(said) &&
+        isSameBullet(said, load) &&
+        powderKinship(said.powder, load.powder) === 'same',
+    )
+    .flatMap(({ pressure }) => pressure ?? [])
+    .sort((a, b) => a.grains - b.grains)[0];
+
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
   recipe: Recipe | undefined,
@@ -264,6 +281,7 @@ export function knownCharge(
     of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
+    pressure: pressureIn(load, known),
     otherPowders: ofCartridge.filter(
       (said) =>
         said.powder !== '' &&

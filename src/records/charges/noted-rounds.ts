@@ -3,6 +3,7 @@ import { bareNumbersIn, isOfOther } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { partsOfName, powdersNamedIn } from './powder-names';
 import { loneNumbersIn } from './powder-numbers';
+import { pressureToldAt, tellsOfPressure } from './pressure-signs';
 import { inFigures } from './spelled-numbers';
 import { weightsIn } from './weights-in-words';
 
@@ -16,6 +17,10 @@ const NAME = /(?<!\p{L})\p{Lu}\p{L}{2,}/gu;
 /** Whether words may say what stands in the rounds, and not only how they were shot. */
 export const isAboutLoading = (words: string, powders: readonly string[]): boolean =>
   OF_LOADING.test(words) || namesPowder(words, powders);
+
+/** Whether words belong beside a charge: they may say what it is, or that it was too much. */
+export const isOfCharge = (words: string, powders: readonly string[]): boolean =>
+  tellsOfPressure(words) || isAboutLoading(words, powders);
 
 function namesPowder(words: string, powders: readonly string[]): boolean {
   const parts = new Set(words.toLowerCase().match(/\p{L}+/gu));
@@ -60,10 +65,24 @@ export const isNearMaximum = (grains: number, mostGrains: number, near = NEAR): 
 /** A name with more of it would fill the page. */
 const MOST_LETTERS = 120;
 
-function shortened(note: string): string {
-  const letters = Array.from(note.replaceAll('\n', ' '));
-  const begun = letters.slice(0, MOST_LETTERS - 1).join('');
-  return letters.length > MOST_LETTERS ? `${begun.trimEnd()}…` : letters.join('');
+const begun = (words: string, most: number): string => {
+  const letters = Array.from(words);
+  return letters.length > most
+    ? `${letters
+        .slice(0, most - 1)
+        .join('')
+        .trimEnd()}…`
+    : words;
+};
+
+/** A long note with its beginning, and with what it tells of pressure further on. */
+export function shortened(note: string): string {
+  const words = note.replaceAll('\n', ' ');
+  const half = MOST_LETTERS / 2;
+  const toldAt = pressureToldAt(words);
+  return words.length > MOST_LETTERS && toldAt > half
+    ? `${begun(words.slice(0, toldAt), half)} ${begun(words.slice(toldAt), half)}`
+    : begun(words, MOST_LETTERS);
 }
 
 /** What was written of rounds, for wherever their charge stands: "NOTED: “Kestrel was out, used Harrier”". */

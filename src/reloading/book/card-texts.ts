@@ -1,7 +1,7 @@
 import { personalItemLabel } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { isAboutLoading, notedText } from '../../records/charges/noted-rounds';
+import { isOfCharge, notedText } from '../../records/charges/noted-rounds';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -69,7 +69,7 @@ export function notedOfPowder(
   powders: readonly string[],
 ): string {
   const note = textOf(notes).trim();
-  return note && isAboutLoading(note, [textOf(powder), ...powders]) ? notedText([note]) : '';
+  return note && isOfCharge(note, [textOf(powder), ...powders]) ? notedText([note]) : '';
 }
 
 /** Long batches have thousands of values to look through, and lists are drawn often. */

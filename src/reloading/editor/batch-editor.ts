@@ -2,7 +2,12 @@ import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import { aboveSomeMaximum, withSoundOffer, withTooMuch } from '../../records/charges/charge-doubts';
+import {
+  chargeCaution,
+  pressureNotice,
+  withSoundOffer,
+  withTooMuch,
+} from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { roundsWeightDoubt } from '../../records/charges/words-doubts';
 import type { LoadProfile } from '../../records/record-types';
@@ -136,7 +141,7 @@ export function createBatchEditor(
     if (fieldProblem(input, inputText(state, input), stored)) return false;
     if (input.load(state.batch) !== input.load(stored)) return false;
     // A load may hold more than is published: whoever loads more of it is asked once more.
-    return !state.isBegun || aboveSomeMaximum(grainsIn(input), knownIn(documents.latest())) === '';
+    return !state.isBegun || chargeCaution(grainsIn(input), knownIn(documents.latest())) === '';
   }
 
   function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
@@ -321,17 +326,21 @@ export function createBatchEditor(
     },
 
     /**
-     * What stands at a stored charge for as long as it is above its published maximum, whoever said that it is right. Rounds with no
-     * more than their batch says leave that to the batch's own.
+     * What stands at a stored charge for as long as it is above its published maximum, or has shown too much pressure, whoever said that
+     * it is right. Rounds with no more than their batch says leave that to the batch's own.
      */
     notice(input: BatchInput): string | undefined {
-      const { published } = knownIn(documents.latest());
+      const known = knownIn(documents.latest());
+      const { published } = known;
       const grains = published ? grainsIn(input) : 0;
       const isTold =
         !CHARGE_OF_BATCH.includes(input.key) && grains <= (store.getState().batch.powderChargeGrains ?? 0);
-      return published && isAboveMaximum(grains, published.mostGrains) && !isTold && isAsStored(input)
-        ? `Above the published maximum of ${weighed(published.mostGrains)}.`
-        : undefined;
+      const above =
+        published && isAboveMaximum(grains, published.mostGrains)
+          ? `Above the published maximum of ${weighed(published.mostGrains)}.`
+          : '';
+      const notice = [above, pressureNotice(grains, known)].filter(Boolean).join(' ');
+      return notice && !isTold && isAsStored(input) ? notice : undefined;
     },
 
     async save(): Promise<boolean> {

@@ -7,6 +7,7 @@ import {
   comparisonOf,
   farLessDoubt,
   maximumNotice,
+  pressureNotice,
 } from '../../records/charges/charge-doubts';
 import {
   type KnownCharge,
@@ -187,8 +188,12 @@ function chargeOfRounds(
   const cartridge = textOf(rounds.cartridge);
   if (cartridge === '' || isSameCartridge(cartridge, recipe.cartridge)) return known;
   // What is published for the cartridge that they were loaded for holds, whatever their load is called by now.
-  const { published } = knownCharge({ ...recipe, cartridge }, publishedCharges);
-  return { ...known, published: lowest([known.published, published].filter((said) => said !== undefined)) };
+  const { published, pressure = known.pressure } = knownCharge({ ...recipe, cartridge }, publishedCharges);
+  return {
+    ...known,
+    pressure,
+    published: lowest([known.published, published].filter((said) => said !== undefined)),
+  };
 }
 
 const NO_RECIPE = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
@@ -235,7 +240,9 @@ export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
   const words = [row.lot, row.notes, ...(batch ? ownMeasurements(batch) : [])];
   const known = knownForRounds(row, document);
-  return maximumNotice(grains ?? 0, known, words) || uncomparedNotice(grains ?? 0, known, row, document);
+  const above =
+    maximumNotice(grains ?? 0, known, words) || uncomparedNotice(grains ?? 0, known, row, document);
+  return [above, pressureNotice(grains ?? 0, known)].filter(Boolean).join(' ');
 }
 
 /** What its load says until its owner has compared the two holds for its rounds as well. */

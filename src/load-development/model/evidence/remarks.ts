@@ -1,5 +1,6 @@
 import { isSameCharge } from '../../../records/charges/charge-words';
-import { isAboutLoading, notedText } from '../../../records/charges/noted-rounds';
+import { isAboutLoading, isOfCharge, notedText } from '../../../records/charges/noted-rounds';
+import { type PressureSign, tellsOfPressure } from '../../../records/charges/pressure-signs';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
@@ -179,13 +180,29 @@ export function remarksOn(
     .map(({ of, notes, isWeaker }) => ({ of, notes, isWeaker }));
 }
 
+export interface NotedPressure extends PressureSign {
+  planId: string;
+  powder: string;
+}
+
+/** Of all plans. What was noted of a whole run doesn't say at which of its charges. */
+export function notedPressure(records: Records): NotedPressure[] {
+  const notesOn = notesIn({ ...records, runs: records.runs.map((run) => ({ ...run, notes: '' })) });
+  return records.revisions.flatMap(allSettings).flatMap((setting) => {
+    const { grains, powder, revision } = setting;
+    const note = grains ? notesOn(setting).find(tellsOfPressure) : undefined;
+    return grains && note ? [{ planId: revision.planId, powder, grains, note }] : [];
+  });
+}
+
 /** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”". */
 export const remarkText = ({ of, notes }: Remark): string =>
   `At ${of} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
 
 /**
  * What was noted of a run's rounds, for wherever their charge stands, by test point. Of a box that is all, because no rule knows what
- * may be written there; notes on the run and its test points also tell of the range, and stand there only where they tell of loading.
+ * may be written there; notes on the run and its test points also tell of the range, and stand there only where they tell of loading, or
+ * of too much pressure at that point. That is read first.
  */
 export function notedOfRounds(
   { notes, results }: Pick<DevelopmentRun, 'notes' | 'results'>,
@@ -199,8 +216,9 @@ export function notedOfRounds(
       const ofBoxes = boxes.filter(({ testPointId }) => testPointId === result.testPointId);
       const ofBox = written(ofBoxes.map((box) => box.notes));
       // Paper has little room, and what may tell of another powder is read first.
-      const noted = [...ofBox, ...written([result.notes])].filter(isOfLoading);
-      const all = [...new Set([...noted, ...ofRun, ...ofBox])];
+      const ofPoint = written([result.notes, ...result.functionObservations.map(({ notes }) => notes)]);
+      const noted = [...ofBox, ...ofPoint].filter((text) => isOfCharge(text, powders));
+      const all = [...new Set([...noted.filter(tellsOfPressure), ...noted, ...ofRun, ...ofBox])];
       return all.length > 0 ? [[result.testPointId, notedText(all)]] : [];
     }),
   );

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms, type UnsavedForms } from '../../../core/unsaved-forms';
-import { aboveSomeMaximum } from '../../../records/charges/charge-doubts';
+import { chargeCaution } from '../../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../../records/record-types';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
@@ -63,7 +63,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
   const known = useKnownForBatch({ loadId: load.id, load: seenLoad, powder: texts.powder });
   // A load may hold more than is published: whoever loads more of it is asked once more.
-  const isTooMuch = aboveSomeMaximum(recipe.powderChargeGrains, ofLoad) !== '';
+  const isTooMuch = chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
   function keep(begun: BegunForm) {
     setBegun(begun);
     unsaved.keep(draftName, { ...begun.typed, held: begun.held });

@@ -1,0 +1,67 @@
+import { LETTER } from '../../shared/words';
+import { word } from './bench-words';
+
+// What shooters write of a round that was too hot for their rifle.
+
+/** The least charge of a powder at which the owner has noted signs of too much pressure. */
+export interface PressureSign {
+  grains: number;
+  note: string;
+}
+
+/** Up to two words between: "primers a bit flat". */
+const BETWEEN = `(?:[\\s-]+${LETTER}+){0,2}[\\s-]+`;
+const HARD =
+  'hard|heavy|stiff|sticky|sticking|stuck|tight|schwer(?:gängig)?|klemmt|styf|swaar|stijf|zwaar|trög|treg';
+const BOLT = 'bolt|verschluss|kammer|grendel|slutstycke[nt]?|sluttstykke[t]?';
+const DAMAGED =
+  'flat(?:tened|tish|ter)?|crater(?:ed|ing|s)?|pierced|blown|leak(?:ed|ing|y|s)?|popped|loose|flach|platt|durchschlagen|plat|pap';
+const PRIMER = `primers?(?:[\\s-]+pockets?)?|zündhütchen|slaghoedjies?|slaghoedjes?|tändhatt(?:ar|en)?|tennhetter?`;
+
+const SIGN = [
+  word(
+    `bolt[\\s-]?lift`,
+    `(?:${HARD})[\\s-]+(?:${BOLT}|lift|extraction)`,
+    `(?:${BOLT})${BETWEEN}(?:${HARD})`,
+  ),
+  word(`(?:${HARD})[\\s-]+to[\\s-]+(?:open|lift|extract)`),
+  word(
+    'ejector[\\s-]+(?:marks?|swipes?|smears?|prints?|imprints?|rings?)',
+    `auswerfer(?:abdr[uü]ck${LETTER}*|marken?|spuren?)`,
+  ),
+  word(`(?:${DAMAGED})[\\s-]+(?:${PRIMER})`, `(?:${PRIMER})${BETWEEN}(?:${DAMAGED})`, 'cratering'),
+  word('press?ure[\\s-]+(?:signs?|marks?)', 'signs?[\\s-]+of[\\s-]+(?:over)?pressure', 'over[\\s-]?pressure'),
+  word('(?:too much|high|excess(?:ive)?|slight|some|first)[\\s-]+pressure(?!\\s*[:=]?\\s*\\d)'),
+  word(
+    'druckzeichen',
+    'überdruck',
+    'drukteken[es]?',
+    'drukverskynsels?',
+    'trycktecken',
+    'övertryck',
+    'trykktegn',
+  ),
+  word('too[\\s-]+hot', '(?:felt|feels)[\\s-]+hot', 'zu heiß geladen'),
+  // "Pressure!" by itself; with a number it is the air's.
+  '(?<=^|[,.;:!(·]\\s*)pressure(?=\\s*(?:[!,.;)·]|$))',
+].join('|');
+
+/** "No bolt lift or flat primers", "stop at the first pressure signs", "barrel too hot". */
+const DENIED = new RegExp(
+  [
+    `${word('no', 'not', 'non', 'without', 'never', 'zero', 'watch(?:ing)? for', 'look(?:ing)? for', 'check(?:ing)? for', 'if', 'until', 'kein(?:e|en)?', 'ohne', 'geen', 'sonder', 'inga', 'ingen', 'utan')}(?:[\\s-]+(?:any|more|the|a|real|visible|obvious|clear|further|first|heavy|hard|slight|signs? of|sign of)){0,3}[\\s-]+(?:${SIGN})(?:(?:\\s*\\/\\s*|,?\\s+(?:or|nor|oder|of)\\s+)(?:${SIGN}))*`,
+    `${word('(?:stop|end|quit) (?:at|on|with)')}(?:[\\s-]+(?:any|the|a|first|slight)){0,2}[\\s-]+(?:${SIGN})`,
+    `${word('barrel', 'weather', 'day', 'sun', 'air', 'suppressor', 'range')}(?:[\\s-]+${LETTER}+){0,2}[\\s-]+too[\\s-]+hot`,
+    `${word('normal', 'easy', 'smooth', 'free', 'fine', 'good')}[\\s-]+bolt[\\s-]?lift`,
+    `bolt[\\s-]?lift(?:[\\s-]+(?:is|was|felt|feels|still|all|very)){0,2}[\\s-]+${word('normal', 'easy', 'smooth', 'fine', 'good', 'ok(?:ay)?', 'light')}`,
+  ].join('|'),
+  'giu',
+);
+
+const SIGNS = new RegExp(SIGN, 'iu');
+
+/** Where words begin to tell of too much pressure; -1 where they don't. */
+export const pressureToldAt = (words: string): number =>
+  words.replace(DENIED, (denied) => ' '.repeat(denied.length)).search(SIGNS);
+
+export const tellsOfPressure = (words: string): boolean => pressureToldAt(words) >= 0;
