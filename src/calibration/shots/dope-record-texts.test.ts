@@ -76,6 +76,23 @@ test('clicks from before the scope was zeroed, or off, say so wherever they are 
   expect(told(data)).not.toContainEqual(expect.stringContaining('before'));
   expect(dopeRecordCard(dopeRecord!, data, rifle).lines[1]).toMatch(/^1 May( 2026)? \| /);
 
+  // One out of a file has no shot here, and was stored later than it was fired.
+  const copy = {
+    ...dopeRecord!,
+    id: 'copy',
+    observedAt: '2026-04-02',
+    createdAt: '2026-05-02T08:00:00.000Z',
+  };
+  const ofFile = {
+    rifleId: rifle.id,
+    loadId: '',
+    zeroDistanceM: 100,
+    at: '2026-05-02T08:00:01.000Z',
+    isNew: true,
+  };
+  const { lines } = dopeRecordCard(copy, { ...data, zeroings: [ofFile] }, rifle);
+  expect(lines).toEqual([expect.not.stringContaining('before'), expect.stringMatching(/^2 April/)]);
+
   const zeroed = withWordOnZero(data, shooter.calculate(300).solution, true);
   expect(told(zeroed)).toEqual(all(/, before the scope was zeroed on \d+ [A-Z][a-z]+( \d+)?$/));
   const remounted = { ...data, rifles: [{ ...rifle, remountedAt: '2026-05-03T08:00:00.000Z' }] };

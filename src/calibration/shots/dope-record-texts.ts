@@ -112,11 +112,12 @@ function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>
   return formerZeroText(then, now, toldZeroings(document));
 }
 
-/** When a flat record's shot was fired, or when it was written where nobody knows; empty without either. */
-function dayOf({ id, createdAt }: Stored, calibration: LocalData['calibration']): string {
+/** When a flat record's shot was fired; empty where nobody knows. */
+function dayOf({ id, observedAt }: Stored, calibration: LocalData['calibration']): string {
   const shot = shotIn(calibration, textOf(id));
-  const time = shot ? firedAt(shot) : textOf(createdAt);
-  return time && dayText(time);
+  // A day alone would be that before, west of Greenwich.
+  const time = shot ? firedAt(shot) : `${textOf(observedAt).slice(0, 10)}T12:00`;
+  return Number.isNaN(Date.parse(time)) ? '' : dayText(time);
 }
 
 /** Whether nobody measured where it hit: the shooter dialled until it was the centre. */

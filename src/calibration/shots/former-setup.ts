@@ -63,7 +63,9 @@ export function formerZeroText(
   if (zeroDistanceM && now.zeroDistanceM && zeroDistanceM !== now.zeroDistanceM) {
     return `, from the ${roundTo(zeroDistanceM, 1)} m zero of that day`;
   }
-  const zeroedAt = scalesSet(zeroings, now)?.at ?? '';
+  const set = scalesSet(zeroings, now);
+  // With a rifle out of a file comes a word without a load, and nobody has turned its scope since.
+  const zeroedAt = set?.loadId ? set.at : '';
   if (at && zeroedAt > at) return `, before the scope was zeroed on ${dayText(zeroedAt)}`;
   const { remountedAt = '' } = now;
   return at && remountedAt > at
