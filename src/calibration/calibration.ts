@@ -27,6 +27,7 @@ import { windQuestion } from './shots/side-wind';
 import { turretTests } from './shots/turret-tests';
 import { velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
 import { withWordOnZero } from './shots/zero-of-load';
+import { toldZeroings } from './shots/zeroing';
 
 const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   ...document,
@@ -104,7 +105,15 @@ export function createCalibration(core: Core) {
     const saved = steps.takeTapByTap((ledger, { at }) => {
       const latest = documents.latest();
       const tests = turretTests(latest);
-      const result = saveShotResult(ledger, shotEventId, entries, at, correctedId, tests, latest.zeroings);
+      const result = saveShotResult(
+        ledger,
+        shotEventId,
+        entries,
+        at,
+        correctedId,
+        tests,
+        toldZeroings(latest),
+      );
       return withWayBack(withVelocityDoubt(result, latest, shotEventId), () => enterResult(shotEventId));
     }, withResult);
     const question = saved && overturnedZero(before, documents.latest(), shotEventId);

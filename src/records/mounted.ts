@@ -11,6 +11,8 @@ export interface Mounted {
   scope: string;
   /** What else the scope was called, if it was renamed. */
   scopeNames?: readonly string[];
+  /** Its saved part: other rifles may have that very scope. */
+  scopePart?: string;
   barrelLengthMm: number;
   /** The saved parts that hold the scope to the barrel. */
   parts: string;
@@ -25,6 +27,12 @@ type MountedRifle = Pick<
   'scope' | 'barrelLengthMm' | 'componentAttachments' | 'partNames' | 'remountedAt'
 >;
 
+/** The saved part that is a rifle's scope; undefined where only its name is known. */
+export const scopePartOf = ({
+  componentAttachments = [],
+}: Partial<Pick<RifleProfile, 'componentAttachments'>>): string | undefined =>
+  componentAttachments.find(({ role }) => role === 'scope')?.componentId;
+
 /** Shots of older releases don't say. */
 const partsOf = ({
   componentAttachments = [],
@@ -37,6 +45,7 @@ const partsOf = ({
 export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
   scope: rifle?.scope ?? '',
   ...(rifle?.partNames && { scopeNames: rifle.partNames.find((names) => isAmong(names, rifle.scope)) }),
+  ...(rifle && scopePartOf(rifle) && { scopePart: scopePartOf(rifle) }),
   barrelLengthMm: rifle?.barrelLengthMm ?? 0,
   parts: rifle ? partsOf(rifle).sort().join() : '',
   ...(rifle?.remountedAt && { remountedAt: rifle.remountedAt }),

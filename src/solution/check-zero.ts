@@ -9,6 +9,7 @@ import {
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { DialogButton } from '../platform/dialogs';
+import { listed } from '../shared/words';
 
 /** Only the owner knows with which load the scope was zeroed; shots at that distance tell where another one hits. */
 export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
@@ -22,7 +23,8 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
   if (zero.state === 'misses') buttons.push({ label: 'SCALES READ 0 THERE', onPress: keep(true) });
-  else if (zero.hitting.length === 0) buttons.push({ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) });
+  else if (zero.hitting.length === 0 && !zero.zeroedOn)
+    buttons.push({ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) });
   else {
     // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of the others.
     buttons.push(
@@ -44,9 +46,11 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
     return 'Wind may have moved that group, and so may a scope that is off. Enter the wind, and shoot there again before you turn the scope sideways.';
   }
   if (zero.state !== 'misses') {
+    const { hitting = [], zeroedOn = '' } = zero.state === 'unknown' ? zero : {};
+    const others = [hitting.length > 0 ? 'the others' : [], zeroedOn ? `the zero of ${zeroedOn}` : []].flat();
     const turned =
-      zero.state === 'unknown' && zero.hitting.length > 0
-        ? '\n\nIf you have turned the scope to zero it with this load, the others have to be confirmed again.'
+      others.length > 0
+        ? `\n\nIf you have turned the scope to zero it with this load, ${listed(others)} ${hitting.length > 0 ? 'have' : 'has'} to be confirmed again.`
         : '';
     return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.${turned}`;
   }

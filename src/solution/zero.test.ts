@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
-import { missAtZero, zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
+import { missAtZero, withWordOnZero, zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -291,6 +291,62 @@ test.each<[what: string, off: Partial<RifleProfile>]>([
   }
 });
 
+test('whoever zeroes a scope on one rifle outdates its zero on every other that has this very scope', () => {
+  const { edit, sent, answer, besideClicks } = withTwoLoads({}, [MATCH]);
+  edit({ componentAttachments: [attached('scope')] });
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  const here = sent();
+  const [rifle] = here.rifles as [RifleProfile];
+  const besides = (change: Partial<RifleProfile>, later: Partial<RifleProfile> = {}) => {
+    const other = { ...rifle, id: 'other', name: 'Karoo 20', ...change };
+    const { lastSolution } = here;
+    const both = { ...here, rifles: [rifle, other] };
+    const there = { ...lastSolution!, rifleId: other.id, loadId: 'load-20' };
+    now();
+    const zeroed = withWordOnZero(both, there, true);
+    const document = { ...zeroed, rifles: [rifle, { ...other, ...later }] };
+    return [
+      zeroText(document, lastSolution!),
+      zeroText(withWordOnZero(document, lastSolution!, false), lastSolution!),
+    ];
+  };
+  const outdated = [
+    'The 100 m zero is not confirmed with Match load since the scope was zeroed on Karoo 20.',
+    '',
+  ];
+  expect(besideClicks(MATCH)).toEqual(['']);
+  expect(besides({})).toEqual(outdated);
+  // It has gone back to the first rifle for good.
+  expect(besides({}, { scope: 'Tor', componentAttachments: [] })).toEqual(outdated);
+  const namesake = [{ ...attached('scope'), componentId: 'second' }];
+  expect(besides({ componentAttachments: namesake })).toEqual(['', '']);
+});
+
+test('words of older releases tell of the scope that their rifle still has', () => {
+  const { edit, sent } = withTwoLoads({}, [MATCH]);
+  edit({ scope: 'Long scope', componentAttachments: [attached('scope')] });
+  const here = sent();
+  const other = { ...here.rifles[0]!, id: 'other', name: 'Karoo 20' };
+  const said = {
+    rifleId: 'other',
+    loadId: 'any',
+    zeroDistanceM: 100,
+    at: now(),
+    isNew: true,
+    scope: other.scope,
+  };
+  const told = (change: object, scope = other.scope) =>
+    zeroText(
+      { ...here, rifles: [here.rifles[0]!, { ...other, scope }], zeroings: [{ ...said, ...change }] },
+      here.lastSolution!,
+    );
+  const remountedAt = other.remountedAt && { remountedAt: other.remountedAt };
+  expect(told({ ...remountedAt })).toContain('zeroed on Karoo 20');
+  // Such a word comes with a rifle out of a file.
+  expect(told({ ...remountedAt, loadId: '' })).toBe('');
+  expect(told({ ...remountedAt, scope: 'Tor' })).toBe('');
+});
+
 test('a load that was proven with another scope is none that this one is zeroed with', () => {
   const { besideClicks, edit, shoot } = withTwoLoads();
   edit({ scope: 'Long scope' });
@@ -381,6 +437,15 @@ test('two phones have one word on each rifle’s zero: the last one, and what wa
   ]) {
     expect(joinZeroings(one!, [...other!, since])).toEqual([anew, since]);
   }
+});
+
+test('a scope that was zeroed on one rifle stays so, though that one has another by now', () => {
+  const said = (scopePart: string, at: string) => ({
+    ...{ rifleId: 'r', loadId: 'l', zeroDistanceM: 100, isNew: true },
+    ...{ scopePart, at },
+  });
+  const [first, again, other] = [said('a', '1'), said('a', '2'), said('b', '3')];
+  expect(joinZeroings([first, other], [again])).toEqual([again, other]);
 });
 
 test('a farther shot that missed only by what the load misses at the zero tells of nothing more', () => {

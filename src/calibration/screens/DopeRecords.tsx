@@ -28,6 +28,7 @@ import { createResultRequests } from '../shots/result-requests';
 import { shotOfRecord } from '../shots/save-result';
 import { dopeHistory, firedAtText, resultCard } from '../shots/shot-texts';
 import { turretTests } from '../shots/turret-tests';
+import { toldZeroings } from '../shots/zeroing';
 import { CardList } from './CardList';
 import { LinkedTarget } from './LinkedTarget';
 import { EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
@@ -172,7 +173,9 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
       >
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
         <CardList
-          cardOf={(entry, settings, rifle) => resultCard(entry, settings, rifle, document.components)}
+          cardOf={(entry, settings, rifle) =>
+            resultCard(entry, settings, rifle, document.components, toldZeroings(document))
+          }
           items={results}
           rifle={outing.rifle}
           sought={{ item: results.find(isSought), place }}

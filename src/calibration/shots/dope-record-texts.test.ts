@@ -11,6 +11,7 @@ import { toldLedger } from './put-away';
 import type { ResultEntries } from './result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './save-result';
 import { dopeHistory, resultCard } from './shot-texts';
+import { withWordOnZero } from './zero-of-load';
 
 const document = createDefaultData();
 const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;
@@ -52,6 +53,50 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   const printedTargets = [{ ...sheet, templateVersion: '1', templateChecksum: '', qrPayload: '' }];
   const tracked = { ...beside, targetPhotoWorkspace: { ...document.targetPhotoWorkspace, printedTargets } };
   expect(told(tracked)[0]).toEqual(['100 m scope tracking', 'scope tracking · 2 cm LOW']);
+});
+
+test('clicks from before the scope was zeroed, or off, say so wherever they are told, and their day', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(300);
+  const { ledger, dopeRecord } = taken(
+    saveShotResult(shooter.ledger, shot.id, { ...MEASURED, impactVertical: '-6' }, shooter.now()),
+  );
+  const { rifle, load } = shooter;
+  const data = { ...document, rifles: [rifle], loads: [load], calibration: ledger };
+  const told = ({ rifles, zeroings }: typeof data) => {
+    const [now] = rifles as [typeof rifle];
+    const [result] = dopeHistory(ledger, rifle.id, load.id);
+    return [
+      dopeRecordCard(dopeRecord!, { ...data, rifles, zeroings }, now).lines[0],
+      recordFacts(dopeRecord!, { ...data, rifles, zeroings }).at(-1),
+      resultCard(result!, document.settings, now, [], zeroings).lines.find((line) => /^Observed/.test(line)),
+    ];
+  };
+  const all = (ending: RegExp) => [1, 2, 3].map(() => expect.stringMatching(ending));
+  expect(told(data)).not.toContainEqual(expect.stringContaining('before'));
+  expect(dopeRecordCard(dopeRecord!, data, rifle).lines[1]).toMatch(/^1 May( 2026)? \| /);
+
+  // One out of a file has no shot here, and was stored later than it was fired.
+  const copy = {
+    ...dopeRecord!,
+    id: 'copy',
+    observedAt: '2026-04-02',
+    createdAt: '2026-05-02T08:00:00.000Z',
+  };
+  const ofFile = {
+    rifleId: rifle.id,
+    loadId: '',
+    zeroDistanceM: 100,
+    at: '2026-05-02T08:00:01.000Z',
+    isNew: true,
+  };
+  const { lines } = dopeRecordCard(copy, { ...data, zeroings: [ofFile] }, rifle);
+  expect(lines).toEqual([expect.not.stringContaining('before'), expect.stringMatching(/^2 April/)]);
+
+  const zeroed = withWordOnZero(data, shooter.calculate(300).solution, true);
+  expect(told(zeroed)).toEqual(all(/, before the scope was zeroed on \d+ [A-Z][a-z]+( \d+)?$/));
+  const remounted = { ...data, rifles: [{ ...rifle, remountedAt: '2026-05-03T08:00:00.000Z' }] };
+  expect(told(remounted)).toEqual(all(/, before scope, barrel or mount was changed on 3 May( 2026)?$/));
 });
 
 test('a corrected result doesn’t count, though its record was taken out of Trash again', () => {

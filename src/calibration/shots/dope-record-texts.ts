@@ -1,9 +1,11 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
+import type { RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
+import { dayText } from '../../shared/times';
 import {
   angleFirst,
   distanceFirst,
@@ -14,13 +16,13 @@ import {
 } from '../../shared/units';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
+import { firedAt } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
-import { formerClickText } from './former-setup';
+import { formerClickText, formerZeroText, zeroOfShot } from './former-setup';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './save-result';
 import {
   clicksFirst,
-  formerZeroText,
   impactText,
   type ListCard,
   slopeText,
@@ -29,6 +31,7 @@ import {
   windOfShot,
 } from './shot-texts';
 import { turretTests } from './turret-tests';
+import { toldZeroings } from './zeroing';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
 interface Exception {
@@ -37,6 +40,7 @@ interface Exception {
 }
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'>;
+type Told = Results & Pick<LocalData, 'rifles' | 'settings' | 'zeroings'>;
 
 const DISPUTED: Exception = {
   brief: 'doesn’t count: two phones differ',
@@ -101,9 +105,20 @@ const slopeOf = (calibration: LocalData['calibration'], recordId: string) => ({
   shotAngleDeg: shotIn(calibration, recordId)?.snapshot.environment.shotAngleDeg ?? 0,
 });
 
-/** From which zero the clicks of a flat record count. */
-const zeroOf = (calibration: LocalData['calibration'], recordId: string) =>
-  shotIn(calibration, recordId)?.snapshot.calculation.inputs.zeroDistanceM;
+/** From which former zero the clicks of a flat record count; empty where it is today's. */
+function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>): string {
+  const shot = shotIn(document.calibration, textOf(record.id));
+  const then = shot ? zeroOfShot(shot) : { at: textOf(record.createdAt) };
+  return formerZeroText(then, now, toldZeroings(document));
+}
+
+/** When a flat record's shot was fired; empty where nobody knows. */
+function dayOf({ id, observedAt }: Stored, calibration: LocalData['calibration']): string {
+  const shot = shotIn(calibration, textOf(id));
+  // A day alone would be that before, west of Greenwich.
+  const time = shot ? firedAt(shot) : `${textOf(observedAt).slice(0, 10)}T12:00`;
+  return Number.isNaN(Date.parse(time)) ? '' : dayText(time);
+}
 
 /** Whether nobody measured where it hit: the shooter dialled until it was the centre. */
 function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Stored): boolean {
@@ -116,10 +131,7 @@ function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Sto
 const radians = (angleMoa: unknown): number => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
 
 /** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
-export function recordFacts(
-  record: Stored,
-  document: Results & Pick<LocalData, 'rifles' | 'settings'>,
-): string[] {
+export function recordFacts(record: Stored, document: Told): string[] {
   // One that came from a spoken note holds 0 for what nobody has measured.
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
@@ -128,7 +140,7 @@ export function recordFacts(
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, id);
-  const formerZero = rifle ? formerZeroText(zeroOf(document.calibration, id), rifle) : '';
+  const formerZero = rifle ? formerZeroOf(record, document, rifle) : '';
   return [
     exception?.brief ?? [],
     slopeText(slope) || [],
@@ -143,11 +155,7 @@ export function recordFacts(
 type First = (told: string, value: number | number[], settings: DocumentSettings) => string;
 
 /** A flat record, which an older release or an imported profile may have left without some of its numbers. */
-export function dopeRecordCard(
-  record: StoredRecord,
-  document: Results & Pick<LocalData, 'settings'>,
-  turret: Turret,
-): ListCard {
+export function dopeRecordCard(record: StoredRecord, document: Told, turret: Turret): ListCard {
   const { settings } = document;
   const exception = exceptionsIn(document).get(record.id);
   // One that came from a spoken note holds 0 for a correction that nobody has measured.
@@ -167,6 +175,7 @@ export function dopeRecordCard(
       );
   const slope = slopeOf(document.calibration, record.id);
   const wind = withChosenUnits(windOfShot({ ...record, ...slope }), settings);
+  const day = dayOf(record, document.calibration);
   const shot = shotIn(document.calibration, record.id);
   const formerClick = !exception && clicks && shot ? formerClickText(shot, turret) : '';
   return {
@@ -176,8 +185,8 @@ export function dopeRecordCard(
       .join(' '),
     lines: [
       exception?.text ??
-        `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroText(zeroOf(document.calibration, record.id), turret)}`,
-      `${told(rounded(record.temperatureC), 'C', temperatureFirst)} | ${told(rounded(record.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
+        `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroOf(record, document, turret)}`,
+      `${day && `${day} | `}${told(rounded(record.temperatureC), 'C', temperatureFirst)} | ${told(rounded(record.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
       ...(formerClick ? [formerClick] : []),
     ],
   };

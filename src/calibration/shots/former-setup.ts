@@ -2,8 +2,11 @@ import { barrelOf, isOtherPart, isSameBarrel } from '../../records/barrel';
 import { hasSameScope, mountedOn } from '../../records/mounted';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
+import { roundTo } from '../../shared/numbers';
+import { dayText } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { scalesSet, type Zeroing } from './zeroing';
 
 type Fired = Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>;
 
@@ -34,5 +37,38 @@ export function formerClickText(
   const [before, after] = [then, now].map((click) => clickText(click.clickUnit, markedClick(click)));
   return before && after && before !== after
     ? `Dialled in clicks of ${before}; told in those of now, ${after}`
+    : '';
+}
+
+/** From which zero clicks counted, and when. */
+interface ZeroThen {
+  at: string;
+  zeroDistanceM?: number;
+}
+
+export const zeroOfShot = ({
+  usedAt,
+  snapshot,
+}: Pick<UsedSolutionShotEvent, 'usedAt' | 'snapshot'>): ZeroThen => ({
+  at: usedAt,
+  zeroDistanceM: snapshot.calculation.inputs.zeroDistanceM,
+});
+
+/** Clicks that count from another zero than the rifle has now are none to dial. */
+export function formerZeroText(
+  { at, zeroDistanceM }: ZeroThen,
+  now: Partial<RifleProfile>,
+  zeroings: readonly Zeroing[],
+): string {
+  if (zeroDistanceM && now.zeroDistanceM && zeroDistanceM !== now.zeroDistanceM) {
+    return `, from the ${roundTo(zeroDistanceM, 1)} m zero of that day`;
+  }
+  const set = scalesSet(zeroings, now);
+  // With a rifle out of a file comes a word without a load, and nobody has turned its scope since.
+  const zeroedAt = set?.loadId ? set.at : '';
+  if (at && zeroedAt > at) return `, before the scope was zeroed on ${dayText(zeroedAt)}`;
+  const { remountedAt = '' } = now;
+  return at && remountedAt > at
+    ? `, before scope, barrel or mount was changed on ${dayText(remountedAt)}`
     : '';
 }

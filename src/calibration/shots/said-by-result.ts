@@ -2,7 +2,7 @@ import { howToZero, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { lastZeroResult } from './zero-results';
-import type { Zeroing } from './zeroing';
+import { scalesSet, type Zeroing } from './zeroing';
 
 const saidByOf = ({ dopeObservations }: CalibrationLedger, { saidBy }: Pick<Zeroing, 'saidBy'>) =>
   saidBy ? dopeObservations.find(({ id }) => id === saidBy) : undefined;
@@ -24,14 +24,16 @@ export function isSaidByWrong(ledger: CalibrationLedger, word: Pick<Zeroing, 'sa
 export const zeroAgain = (zeroDistanceM: number): string =>
   `The result that you zeroed by was corrected: shoot ${zeroDistanceM} m again.`;
 
-/** What the owner has said of the zero since this shot. */
+/** What the owner has said of the zero since this shot, or of its scope on another rifle. */
 export const wordSince = (
   zeroings: readonly Zeroing[],
   { usedAt, snapshot: { rifle, load } }: UsedSolutionShotEvent,
-): Zeroing | undefined =>
-  zeroings.findLast(
-    ({ rifleId, loadId, isNew, at }) => rifleId === rifle.id && (isNew || loadId === load.id) && at > usedAt,
+): Zeroing | undefined => {
+  const set = scalesSet(zeroings, rifle);
+  return zeroings.findLast(
+    (said) => (said === set || (said.rifleId === rifle.id && said.loadId === load.id)) && said.at > usedAt,
   );
+};
 
 /** What a saved result asks for at the zero. Once the scope was turned since that shot, its clicks are none to dial. */
 export function whatToDoAtZero(

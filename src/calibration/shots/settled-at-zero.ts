@@ -4,15 +4,19 @@ import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSaidByWrong, wordSince, zeroAgain } from './said-by-result';
 import { isSameSighting, sightingOf } from './sighting';
 import { lastZeroResult } from './zero-results';
+import { toldZeroings } from './zeroing';
 
 /** Why the clicks that a shot asked for at the zero are none to dial any more; empty while they are. */
 export function settledAtZero(
   document: Pick<LocalData, 'calibration' | 'zeroings' | 'rifles'>,
   shot: UsedSolutionShotEvent,
 ): string {
-  const { calibration, zeroings, rifles } = document;
+  const { calibration, rifles } = document;
   const { rifle, calculation } = shot.snapshot;
-  const word = wordSince(zeroings, shot);
+  const word = wordSince(toldZeroings(document), shot);
+  if (word && word.rifleId !== rifle.id) {
+    return 'The scope was zeroed on another rifle since: this correction is none to dial.';
+  }
   if (word && isSaidByWrong(calibration, word)) return zeroAgain(word.zeroDistanceM);
   if (word)
     return word.isNew ? 'Done: the scope was zeroed since.' : 'Done: this load hits at the zero by now.';

@@ -20,8 +20,9 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { formerClickText, formerSetupText } from './former-setup';
+import { formerClickText, formerSetupText, formerZeroText, zeroOfShot } from './former-setup';
 import type { RepeatedMiss } from './told-miss';
+import type { Zeroing } from './zeroing';
 
 /** A card of a list, as it is read. */
 export interface ListCard {
@@ -100,17 +101,7 @@ export function impactText(verticalCm: number, horizontalCm: number): string {
   return sides.join(' / ') || 'dead centre';
 }
 
-export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'> &
-  Partial<Pick<RifleProfile, 'zeroDistanceM'>>;
-
-/** Clicks that count from another zero than the rifle has now are none to dial. */
-export const formerZeroText = (
-  thenM: number | undefined,
-  { zeroDistanceM }: Partial<Pick<RifleProfile, 'zeroDistanceM'>>,
-): string =>
-  thenM && zeroDistanceM && thenM !== zeroDistanceM
-    ? `, from the ${roundTo(thenM, 1)} m zero of that day`
-    : '';
+export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'> & Partial<RifleProfile>;
 
 /** What to dial on the turret that is mounted now, which the shot may not have known. Empty where an angle is missing. */
 export function clicksFirst(turret: Turret, elevationRad: number, windRad: number): string {
@@ -339,6 +330,7 @@ export function resultCard(
   settings: DocumentSettings,
   rifle: RifleProfile,
   components: readonly ComponentRecord[] = [],
+  zeroings: readonly Zeroing[] = [],
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
@@ -347,7 +339,7 @@ export function resultCard(
   const corrected =
     elevation &&
     wind &&
-    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(shot.snapshot.calculation.inputs.zeroDistanceM, rifle)}`;
+    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(zeroOfShot(shot), rifle, zeroings)}`;
   const windThen = windOfShot({ ...shot.snapshot.environment });
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount === null ? 'no shots' : counted(group.shotCount, 'shot')}`,

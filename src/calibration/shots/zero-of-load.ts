@@ -14,7 +14,7 @@ import { isSameRound, roundOf } from './same-round';
 import { missText } from './shot-texts';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
 import { provenSince, type ZeroResult, zeroResults } from './zero-results';
-import { withZeroing } from './zeroing';
+import { scalesSet, toldZeroings, withZeroing, type Zeroing } from './zeroing';
 
 /**
  * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
@@ -27,6 +27,8 @@ export type ZeroOfLoad =
       state: 'unknown';
       hitting: readonly LoadProfile[];
       isSaidByWrong?: boolean;
+      /** The rifle on which the scope was zeroed since. */
+      zeroedOn?: string;
       /** It went beside in a wind that nobody entered, at the right height. */
       inOpenWind?: ZeroResult;
     };
@@ -63,6 +65,7 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   return {
     state: 'unknown',
     hitting: others.filter(doesHit),
+    zeroedOn: otherZeroed(document, solution),
     ...(known?.state === 'unknown' && { isSaidByWrong: known.isSaidByWrong, inOpenWind: known.inOpenWind }),
     ...(known?.state === 'misses' && known.result.missingClicks.isWindOpen && { inOpenWind: known.result }),
   };
@@ -93,7 +96,7 @@ function doubtText(
   if (zero.state === 'misses') return `${missText(zero.result, true)} Zeroed since?`;
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
-  return `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}.`;
+  return `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}${zero.zeroedOn ? ` since the scope was zeroed on ${zero.zeroedOn}` : ''}.`;
 }
 
 /** How a load misses at its rifle's zero; empty where that isn't known. */
@@ -152,9 +155,24 @@ export function zeroedAt(
   solution: ZeroedPair,
 ): string {
   const { rifleId } = solution;
-  const said = document.zeroings.find((zeroing) => zeroing.isNew && zeroing.rifleId === rifleId)?.at ?? '';
+  const said = scalesSetFor(document, solution)?.at ?? '';
   const shot = lastShotWithOther(document.calibration, rifleId, sightingOf(document, solution));
   return [said, shot].sort().at(-1) ?? '';
+}
+
+function scalesSetFor(
+  document: Pick<LocalData, 'zeroings' | 'rifles'>,
+  { rifleId }: Pick<ZeroedPair, 'rifleId'>,
+): Zeroing | undefined {
+  const rifle = document.rifles.find(({ id }) => id === rifleId);
+  return scalesSet(toldZeroings(document), rifle ?? { id: rifleId });
+}
+
+/** The other rifle that this one's scope was last zeroed on; undefined if it was this one. */
+function otherZeroed(document: LocalData, solution: ZeroedPair): string | undefined {
+  const set = scalesSetFor(document, solution);
+  if (!set || set.rifleId === solution.rifleId) return undefined;
+  return document.rifles.find(({ id }) => id === set.rifleId)?.name ?? 'another rifle';
 }
 
 /**

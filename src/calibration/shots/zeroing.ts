@@ -1,4 +1,8 @@
+import type { LocalData } from '../../document/local-data';
+import { isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
+import type { RifleProfile } from '../../records/record-types';
 import { preferStored } from '../../shared/prefer-stored';
+import { rememberedFor } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
@@ -25,11 +29,41 @@ export const isZeroing = (stored: unknown): stored is Zeroing =>
   Number.isFinite(stored.zeroDistanceM) &&
   typeof stored.isNew === 'boolean';
 
-/** The scope has one zero at a time, and each load hits or misses there. What was zeroed stays so, whatever is said of its load later. */
+/** All words on zeros. Older ones don't say which saved scope was zeroed: the one that their rifle still has. */
+export const toldZeroings = rememberedFor(
+  ['zeroings', 'rifles'],
+  ({ zeroings, rifles }: Pick<LocalData, 'zeroings' | 'rifles'>): readonly Zeroing[] =>
+    zeroings.map((said) => {
+      const rifle = rifles.find(({ id }) => id === said.rifleId);
+      // With a rifle out of a file comes a word without a load: nobody here has turned its scope.
+      const isOlder = !said.scopePart && said.loadId !== '';
+      return isOlder && rifle && isSameMounted(said, mountedOn(rifle))
+        ? { ...said, scopePart: scopePartOf(rifle) }
+        : said;
+    }),
+);
+
+/** Who last set the scales of a rifle's scope to 0. They are the scope's, on whichever rifle that was done. */
+export const scalesSet = (
+  zeroings: readonly Zeroing[],
+  rifle: Partial<Pick<RifleProfile, 'id' | 'componentAttachments'>>,
+): Zeroing | undefined => {
+  const scope = scopePartOf(rifle);
+  return zeroings.findLast(
+    ({ isNew, rifleId, scopePart }) => isNew && (rifleId === rifle.id || (!!scope && scopePart === scope)),
+  );
+};
+
+/**
+ * The scope has one zero at a time, and each load hits or misses there. What was zeroed stays so, whatever is said of its load
+ * later, and so does a former scope: another rifle may have it.
+ */
 export const withZeroing = (zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] => [
   ...zeroings.filter(
-    ({ rifleId, loadId, isNew }) =>
-      rifleId !== said.rifleId || (!said.isNew && (isNew || loadId !== said.loadId)),
+    ({ rifleId, loadId, isNew, scopePart }) =>
+      rifleId !== said.rifleId ||
+      (isNew && !!scopePart && scopePart !== said.scopePart) ||
+      (!said.isNew && (isNew || loadId !== said.loadId)),
   ),
   said,
 ];
