@@ -15,8 +15,8 @@ async function keep() {
   for (const name of await caches.keys()) if (name !== KEPT) await caches.delete(name);
 }
 
-// The page asks for it once it stands. While a worker is installed, the browser compiles each program whole that is kept, which
-// takes a cheap phone most of a minute, and no page opens meanwhile.
+// The page asks for it once it stands. While a worker is installed, the browser compiles each program whole that is kept: seconds
+// of work on a cheap phone, which the page needs for itself.
 addEventListener('message', (event) => event.waitUntil(keep()));
 
 /** Only without a server: whoever has reception gets what that one has now. */

@@ -44,10 +44,7 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
       const isSame = (
-        [
-          ...(['plans', 'profiles', 'revisions', 'rifles', 'parts', 'powders', 'begun'] as const),
-          ...NOTES_OF_ROUNDS,
-        ] as const
+        ['plans', 'profiles', 'revisions', 'rifles', 'parts', 'powders', 'begun', ...NOTES_OF_ROUNDS] as const
       ).every((list) => snapshot[list] === before.snapshot[list]);
       if (!isSame) tell();
     }),

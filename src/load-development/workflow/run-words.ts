@@ -28,6 +28,7 @@ export function runWordsDoubt(
   { key, isAboutRounds = false }: Pick<EditorField, 'key' | 'isAboutRounds'>,
   isStoodBy: (text: string) => boolean,
 ): Doubt | undefined {
+  if (!text.trim()) return undefined;
   const { run, step, snapshot } = place;
   const { testPointId } = run.results.find(({ id }) => isAtPoint(key, id)) ?? {};
   const all = roundsByNow(place, step);

@@ -167,7 +167,7 @@ export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt
     : undefined;
 
 /** What a name is read beside: the charge that is shown and printed with it, and names that nobody is asked about again. */
-export type BesideName = Partial<KnownBesideWords>;
+type BesideName = Partial<KnownBesideWords>;
 
 const mostBeside = ({ published, similar }: BesideName): number =>
   published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : 0);

@@ -180,7 +180,7 @@ export function remarksOn(
     .map(({ of, notes, isWeaker }) => ({ of, notes, isWeaker }));
 }
 
-export interface NotedPressure extends PressureSign {
+interface NotedPressure extends PressureSign {
   planId: string;
   powder: string;
 }
