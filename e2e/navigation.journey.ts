@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
 
 test('a reload in the middle of typing keeps what stands in the field', async () => {
@@ -103,7 +103,7 @@ test('a browser that answers late is no second tab', async () => {
   expect(await page.getByText('open in another tab').count()).toBe(0);
 });
 
-test('a second tab says that the app is open elsewhere and takes over when the first is closed', async () => {
+test('other tabs say that the app is open elsewhere, and one of them takes over when the first is closed', async () => {
   const { address } = await startServer();
   const phone = await newPhone();
   const first = await openApp(address, phone);
@@ -111,7 +111,19 @@ test('a second tab says that the app is open elsewhere and takes over when the f
   const second = await openApp(address, phone);
   await second.getByText(/open in another tab/).waitFor();
   await photograph(second, 'open-elsewhere');
-  await first.close();
+  const third = await openApp(address, phone);
+  await third.getByText(/open in another tab/).waitFor();
   await press(second, 'TRY AGAIN');
-  await second.getByText('Create the owner account').waitFor();
+  await second.getByText(/open in another tab/).waitFor();
+  await first.close();
+  const opened = () =>
+    Promise.all([second, third].map((page) => page.getByText('Create the owner account').count()));
+  await vi.waitUntil(async () => (await opened()).includes(1), 20_000);
+  // The other one has looked in vain meanwhile, and goes on waiting.
+  await third.waitForTimeout(4000);
+  const [isSecond] = await opened();
+  const [owner, waiting] = isSecond ? [second, third] : [third, second];
+  await waiting.getByText(/open in another tab/).waitFor();
+  await owner.close();
+  await waiting.getByText('Create the owner account').waitFor();
 });

@@ -2,7 +2,6 @@ import { createStore } from 'zustand/vanilla';
 import { isConfirmed } from '../core/asking';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
-import { onOtherPage } from '../core/navigation';
 import { createOtherPhones } from '../core/other-phones';
 import { createDefaultData } from '../document/defaults';
 import { addedSince, changedSince } from '../document/entered-since';
@@ -22,6 +21,7 @@ import { type AccountSession, createCredentials } from './credentials';
 import { createDevelopmentSyncState } from './development-session/sync-state';
 import { createFormerAccounts } from './former-accounts';
 import { asKnownHere, knownAccount, withFormerId } from './former-id';
+import { startKnocking } from './knocking';
 import { launchSequence, learnEntry } from './launch';
 import { createLeaving } from './leave-account';
 import { createLegalAccess } from './legal-access/legal-access';
@@ -40,9 +40,6 @@ import { signOut } from './sign-out';
 
 /** Each picture in between puts off the first screen. */
 const READING_TURN_MS = 150;
-
-const KNOCKS = 5;
-const KNOCK_EVERY_MS = 4000;
 
 /** The user's way into their record and out of it, and what keeps it in step with the server. */
 export function createAccount(core: Core) {
@@ -354,13 +351,6 @@ export function createAccount(core: Core) {
 
     /** Follows the session and the network from now on; gives the function that stops it. */
     watch(): () => void {
-      let isStopped = false;
-      /** A phone often has a network a moment before anybody is heard over it. */
-      function knock(tries = KNOCKS): void {
-        const isWanted = !isStopped && session.token() !== null && !session.getState().transportOnline;
-        if (!isWanted || tries === 0) return;
-        request('/me').catch(() => timers.after(KNOCK_EVERY_MS, () => knock(tries - 1)));
-      }
       const stops = [
         followAccountRole(session, request),
         startAutomaticSync({
@@ -374,13 +364,9 @@ export function createAccount(core: Core) {
         }),
         core.subject(createOtherPhones).onHear(sync.look),
         restoreStatus.subscribe(() => void lookForFormerAccounts()),
-        // The tries of its own grow rare while there is no reception: whatever waits goes on once the server is heard.
-        platform.network.onReturn(() => knock()),
-        // The network may have been there all the time, without the server. Whoever uses the phone doesn't wait for the next try.
-        onOtherPage(navigation, () => knock(1)),
+        startKnocking({ ...platform, ...core, monotonicMs: clock.monotonicMs }),
       ];
       return () => {
-        isStopped = true;
         for (const stop of stops) stop();
       };
     },

@@ -9,6 +9,7 @@ import { SignInScreen } from '../account/screens/SignInScreen';
 import { createCore } from '../core/core';
 import { CoreContext, useCore, useDocument, useSubject } from '../core/core-context';
 import { holdsItems } from '../document/items/items';
+import { DatabasesInUseError } from '../platform/database-connection';
 import type { Platform } from '../platform/platform';
 import { errorText } from '../shared/error-text';
 import { AboveKeyboard } from '../ui/AboveKeyboard';
@@ -38,16 +39,28 @@ const isDamage = (failure: string): boolean =>
 
 export function QuenlarkApp({ platform }: { platform: Platform }) {
   const [core] = useState(() => createCore(platform));
-  const [failure, setFailure] = useState<string | null>(null);
+  const [failure, setFailure] = useState<unknown>(null);
 
   const start = useCallback(() => {
     setFailure(null);
     core
       .subject(createAccount)
       .start()
-      .catch((error) => setFailure(errorText(error, 'The record could not be opened.')));
+      .catch((error) => setFailure(error ?? new Error()));
   }, [core]);
   useEffect(start, [start]);
+  useEffect(() => {
+    if (!(failure instanceof DatabasesInUseError)) return undefined;
+    let isShown = true;
+    failure.untilFree.then(
+      () => isShown && start(),
+      () => {},
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [failure, start]);
+  const detail = errorText(failure, 'The record could not be opened.');
   useEffect(() => watchSubjects(core), [core]);
 
   /** A screen that failed is left: drawing it again would only fail again. */
@@ -69,9 +82,9 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
             ) : (
               <ErrorPage
                 action="TRY AGAIN"
-                detail={failure}
+                detail={detail}
                 onAction={start}
-                {...(isDamage(failure) ? DAMAGED : UNOPENED)}
+                {...(isDamage(detail) ? DAMAGED : UNOPENED)}
               />
             )}
           </AboveKeyboard>

@@ -10,6 +10,7 @@ import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import { countDependencies } from '../records/dependencies';
+import { rifleStateOf } from '../records/put-away';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
 import { remembered } from '../shared/remembered';
@@ -29,6 +30,8 @@ export interface CabinetItem {
   /** What a search looks through; the sheets of years take long to read. */
   words(): readonly unknown[];
   state: LifecycleState;
+  /** Where the rifle of a load is that can't be used for it: a load that is active itself would seem to be in use. */
+  rifleState?: Exclude<ReturnType<typeof rifleStateOf>, 'active'>;
   createdAt: string;
   updatedAt: string;
   /** By which it is listed. */
@@ -128,6 +131,9 @@ function cabinetItem(
   const ref = { kind, id: item.id };
   const updatedAt = firstText(item.updatedAt, item.createdAt);
   const { state } = lifecycleOf(item);
+  const { rifleId } = membersOf(item);
+  const isLoad = kind === 'load' && state === 'active' && textOf(rifleId) !== '';
+  const rifleState = isLoad ? rifleStateOf(data, { rifleId }) : 'active';
   let told: string | undefined;
   return {
     ref,
@@ -137,6 +143,7 @@ function cabinetItem(
       return told;
     },
     state,
+    ...(rifleState !== 'active' && { rifleState }),
     createdAt: firstText(item.createdAt),
     updatedAt,
     // What was just put away is looked for first.

@@ -171,3 +171,14 @@ export function createConnection(fileName: string, open: () => NativeConnection)
     release: () => end(native.release),
   };
 }
+
+/** Another page has the databases. */
+export class DatabasesInUseError extends Error {
+  constructor(
+    message: string,
+    /** Resolves once they can be opened again. */
+    readonly untilFree: Promise<void>,
+  ) {
+    super(message);
+  }
+}

@@ -1,8 +1,11 @@
-import { getPersonalItem, personalItemLabel } from '../document/items/kinds';
+import { findItem } from '../document/items/items';
+import { getPersonalItem, type LifecycleState, personalItemLabel } from '../document/items/kinds';
 import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
+import { textOf } from '../shared/stored-values';
 import { dayText } from '../shared/times';
 import { activeRifle } from './active-pair';
+import type { LoadProfile } from './record-types';
 
 /** The rifle or load in use, where somebody has put it away: on this phone or on another. */
 export interface PutAway {
@@ -13,6 +16,23 @@ export interface PutAway {
   /** What it takes to have it back; undefined once it is deleted for good. */
   restore?: string;
 }
+
+/** Where the rifle of a load is: put away, it takes its loads out of use, though each stays as it was. */
+export function rifleStateOf(
+  document: Pick<LocalData, 'rifles'>,
+  { rifleId }: { rifleId?: unknown },
+): LifecycleState | 'deleted' {
+  const rifle = findItem(document, { kind: 'rifle', id: textOf(rifleId) });
+  return rifle ? lifecycleOf(rifle).state : 'deleted';
+}
+
+const OUT_OF_USE: readonly string[] = ['archived', 'trashed'] satisfies LifecycleState[];
+
+/** Those that something new can be for. One whose rifle was deleted for good may go to another. */
+export const loadsOnOffer = (document: Pick<LocalData, 'rifles' | 'loads'>): LoadProfile[] =>
+  document.loads.filter(
+    (load) => isPersonalItemVisible(load) && !OUT_OF_USE.includes(rifleStateOf(document, load)),
+  );
 
 /** The rifle in use again, with the load that was last used with it. */
 export const backInUse = (document: LocalData, activeRifleId: string): LocalData => {

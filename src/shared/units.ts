@@ -228,6 +228,19 @@ export function chosenUnit(storedIn: string, units: AllUnits): ChosenUnit | unde
   };
 }
 
+const MM_ON_TARGET: Readonly<Record<string, number>> = { cm: 10, mm: 1 };
+
+/** The same of what is measured on a target, which has no setting of its own: whoever shoots at yards does so in inches. */
+export function unitOnTarget(storedIn: string, { distanceUnit }: AllUnits): ChosenUnit | undefined {
+  const mm = MM_ON_TARGET[storedIn];
+  if (!mm || distanceUnit !== 'yd') return undefined;
+  return {
+    name: 'in',
+    show: (stored) => roundTo((stored * mm) / MM_PER_INCH, 2),
+    store: (inches) => roundTo((inches * MM_PER_INCH) / mm, 2),
+  };
+}
+
 /** The decimals that are worth showing of a value in this unit. */
 export const decimalsIn = (unit: string): number =>
   Object.hasOwn(TYPED_IN, unit) ? TYPED_IN[unit]!.decimals : 4;
@@ -329,6 +342,16 @@ export const withChosenUnits = (text: string, units: AllUnits, names: readonly s
 /** The same for whoever typed a value in the chosen unit: the stored one would say nothing to them. */
 export const inChosenUnits = (text: string, units: AllUnits): string =>
   tellingValues(text, units, [], (told, chosen) => chosen || told);
+
+/** The same of what was measured on a target: no millimetres there are those of a cartridge. */
+export const onTargetInChosenUnits = (text: string, units: AllUnits): string =>
+  inChosenUnits(
+    text.replace(/(-?\d+(?:\.\d+)?) ([cm]m)\b/g, (told: string, size: string, storedIn: string) => {
+      const unit = unitOnTarget(storedIn, units);
+      return unit ? `${unit.show(Number(size))}\u00a0${unit.name}` : told;
+    }),
+    units,
+  );
 
 /** A large figure in the chosen unit; the stored one, if it is another, is its note. */
 export function chosenFigure(told: string, units: AllUnits): { value: string; note?: string } {

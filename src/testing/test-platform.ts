@@ -30,6 +30,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
   const shown: DialogRequest[] = [];
   const toasts: string[] = [];
   const listeners = new Set<(state: AppStateName) => void>();
+  let appState: AppStateName = 'active';
   const networkListeners = new Set<() => void>();
   let backHandlers: (() => boolean)[] = [];
   const unavailable = async (): Promise<never> => {
@@ -37,7 +38,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
   };
   const platform: Platform = {
     appState: {
-      current: () => 'active',
+      current: () => appState,
       add(listener) {
         listeners.add(listener);
         return () => listeners.delete(listener);
@@ -136,6 +137,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       for (const listener of networkListeners) listener();
     },
     setAppState: (state: AppStateName) => {
+      appState = state;
       for (const listener of listeners) listener(state);
     },
   };

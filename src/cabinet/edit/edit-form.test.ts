@@ -455,16 +455,15 @@ test('a scope that is changed in the cabinet has its own click, or its owner say
   expect(doubtOf({ scope: 'Ridge 10x42' })).toBeUndefined();
 });
 
-test('an impact that was typed beside yards may be in inches', () => {
-  const doubtOf = (typed: string, distanceUnit: 'm' | 'yd') => {
-    const document = workspace({ dopeRecords: [DOPE] });
-    const beside = { ...document, settings: { ...document.settings, distanceUnit } };
-    const draft = { ...baselineOf(beside, own('dopeRecord')), impactVerticalCm: typed };
-    const { lines } = editForm(beside, own('dopeRecord'), draft)!;
-    const field = fieldsIn(lines).find(({ key }) => key === 'impactVerticalCm')!;
-    return field.doubt?.(field.read(typed), editedItem(beside, own('dopeRecord'), draft));
-  };
-  expect(doubtOf('4 low', 'yd')).toMatchObject({ answer: { enters: '-4 in' } });
-  expect(doubtOf('4 low', 'm')).toBeUndefined();
-  expect(doubtOf('400 low', 'm')?.instead).toBe('-40');
+test('an impact is shown in inches beside yards, and asked about where it is off any target', () => {
+  const document = workspace({ dopeRecords: [{ ...DOPE, impactVerticalCm: -7.62 }] });
+  const draft = baselineOf(document, own('dopeRecord'));
+  const { lines } = editForm(document, own('dopeRecord'), draft)!;
+  const field = fieldsIn(lines).find(({ key }) => key === 'impactVerticalCm')!;
+  const seen = seenIn({ ...document.settings, distanceUnit: 'yd' })(field);
+  expect([seen.field.label, createSeenTexts().shown(seen, field.key, draft.impactVerticalCm!)]).toEqual([
+    'Vertical (in)',
+    '-3',
+  ]);
+  expect(field.doubt?.(field.read('400 low'), {})?.instead).toBe('-40');
 });

@@ -1,8 +1,6 @@
-import { inchesDoubt } from '../../calibration/shots/result-entries';
 import type { LocalData } from '../../document/local-data';
 import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible/plausible';
-import { listOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
-import { withTypedUnit } from '../../ui/form/chosen-units';
+import { listOf, type Stored, textOf } from '../../shared/stored-values';
 import {
   type Doubt,
   type FormField,
@@ -105,21 +103,13 @@ export function measure(...told: Parameters<typeof number>): EditField {
 
 /** How far off a group was, and on which side. */
 export function impact(key: string, label: string, name: string, sides: Sides): EditField {
-  const field = withTypedUnit(number(key, label, name), 'cm');
-  const sided = (doubt = field.doubt) =>
-    withSides({ ...field, doubt } as FormField<string, number, Stored>, sides) as FormField<
-      string,
-      unknown,
-      Stored
-    >;
-  const { doubt: besideYards } = sided((cm) => inchesDoubt(numberOr(cm, 0)));
-  return {
-    ...field,
-    ...sided(),
-    load: (item) => sidedTextOf(field.load(item)),
-    doubtAmong: (cm, record, { settings }) =>
-      settings.distanceUnit === 'yd' ? besideYards?.(cm, record) : undefined,
-  };
+  const field = { ...number(key, label, name), isOnTarget: true };
+  const sided = withSides(field as FormField<string, number, Stored>, sides) as FormField<
+    string,
+    unknown,
+    Stored
+  >;
+  return { ...field, ...sided, load: (item) => sidedTextOf(field.load(item)) };
 }
 
 /** A number that may be missing; `empty` is what the record then holds. */

@@ -3,6 +3,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { formerRecord, linkedName } from '../../records/former-records';
 import { nameAmong } from '../../records/load-words';
+import { loadsOnOffer } from '../../records/put-away';
 import { type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
 import { choice, type Draft, type EditField } from './fields';
@@ -10,8 +11,12 @@ import { choice, type Draft, type EditField } from './fields';
 const loadIn = ({ loads }: LocalData, loadId: unknown) => loads.find(({ id }) => id === loadId);
 
 /** What is in use, and what is chosen already whatever became of it. */
-function offered<Item extends { id: string }>(items: readonly Item[], chosenId?: string): Item[] {
-  return items.filter((item) => item.id === chosenId || isPersonalItemVisible(item));
+function offered<Item extends { id: string }>(
+  items: readonly Item[],
+  inUse: readonly Item[],
+  chosenId?: string,
+): Item[] {
+  return items.filter((item) => item.id === chosenId || inUse.includes(item));
 }
 
 /** What was deleted for good stays chosen until its owner chooses something else. */
@@ -22,16 +27,18 @@ const formerOption = (document: LocalData, kind: 'rifle' | 'load', id = ''): For
 
 const rifleOptions = (document: LocalData, { rifleId }: Draft): FormOption[] => [
   ...formerOption(document, 'rifle', rifleId),
-  ...offered(document.rifles, rifleId).map(({ id, name, make, model, caliber }) => ({
-    value: id,
-    label: name,
-    hint: [make, model, caliber].filter(Boolean).join(' '),
-  })),
+  ...offered(document.rifles, document.rifles.filter(isPersonalItemVisible), rifleId).map(
+    ({ id, name, make, model, caliber }) => ({
+      value: id,
+      label: name,
+      hint: [make, model, caliber].filter(Boolean).join(' '),
+    }),
+  ),
 ];
 
 const loadOptions = (document: LocalData, { loadId }: Draft): FormOption[] => [
   ...formerOption(document, 'load', loadId),
-  ...offered(document.loads, loadId).map((load) => ({
+  ...offered(document.loads, loadsOnOffer(document), loadId).map((load) => ({
     value: load.id,
     label: nameAmong(document.loads, load),
     hint: `${linkedName(document, 'rifle', load.rifleId) || 'Unknown rifle'} · ${load.cartridge}`,

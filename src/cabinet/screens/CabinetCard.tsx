@@ -48,8 +48,9 @@ export const CabinetCard = memo(function CabinetCard({
   const busy = pendingKey !== null && (pendingKey.startsWith(`${key}:`) || pendingKey.startsWith('bulk:'));
   const inUse = item.isSelected && (ref.kind === 'rifle' ? 'ACTIVE RIFLE' : 'ACTIVE LOAD');
   const putAway = STATE_ROWS.find((row) => row.state === state)?.badge;
+  const withoutRifle = item.rifleState && RIFLE_BADGES[item.rifleState];
   const detail = detailLine(item.detail);
-  const spoken = [label, inUse, putAway, warning, detail, linkedRecordsText(item)].flatMap(
+  const spoken = [label, inUse, putAway, withoutRifle, warning, detail, linkedRecordsText(item)].flatMap(
     // A warning is a whole sentence.
     (text) => (text ? text.replace(/\.$/, '') : []),
   );
@@ -77,6 +78,7 @@ export const CabinetCard = memo(function CabinetCard({
           <View style={styles.badges}>
             {inUse && <Text style={[styles.badge, styles.badgeInUse]}>{inUse}</Text>}
             {state !== 'active' && <Text style={[styles.badge, stateBadges[state]]}>{putAway}</Text>}
+            {withoutRifle && <Text style={[styles.badge, styles.badgeArchived]}>{withoutRifle}</Text>}
           </View>
         </View>
         {!expanded && detail !== '' && (
@@ -176,6 +178,12 @@ function CardDetails({ item, detail, busy, onEdit, onPermanentDelete, onRunLifec
     </>
   );
 }
+
+const RIFLE_BADGES = {
+  archived: 'RIFLE ARCHIVED',
+  trashed: 'RIFLE IN TRASH',
+  deleted: 'RIFLE DELETED',
+};
 
 const stateBadges = {
   archived: styles.badgeArchived,

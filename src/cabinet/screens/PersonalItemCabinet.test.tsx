@@ -77,6 +77,19 @@ test('only the record in use is called active, seen and read aloud', () => {
   ]);
 });
 
+test.each([
+  ['archived', 'RIFLE ARCHIVED'],
+  ['trashed', 'RIFLE IN TRASH'],
+  [undefined, 'RIFLE DELETED'],
+  ['active', undefined],
+] as const)('a load says that its rifle is %s', (state, told) => {
+  const lifecycle = { state, restoreTo: 'active', changedAt: '2026-05-01T00:00:00.000Z' };
+  const { show } = openCabinet();
+  show({ ...record, rifles: state ? [{ ...exampleRifle, lifecycle } as never] : [] });
+  expect(screen.queryByText(/^RIFLE /)?.textContent).toBe(told);
+  expect(screen.getByRole('heading', { name: /^Match/ }).ariaLabel?.includes(told ?? 'RIFLE ')).toBe(!!told);
+});
+
 test('a search tells what it finds in the archive and in Trash', async () => {
   const { show } = openCabinet();
   const [karoo, ridge, veld, berm] = rifles;

@@ -408,50 +408,43 @@ test('only the latest shot of today is taken for the one that was measured', () 
   expect(core.documents.latest().dopeRecords.map((record) => record.distanceM)).toEqual([400, 500, 300]);
 });
 
-test('whoever measures distances in yards is asked whether an impact was in inches, until they say that it wasn’t', () => {
+test('whoever measures distances in yards enters what a target showed in inches', () => {
   const { core, elsewhere, time } = openPage();
   act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
   const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
-  elsewhere(({ fire }) => [300, 400, 500, 600].forEach((distance) => void fire(distance)));
-  function enter(impact: string) {
+  elsewhere(({ fire }) => [300, 400, 500].forEach((distance) => void fire(distance)));
+  type('Impact vertical', '-3.25');
+  press('ADD GROUP SIZE + CENTRE');
+  type('Extreme spread', '2');
+  save();
+  for (const impact of ['4 cm low', '+6']) {
     time.pass(1000);
     type('Impact vertical', impact);
     save();
   }
-  enter('-3.25');
-  press('INCHES');
-  enter('4 cm low');
-  enter('-4');
-  press('Keep 4 LOW as Impact vertical');
-  enter('+6');
-  const impacts = core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm);
-  expect(impacts).toEqual([6, -4, -4, -8.25]);
+  const { dopeRecords, calibration } = core.documents.latest();
+  expect(dopeRecords.map((record) => record.impactVerticalCm)).toEqual([15.24, -4, -8.25]);
+  expect(calibration.dopeObservations[0]).toMatchObject({ group: { size: { extremeSpreadMm: 50.8 } } });
 
-  // What was saved isn't asked about again beside a correction of something else.
+  // What is corrected later shows what was typed.
   fireEvent.click(screen.getByRole('button', { name: /^Show Observed evidence/ }));
-  fireEvent.click(screen.getAllByRole('button', { name: /^CORRECT RESULT, / })[0]!);
-  time.pass(1000);
-  type('Observation notes', 'Prone');
-  save();
-  expect(core.documents.latest().calibration.dopeObservations.at(-1)).toMatchObject({ notes: 'Prone' });
+  fireEvent.click(screen.getAllByRole('button', { name: /^CORRECT RESULT, / }).at(-1)!);
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('3.25');
 });
 
-test('whoever types inches is asked in inches, and not whether they are millimetres', () => {
+test('a hit that is too far off in inches may be in centimetres, and in no other unit', () => {
   const { core, elsewhere } = openPage();
   act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
   elsewhere(({ fire }) => fire(100));
   const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
-  type('Impact vertical', '+13.7');
-  save();
-  screen.getByText(/^5\.4\sin \(13\.7 cm\) is \d+ clicks off at this distance\. Millimetres\?$/);
   type('Impact vertical', '5.4 in high');
   save();
-  screen.getByText(/^5\.4\sin \(13\.72 cm\) is \d+ clicks off at this distance\. Is it right\?$/);
-  type('Impact vertical', '+13.7');
+  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it right\?$/);
+  type('Impact vertical', '+5.4');
   save();
-  // Millimetres are no inches either.
-  press('Change Impact vertical to 1.37 HIGH');
-  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);
+  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it in cm\?$/);
+  press('Change Impact vertical to 2.13 HIGH');
+  expect(core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm)).toEqual([5.41]);
 });
 
 test('centimetres in the millimetre fields of the group are asked about', () => {

@@ -24,7 +24,6 @@ import {
   deadCentreQuestion,
   type EntryBlock,
   entryBlocks,
-  keepsCentimetres,
   type ResultEntries,
   type SeenResult,
 } from '../shots/result-entries';
@@ -99,7 +98,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, orphan, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
-  const blocks = entryBlocks(entries, settings.distanceUnit);
+  const blocks = entryBlocks(entries);
   const publishedCharges = useDocument((document) => document.publishedCharges);
   const sheet = useDocument(({ targetPhotoWorkspace }) =>
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),
@@ -125,18 +124,14 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     onEnter: (key, text) => result.enter({ [key]: text }),
   });
 
-  function goOn(isInCentimetres = false) {
-    if (result.next(isInCentimetres)) form.guide.goTo(FORM_TOP);
+  function goOn() {
+    if (result.next()) form.guide.goTo(FORM_TOP);
     else onDone();
   }
 
   function save() {
     if (!shot || !form.check()) return;
-    const calledRight = form.calledRight();
-    const saveAs = (answered: ResultEntries) =>
-      savePendingObservation(shot.id, answered, correctedId, () =>
-        goOn(keepsCentimetres(answered, calledRight)),
-      );
+    const saveAs = (answered: ResultEntries) => savePendingObservation(shot.id, answered, correctedId, goOn);
     const question = deadCentreQuestion(entries);
     if (!question) saveAs(entries);
     else {

@@ -45,7 +45,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
           latest.current.fillIn(shotEventId, { ...entriesOnPhoto(known), notes: typed?.notes ?? '' });
           open();
         };
-        const question = typed && otherThanPhotoQuestion(typed, known);
+        const question = typed && otherThanPhotoQuestion(typed, known, documents.latest().settings);
         if (question) ask(dialogs, question, take, open);
         else take();
       },

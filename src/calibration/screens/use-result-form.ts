@@ -67,8 +67,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   const [correction, setCorrection] = useState<Correction | null>(null);
   const { begun, chosenId } = drafts;
   useEffect(() => {
-    if (Object.keys(drafts.begun).length > 0) unsavedForms.keep(FORM, drafts);
-    else unsavedForms.remember(FORM, drafts.next.isInCentimetres ? drafts : null);
+    unsavedForms.keep(FORM, Object.keys(drafts.begun).length > 0 ? drafts : null);
   }, [unsavedForms, drafts]);
 
   useEffect(() => {
@@ -167,11 +166,10 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       }));
     },
     /** The result is stored, or given up. True when another shot of today follows. */
-    next(isInCentimetres = false): boolean {
-      const next = entriesForNextShot(entries);
+    next(): boolean {
       setDrafts((now) => ({
         ...without(now, shownId),
-        next: { ...next, isInCentimetres: isInCentimetres || next.isInCentimetres },
+        next: entriesForNextShot(entries),
         chosenId: '',
       }));
       return latestOfToday(pending.filter(({ id }) => id !== shot?.id)) !== undefined;

@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { keepQuestion, writtenDoubt } from '../../records/charges/written-charges';
 import { roundTo } from '../../shared/numbers';
+import { type AllUnits, onTargetInChosenUnits } from '../../shared/units';
 import { inWords } from '../../shared/words';
 import type { KnownGroup } from '../../targets/photos/evidence/known-group';
 import { type Sides, sidedTextOf, toldWithSide } from '../../ui/form/sides';
@@ -73,8 +74,14 @@ function differences(typed: ResultEntries, group: SeenOnPhoto): string[] {
 }
 
 /** Asked where something else was typed for a shot than its photo says; null where nothing was. */
-export function otherThanPhotoQuestion(typed: ResultEntries, group: SeenOnPhoto): Question | null {
-  const lines = isBegun({ ...typed, notes: '' }) ? differences(typed, group) : [];
+export function otherThanPhotoQuestion(
+  typed: ResultEntries,
+  group: SeenOnPhoto,
+  units: AllUnits,
+): Question | null {
+  const lines = (isBegun({ ...typed, notes: '' }) ? differences(typed, group) : []).map((line) =>
+    onTargetInChosenUnits(line, units),
+  );
   return lines.length > 0 ? otherQuestion(lines, typed.notes.trim() !== '') : null;
 }
 
@@ -83,9 +90,9 @@ export function questionsBesidePhoto(
   typed: ResultEntries,
   { snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>,
   group: SeenOnPhoto,
-  { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
+  { publishedCharges, settings }: Pick<LocalData, 'publishedCharges' | 'settings'>,
 ): Question[] {
-  const other = otherThanPhotoQuestion(typed, group);
+  const other = otherThanPhotoQuestion(typed, group, settings);
   const doubt = writtenDoubt(typed.notes, { load: snapshot.load, title: '' }, publishedCharges);
   return [
     ...(other ? [other] : []),

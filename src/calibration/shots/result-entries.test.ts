@@ -9,7 +9,7 @@ import { entryBlocks, type ResultEntries } from './result-entries';
 
 function doubtAt(wanted: keyof ResultEntries, entered: Partial<ResultEntries>, shot: SeenShot = {}) {
   const entries = { ...MEASURED, ...entered };
-  const lines = entryBlocks(entries, 'm').flatMap((block) => block.lines);
+  const lines = entryBlocks(entries).flatMap((block) => block.lines);
   const field = fieldsIn(lines).find(({ key }) => key === wanted) as FormField<string, number | null>;
   return field.doubt?.(field.read(`${entries[wanted]}`), { ...entries, ...shot } as never);
 }
@@ -76,7 +76,7 @@ test.each<[entered: Partial<ResultEntries>, problem: RegExp | undefined]>([
   [{ elevationChange: '+1', finalElevationDial: '+81' }, /Turned 1 UP from there, it reads 80 UP, not 81 UP/],
 ])('of the turrets, %o is enough: %s', (entered, problem) => {
   const entries = { ...MEASURED, method: 'dialled', ...entered } as const;
-  const field = fieldsIn(entryBlocks(entries, 'm').flatMap(({ lines }) => lines)).find(
+  const field = fieldsIn(entryBlocks(entries).flatMap(({ lines }) => lines)).find(
     ({ key }) => key === 'finalElevationDial',
   )!;
   const told = fieldProblem(field, entries.finalElevationDial, { ...entries, fired: FIRED });

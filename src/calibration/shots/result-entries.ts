@@ -1,10 +1,8 @@
 import type { Question } from '../../core/asking';
-import type { DocumentSettings } from '../../document/local-data';
 import { heldToPublished, type SeenWords } from '../../records/charges/written-charges';
 import { doubtOf } from '../../records/plausible/plausible';
 import { groupDoubt, radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
-import { withTypedUnit } from '../../ui/form/chosen-units';
 import {
   type Doubt,
   type FormField,
@@ -15,7 +13,7 @@ import {
   numberField,
   textField,
 } from '../../ui/form/fields';
-import { type Sides, sidedText, toldWithSide, withSides } from '../../ui/form/sides';
+import { type Sides, toldWithSide, withSides } from '../../ui/form/sides';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { inUnit } from '../../ui/form/typed-unit';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -39,8 +37,6 @@ export interface ResultEntries extends DialledEntries {
   shotCount: string;
   confidence: DopeObservation['confidence']['level'];
   notes: string;
-  /** Said once by whoever chose yards and measures targets in centimetres all the same. */
-  isInCentimetres: boolean;
   /** Said when the result is saved; whoever corrects one is asked again. */
   wasCalm?: boolean;
 }
@@ -68,7 +64,6 @@ export const FIRST_ENTRIES: ResultEntries = {
   // Nobody but the shooter knows it, and what is learned from the group hangs on it.
   shotCount: '',
   confidence: 'medium',
-  isInCentimetres: false,
 };
 
 export function entriesForNextShot(saved: ResultEntries): ResultEntries {
@@ -93,56 +88,34 @@ const choice = <Key extends keyof ResultEntries>(
 });
 
 const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string) =>
-  mayBeBlank(numberField(key, label, { suffix: 'mm', placeholder: 'optional', min: 0 }), null);
+  mayBeBlank(
+    numberField(key, label, { suffix: 'mm', isOnTarget: true, placeholder: 'optional', min: 0 }),
+    null,
+  );
 
-function impactFields(unit: ResultEntries['impactUnit'], mayBeInches = false) {
+function impactFields(unit: ResultEntries['impactUnit']) {
   const measure = unit === 'mm' ? 'impactMm' : 'impactCm';
-  const look = { suffix: unit, min: 0 };
+  const field = <Key extends string>(key: Key, label: string) => {
+    const size = numberField(key, label, { suffix: unit, isOnTarget: true, min: 0 });
+    // Earlier releases kept the unit with what was typed.
+    return { ...size, read: (typed: string) => size.read(inUnit(typed, unit)) };
+  };
   const doubtAlong = (side: 'heightMm' | 'widthMm') => (size: number, seen: SeenResult) =>
     doubtOf(measure, size) ??
     (unit === 'cm' ? offPaperDoubt(size, seen, side) : undefined) ??
     (unit === 'cm'
       ? farHitDoubt(size, seen, side === 'heightMm' ? 'elevationClicks' : 'windClicks')
-      : undefined) ??
-    (mayBeInches ? inchesDoubt(size) : undefined);
-  const vertical = {
-    ...withTypedUnit(numberField('impactVertical', 'Impact vertical', look), unit),
-    doubt: doubtAlong('heightMm'),
-  };
-  const horizontal = {
-    ...withTypedUnit(numberField('impactHorizontal', 'Impact horizontal', look), unit),
-    doubt: doubtAlong('widthMm'),
-  };
+      : undefined);
+  const vertical = { ...field('impactVertical', 'Impact vertical'), doubt: doubtAlong('heightMm') };
+  const horizontal = { ...field('impactHorizontal', 'Impact horizontal'), doubt: doubtAlong('widthMm') };
   return [
     withSides(vertical, VERTICAL_SIDES),
     withSides(horizontal, HORIZONTAL_SIDES),
   ] as const satisfies readonly FormLine[];
 }
 
-/** Whoever has chosen yards thinks of a target in inches. */
-export function inchesDoubt(cm: number): Doubt | undefined {
-  if (cm === 0) return undefined;
-  return {
-    message: `${cm} cm, or ${cm} inches?`,
-    answer: { label: 'INCHES', enters: `${cm} in` },
-    isOfUnit: true,
-    isPossible: true,
-  };
-}
-
-/** Whether somebody has kept such an impact, by the doubts that they have answered so. */
-export const keepsCentimetres = (
-  { impactVertical, impactHorizontal }: ResultEntries,
-  calledRight: readonly string[],
-): boolean =>
-  [impactVertical, impactHorizontal].some((typed) => {
-    const doubt = inchesDoubt(readTypedNumber(sidedText(typed).size) ?? 0);
-    return doubt && calledRight.includes(doubt.message);
-  });
-
 const IMPACT = impactFields('cm');
 const IMPACT_ON_PHOTO = impactFields('mm');
-const IMPACT_BESIDE_YARDS = impactFields('cm', true);
 
 /** What the entries are judged beside. */
 export interface SeenResult extends ResultEntries, SeenWords, SeenShot {
@@ -179,7 +152,11 @@ const centre = <Key extends keyof ResultEntries>(
         const isInCm = inspectionState === 'observed' && method === 'measured' && impactUnit !== 'mm';
         const { mm: impactMm } = typedLength(seen[impactKey], seen.impactUnit);
         if (!mm || !isInCm || !impactMm || Math.abs(impactMm) !== impactInMm(mm, 'cm')) return undefined;
-        return { message: `${mm} mm? The impact above is ${mm} cm.`, instead: asMillimetres(mm) };
+        return {
+          message: `${mm} mm? The impact above is ${mm} cm.`,
+          instead: asMillimetres(mm),
+          isBeside: true,
+        };
       },
     },
     sides,
@@ -205,6 +182,7 @@ function elsewhereDoubt(
     return undefined;
   if (Math.abs(impact.mm - mm) <= SAME_PLACE_MM) return undefined;
   return {
+    isBeside: true,
     message: `The impact above is ${toldWithSide(impact.text, sides).replace(' ', ` ${impactUnit} `)}, and the group’s centre is the same place. Is this right?`,
   };
 }
@@ -290,27 +268,20 @@ const BLOCKS = {
 } as const satisfies Readonly<Record<string, EntryBlock>>;
 
 /** What is asked about a shot, after what was answered so far. */
-export function entryBlocks(
-  { inspectionState, method, impactUnit, isInCentimetres }: ResultEntries,
-  distanceUnit: DocumentSettings['distanceUnit'],
-): readonly EntryBlock[] {
+export function entryBlocks({ inspectionState, method, impactUnit }: ResultEntries): readonly EntryBlock[] {
   const { state, group, geometry, notes } = BLOCKS;
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, notes];
-  const isAsked = distanceUnit === 'yd' && !isInCentimetres;
-  const found = method === 'measured' ? { lines: impactLines(impactUnit, isAsked) } : BLOCKS.dialled;
+  const found = method === 'measured' ? { lines: impactLines(impactUnit) } : BLOCKS.dialled;
   return [state, BLOCKS.method, found, group, geometry, notes];
 }
 
-function impactLines(unit: ResultEntries['impactUnit'], mayBeInches: boolean) {
-  if (unit === 'mm') return IMPACT_ON_PHOTO;
-  return mayBeInches ? IMPACT_BESIDE_YARDS : IMPACT;
-}
+const impactLines = (unit: ResultEntries['impactUnit']) => (unit === 'mm' ? IMPACT_ON_PHOTO : IMPACT);
 
 /** Asked when a result says that the group was dead centre, though perhaps nobody has entered its impact yet. */
 export function deadCentreQuestion(entries: ResultEntries): Question | null {
   if (entries.inspectionState !== 'observed' || entries.method !== 'measured') return null;
-  const { impactVertical, impactHorizontal } = formValues(impactLines(entries.impactUnit, false), entries);
+  const { impactVertical, impactHorizontal } = formValues(impactLines(entries.impactUnit), entries);
   if (impactVertical !== 0 || impactHorizontal !== 0) return null;
   return {
     title: 'Was the group dead centre?',
@@ -337,7 +308,7 @@ export function readResultEntries(
 }
 
 function readImpact(entries: ResultEntries): ObservedEvidence {
-  const { impactVertical, impactHorizontal } = formValues(impactLines(entries.impactUnit, false), entries);
+  const { impactVertical, impactHorizontal } = formValues(impactLines(entries.impactUnit), entries);
   return {
     method: 'measured_impact',
     inspectionState: 'observed',

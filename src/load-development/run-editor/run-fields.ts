@@ -29,7 +29,10 @@ export interface RunField extends RecordField<DevelopmentRun> {
 }
 
 type Look = Partial<
-  Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds' | 'display'>
+  Pick<
+    RunField,
+    'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds' | 'isOnTarget' | 'display'
+  >
 >;
 
 /** Reads and writes one member of a record. */
@@ -224,7 +227,7 @@ const distanceDoubt = (sizeMoa: unknown, { distanceM }: DevelopmentRun): Doubt |
 export function pointFields(id: string, place: number) {
   const at = { id, place };
   const measured = (member: keyof GroupMeasurements, label: string, least?: number, look?: Look) =>
-    pointField(at, member, label, number(least), look);
+    pointField(at, member, label, number(least), { isOnTarget: true, ...look });
   /** Judges a value beside the others of the point. */
   const beside =
     (judge: (value: unknown, result: DevelopmentPointResult, run: DevelopmentRun) => Doubt | undefined) =>

@@ -1,4 +1,4 @@
-import type { NativeConnection } from '../database-connection';
+import { DatabasesInUseError, type NativeConnection } from '../database-connection';
 import { KeptFiles } from './kept-files';
 
 /** After a reload, the page before may have the databases for a moment. */
@@ -12,6 +12,9 @@ const claim = () =>
     navigator.locks.request('databases', { ifAvailable: true }, keep).catch(reject);
   });
 
+/** Resolves once no other page has the databases, and claims nothing: several pages may wait for that. */
+const untilFree = (): Promise<void> => navigator.locks.request('databases', () => {});
+
 /** A busy browser takes seconds to answer, which says nothing of another page. */
 async function claimDatabases(): Promise<() => void> {
   for (let looks = 0; looks < MOST_LOOKS; looks += 1) {
@@ -19,7 +22,10 @@ async function claimDatabases(): Promise<() => void> {
     if (release) return release;
     await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
   }
-  throw new Error('TallowVane is open in another tab. Close it there, then try again.');
+  throw new DatabasesInUseError(
+    'TallowVane is open in another tab. Once it is closed there, it opens here.',
+    untilFree(),
+  );
 }
 
 /** Gives the function that opens connections, once this page has the databases for itself. */

@@ -50,7 +50,9 @@ test('a setting needs a tool that is still in use', () => {
 
 test('a setting can be for everything, a rifle or a load', () => {
   const orphan = { id: 'l2', rifleId: 'r9', name: 'Orphan' } as LoadProfile;
-  const { latest } = memoryDocuments({ rifles, loads: [...loads, orphan] });
+  const put = { ...rifles[0]!, id: 'r3', name: 'Sako', archivedAt: '2026-01-01' };
+  const ofPutAway = { ...orphan, id: 'l3', rifleId: 'r3', name: 'Put away' };
+  const { latest } = memoryDocuments({ rifles: [...rifles, put], loads: [...loads, orphan, ofPutAway] });
   expect(settingLinkChoices(latest()).map(({ label }) => label)).toEqual([
     'General',
     'Rifle - Tikka',

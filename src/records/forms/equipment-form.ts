@@ -7,6 +7,7 @@ import { AS_DATE } from '../../ui/form/typed-date';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import { linkedName, purposeOf } from '../former-records';
 import { nameAmong } from '../load-words';
+import { loadsOnOffer } from '../put-away';
 import { RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 import { ABOUT } from '../record-words';
@@ -192,7 +193,7 @@ function settingRecord(form: EquipmentSettingForm, id: string, createdAt?: strin
 /** What a setting can be recorded for. */
 export const settingLinkChoices = remembered(({ rifles, loads }: LocalData): FormOption[] => {
   const visibleRifles = rifles.filter(isPersonalItemVisible);
-  const visibleLoads = loads.filter(isPersonalItemVisible);
+  const visibleLoads = loadsOnOffer({ rifles, loads });
   const rifleName = (rifleId: string) => visibleRifles.find(({ id }) => id === rifleId)?.name ?? 'Rifle';
   return [
     { value: 'general', label: 'General' },

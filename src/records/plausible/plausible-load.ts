@@ -146,8 +146,9 @@ const LEAST_POWDER = 1 / 45;
 
 /** The most that a bullet can do worse than the standard G7 one. */
 const MOST_FORM_FACTOR = 4;
-/** Turned bullets of these calibres fly better than any others. */
-const LARGE_INCHES = 0.35;
+/** Turned bullets of these calibres fly better than any others. Nobody turns them for 9.3 mm, or so short. */
+const LARGE_INCHES = 0.37;
+const SHORT = 0.6;
 
 /**
  * The most that a bullet can do better than that one. A G1 value looks twice as good, and a short bullet has no room for a long point:
@@ -155,8 +156,8 @@ const LARGE_INCHES = 0.35;
  */
 function leastFormFactor(weightGrains: number, diameter: number): number {
   const slenderness = weightGrains / GRAINS_PER_POUND / diameter ** 3;
+  if (slenderness < SHORT) return 0.97;
   if (diameter >= LARGE_INCHES) return 0.74;
-  if (slenderness < 0.6) return 0.97;
   return slenderness < 0.95 ? 0.92 : 0.78;
 }
 

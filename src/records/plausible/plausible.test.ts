@@ -379,6 +379,9 @@ test.each([
   ['30-06 Springfield', 165, 0.447],
   ['.300 Winchester Magnum', 190, 0.533],
   ['.338 Lapua Magnum', 250, 0.587],
+  ['9.3x62', 286, 0.4],
+  ['9.3x74 R', 232, 0.28],
+  ['.444 Marlin', 265, 0.225],
   // Round noses.
   ['.308 Winchester', 185, 0.31],
   ['.22 LR', 40, 0.12],

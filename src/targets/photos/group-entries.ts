@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import { radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
+import type { ChosenUnit } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { inUnit } from '../../ui/form/typed-unit';
 import type { TargetPhotoGroup } from './evidence/group';
@@ -52,7 +53,7 @@ function otherThanMarkedQuestion(
   for (const [name, typedMm, markedMm] of pairs) {
     if (typedMm == null || markedMm == null || !isOtherUnit(typedMm, markedMm)) continue;
     return {
-      title: 'Is it in millimetres?',
+      title: 'Is it in the right unit?',
       message: `The ${name} is entered as ${typedMm} mm. The marks on the photo say ${roundTo(markedMm, 1)} mm, and what you enter takes their place.`,
       confirm: 'YES, TAKE IT',
       cancel: 'CHANGE IT',
@@ -75,13 +76,15 @@ export const firstGroupEntries = (markedShots: number): GroupEntries => ({
 export const MEASURED_IN = 'mm';
 
 /** A blank counts as 0, and what can't be read is refused where it is needed. Many keypads have a comma and no point. */
-export const plainNumber = (typed: string): number =>
-  typed.trim() ? (readTypedNumber(inUnit(typed, MEASURED_IN)) ?? Number.NaN) : 0;
+export const plainNumber = (typed: string, unit = MEASURED_IN): number =>
+  typed.trim() ? (readTypedNumber(inUnit(typed, unit)) ?? Number.NaN) : 0;
 
-const numberOrBlank = (typed: string): number | null => (typed.trim() ? plainNumber(typed) : null);
-
-/** Null when only half of the centre was typed. */
-export function measurementOf(entries: GroupEntries): GroupMeasurement | null {
+/** Null when only half of the centre was typed. `unit` is another one than millimetres that the fields ask for. */
+export function measurementOf(entries: GroupEntries, unit?: ChosenUnit): GroupMeasurement | null {
+  const numberOrBlank = (typed: string): number | null => {
+    if (!typed.trim()) return null;
+    return unit ? unit.store(plainNumber(typed, unit.name)) : plainNumber(typed);
+  };
   const horizontalRightMm = numberOrBlank(entries.centreRight);
   const verticalHighMm = numberOrBlank(entries.centreHigh);
   if ((horizontalRightMm === null) !== (verticalHighMm === null)) return null;

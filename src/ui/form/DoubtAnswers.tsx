@@ -18,8 +18,7 @@ export function useDoubtAnswers(field: FormField, text: string) {
   // Whoever has just said which unit was meant isn't asked for another one.
   const settleUnit = useEvent(() => {
     const next = judge?.(field);
-    if (next?.isOfUnit || (next?.mayStand && asksForUnit(next.message)))
-      guide.confirm(key, text, next.message);
+    if (next?.mayStand && asksForUnit(next.message)) guide.confirm(key, text, next.message);
   });
   useEffect(() => {
     if (text === entered.current) settleUnit();

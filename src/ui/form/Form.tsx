@@ -161,7 +161,6 @@ function inUnits(
       const typed = textOf(field);
       const withoutSide = field.sides ? withNamedSide(typed, field.sides) : typed;
       const isUnitNamed = namesUnit(withoutSide, seen.unitName);
-      if (problem.isOfUnit && isUnitNamed) return undefined;
       // Whoever has named another unit isn't asked for one.
       const isSound = (other: string) =>
         !unitNote(typed, seen.unitName) && canBeMeant(access.judge?.(field, other));

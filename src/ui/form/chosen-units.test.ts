@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { createDefaultSettings } from '../../document/settings';
-import { seenBeside, seenIn, seenProblem } from './chosen-units';
+import { createSeenTexts, seenBeside, seenIn, seenProblem } from './chosen-units';
 import { numberField } from './fields';
+import { withSides } from './sides';
 
 const IN_YARDS = { ...createDefaultSettings(), distanceUnit: 'yd' as const };
 const COAL = numberField('coal', 'COAL', { suffix: 'mm' });
@@ -24,6 +25,29 @@ test.each([
 test('what is copied from paper keeps the unit that stands there', () => {
   const zero = numberField('zero', 'Zero', { suffix: 'm', unit: 'm' });
   expect([seenIn, seenBeside].map((see) => see(IN_YARDS)(zero).field.suffix)).toEqual(['yd', 'm']);
+});
+
+test('a miss that is typed in inches is kept in centimetres, with its side', () => {
+  const fields = [
+    numberField('miss', 'Miss', { suffix: 'cm', isOnTarget: true }),
+    numberField('miss', 'Miss (mm)', { isOnTarget: true }),
+  ];
+  const kept = fields.map((field) => {
+    const [seen, texts] = [seenIn(IN_YARDS)(withSides(field, ['HIGH', 'LOW'])), createSeenTexts()];
+    const stored = ['+3', '-1.42', '1 1/2 in low', '5 cm high'].map((typed) =>
+      texts.entered(seen, 'miss', typed),
+    );
+    // As somebody sees it who opens the form anew.
+    return [
+      seen.field.suffix ?? seen.field.label,
+      ...stored,
+      ...stored.map((text) => createSeenTexts().shown(seen, 'miss', text)),
+    ];
+  });
+  expect(kept).toEqual([
+    ['in', '+7.62', '-3.61', '-3.81', '+5', '+3', '-1.42', '-1.5', '+1.97'],
+    ['Miss (in)', '+76.2', '-36.07', '-38.1', '+50', '+3', '-1.42', '-1.5', '+1.97'],
+  ]);
 });
 
 test('a doubt tells a neighbour’s value in the chosen unit, too', () => {

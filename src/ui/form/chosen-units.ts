@@ -6,6 +6,8 @@ import {
   chosenUnit,
   decimalsIn,
   inChosenUnits,
+  onTargetInChosenUnits,
+  unitOnTarget,
   withChosenUnits,
 } from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
@@ -85,11 +87,13 @@ export const seenBeside = remembered(({ distanceUnit }: AllUnits) =>
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
   remembered((field: FormField): SeenField => {
-    const { unit: own = '', suffix, label, fullName } = field;
-    const unit = chosenUnit(own, units);
+    const { isOnTarget, suffix, label, fullName } = field;
+    const own = (isOnTarget ? ownUnitOf(field) : field.unit) ?? '';
+    const unit = (isOnTarget ? unitOnTarget : chosenUnit)(own, units);
     if (!unit) return seenBeside(units)(field);
     const named = (name: string) => withUnit(name, own, unit.name);
     const seen: Partial<FormField> = {
+      unit: own,
       suffix: suffix && unit.name,
       label: named(label),
       fullName: fullName && named(fullName),
@@ -115,7 +119,10 @@ const converted = (
   read = readTypedNumber,
 ): string => {
   const value = read(text);
-  return value === null || !convert ? text : String(convert(value));
+  if (value === null || !convert) return text;
+  // Of a field with sides, it is one.
+  const plus = text.trim().startsWith('+') ? '+' : '';
+  return plus + String(convert(value));
 };
 /** Nobody has typed so many decimals: they are left of a calculation. */
 const CALCULATED = /^-?\d+\.\d{7,}$/;
@@ -175,13 +182,6 @@ export function createSeenTexts(read = readTypedNumber) {
 const LIMIT = /(-?[\d.]*\d)\.$/;
 
 /**
- * Its sentence may name a neighbour's value, and where something hit is typed in centimetres by people who think in inches. One that
- * asks for the unit names all that may be meant.
- */
-const besideOwnUnit = ({ isOfUnit, message }: FieldProblem, units: AllUnits): string =>
-  isOfUnit ? message : withChosenUnits(message, units);
-
-/**
  * What there is to say of a text that was typed in a unit of the user's own. They can hardly have meant another one than
  * the field's: that is asked where `isSound` says so of their number.
  */
@@ -194,12 +194,13 @@ export function seenProblem(
 ): FieldProblem {
   const { unit, field } = seen;
   if (!units) return problem;
-  if (!unit) return { ...problem, message: besideOwnUnit(problem, units) };
+  // Its sentence may name a neighbour's value.
+  if (!unit) return { ...problem, message: withChosenUnits(problem.message, units) };
   if (!problem.mayStand) {
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
     return { ...problem, message: problem.message.replace(LIMIT, inUnit) };
   }
-  const message = inChosenUnits(problem.message, units);
+  const message = (field.isOnTarget ? onTargetInChosenUnits : inChosenUnits)(problem.message, units);
   if (problem.isBeside)
     return { ...problem, message, instead: problem.instead && shownText(seen, problem.instead) };
   const isOwn = isSound(typed);

@@ -38,8 +38,6 @@ export interface Doubt {
   readings?: readonly DoubtAnswer[];
   /** What the button says by which the text stands, where that answers a question about something else. */
   kept?: string;
-  /** Only its unit is in doubt: whoever types one isn't asked. */
-  isOfUnit?: boolean;
 }
 
 /**
@@ -57,6 +55,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   suffix?: string;
   /** The unit of its number, such as "fps". Whoever chose another one for such values sees and types that. */
   unit?: string;
+  /** It is measured on a target: whoever chose yards sees and types inches. */
+  isOnTarget?: boolean;
   /** Another unit behind the number says more than how much it is: `enter` hears of it. */
   takesUnits?: boolean;
   /** Any text when absent. */
@@ -101,7 +101,10 @@ export type FormLine<Field extends FormField = FormField> = string | Field | rea
 export type FormTexts = object;
 
 type Look = Partial<
-  Pick<FormField, 'hint' | 'placeholder' | 'suffix' | 'unit' | 'keyboard' | 'multiline' | 'required'>
+  Pick<
+    FormField,
+    'hint' | 'placeholder' | 'suffix' | 'unit' | 'isOnTarget' | 'keyboard' | 'multiline' | 'required'
+  >
 >;
 
 /** A text, which may be missing only when no sentence says that it is. */

@@ -144,7 +144,8 @@ export function namesUnit(typed: string, unit = ''): boolean {
   return number !== '' && (isIn(unit) || inOther(typed, unit) !== undefined);
 }
 
-const LAST_QUESTION = /[^.?]*\?$/;
+/** With what is said of it. */
+const LAST_QUESTION = /([^.?]*)\?[^?]*$/;
 
 /** The question that a doubt ends with, in other words. */
 export const askingInstead = (message: string, question: string): string =>
@@ -152,8 +153,8 @@ export const askingInstead = (message: string, question: string): string =>
 
 /** Whether it ends with "Metres per second?" */
 export function asksForUnit(message: string): boolean {
-  const [question = ''] = LAST_QUESTION.exec(message) ?? [];
-  return unitCalled(question.replace(/[\s?]/g, '')) !== undefined;
+  const [, question = ''] = LAST_QUESTION.exec(message) ?? [];
+  return unitCalled(question.replace(/\s/g, '')) !== undefined;
 }
 
 /** That is no question for somebody who has typed a unit, and what that would be no way out. */

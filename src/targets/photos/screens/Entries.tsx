@@ -9,17 +9,23 @@ interface EntriesProps<Key extends string> {
   fields: readonly (readonly [key: Key, label: string, keyboard: KeyboardTypeOptions])[];
   texts: Readonly<Record<Key, string>>;
   onEnter: (key: Key, text: string) => void;
+  unit?: string;
 }
 
 /** Short fields, two in a row. */
-export const Entries = <Key extends string>({ fields, texts, onEnter }: EntriesProps<Key>) => (
+export const Entries = <Key extends string>({
+  fields,
+  texts,
+  onEnter,
+  unit = MEASURED_IN,
+}: EntriesProps<Key>) => (
   <View style={pageStyles.twoCol}>
     {fields.map(([key, label, keyboard]) => (
       <View key={key} style={pageStyles.col}>
         <Field
           keyboardType={keyboard}
           label={label}
-          note={unitNote(texts[key], MEASURED_IN)}
+          note={unitNote(texts[key], unit)}
           onChangeText={(text) => onEnter(key, text)}
           value={texts[key]}
         />

@@ -1,21 +1,29 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { ask } from '../../../core/asking';
-import { useCore, useSubject } from '../../../core/core-context';
+import { useCore, useDocument, useSubject } from '../../../core/core-context';
+import { onTargetInChosenUnits, unitOnTarget } from '../../../shared/units';
 import { Button, buttonStyles } from '../../../ui/Button';
-import { firstGroupEntries, type GroupEntries, groupQuestion, measurementOf } from '../group-entries';
+import {
+  firstGroupEntries,
+  type GroupEntries,
+  groupQuestion,
+  MEASURED_IN,
+  measurementOf,
+} from '../group-entries';
 import { markedGroup, type OpenReview } from '../open-review';
 import { createTargetPhotos } from '../target-photos';
 import { Entries } from './Entries';
 import { Step } from './Step';
 
-const FIELDS = [
-  ['shotCount', 'Shot count', 'numeric'],
-  ['extremeSpread', 'Extreme spread mm', 'decimal-pad'],
-  ['centreRight', 'Centre +RIGHT / −LEFT mm', 'default'],
-  ['centreHigh', 'Centre +HIGH / −LOW mm', 'default'],
-  ['meanRadius', 'Mean radius mm', 'decimal-pad'],
-] as const;
+const fieldsIn = (unit: string) =>
+  [
+    ['shotCount', 'Shot count', 'numeric'],
+    ['extremeSpread', `Extreme spread ${unit}`, 'decimal-pad'],
+    ['centreRight', `Centre +RIGHT / −LEFT ${unit}`, 'default'],
+    ['centreHigh', `Centre +HIGH / −LOW ${unit}`, 'default'],
+    ['meanRadius', `Mean radius ${unit}`, 'decimal-pad'],
+  ] as const;
 
 export function ManualGroupStep({ open }: { open: OpenReview }) {
   const { draft } = open;
@@ -23,13 +31,17 @@ export function ManualGroupStep({ open }: { open: OpenReview }) {
   const entries = { ...firstGroupEntries(draft.confirmedShotMarkers.length), ...typed };
   const { dialogs } = useCore().platform;
   const { review } = useSubject(createTargetPhotos);
+  const settings = useDocument((document) => document.settings);
+  const chosen = unitOnTarget(MEASURED_IN, settings);
+  const unit = chosen?.name ?? MEASURED_IN;
 
   function confirm() {
-    const measurement = measurementOf(entries);
+    const measurement = measurementOf(entries, chosen);
     if (measurement) {
       const take = () => review({ type: 'set_manual_group', measurement });
       const question = groupQuestion(measurement, markedGroup(open));
-      if (question) ask(dialogs, question, take);
+      const told = question && { ...question, message: onTargetInChosenUnits(question.message, settings) };
+      if (told) ask(dialogs, told, take);
       else take();
     } else {
       dialogs.show({
@@ -45,9 +57,10 @@ export function ManualGroupStep({ open }: { open: OpenReview }) {
       title="OPTIONAL · PHYSICALLY MEASURED GROUP OVERRIDE"
     >
       <Entries
-        fields={FIELDS}
+        fields={fieldsIn(unit)}
         onEnter={(field, text) => setTyped({ ...typed, [field]: text })}
         texts={entries}
+        unit={unit}
       />
       <View style={buttonStyles.buttonRow}>
         <Button

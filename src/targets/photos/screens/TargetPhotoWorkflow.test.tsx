@@ -86,6 +86,17 @@ test('without its photo a review goes on with what was measured on the paper', a
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 });
 
+test('whoever chose yards measures the paper in inches, too', async () => {
+  const { core, open, shown } = openReview(REVIEW_STEPS);
+  act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
+  await open();
+  type('Centre +RIGHT / −LEFT in', '0.2');
+  type('Centre +HIGH / −LOW in', '-5 mm');
+  await press('CONFIRM MANUAL MEASUREMENT');
+  expect(shown).toEqual([]);
+  screen.getByText(/5\.00 mm.* LOW · .*5\.08 mm.* RIGHT$/);
+});
+
 test('a hole that was marked twice is asked about, and corrected later without marking all anew', async () => {
   const { core, open, evidence, answer } = openReview([
     ...REVIEW_STEPS,
