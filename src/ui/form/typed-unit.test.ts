@@ -33,6 +33,8 @@ test.each([
   ['42½ gr', 'gr', '42.5'],
   ['-2 3/8', 'in', '-2.375'],
   ['2 1/2 in', 'mm', '63.5'],
+  ['3/4', 'in', '0.75'],
+  ['+½ in', 'mm', '+12.7'],
   ['42 3/2', 'gr', '42 3/2'],
   // A unit by itself is no number, and one of something else says nothing here.
   ['fps', 'fps', 'fps'],
