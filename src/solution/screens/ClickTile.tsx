@@ -24,10 +24,7 @@ interface ClickTileProps {
 export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const sum = sumOf(turret, solution, corrections);
-  const besideClicks = [
-    ...corrections.filter((correction) => correction.turret === turret).map(correctionText),
-    ...(sum ? [sumText(sum)] : []),
-  ].join('\n');
+  const besideClicks = corrections.filter((correction) => correction.turret === turret).map(correctionText);
   const { clicks, direction } = largeClicks(turret, solution);
   return (
     <View
@@ -41,7 +38,8 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
         {clicks}
       </Text>
       <Text style={styles.clickDirection}>{direction}</Text>
-      {besideClicks !== '' && <Text style={styles.clickCorrections}>{besideClicks}</Text>}
+      {besideClicks.length > 0 && <Text style={styles.clickCorrections}>{besideClicks.join('\n')}</Text>}
+      {sum && <Text style={styles.clickSum}>{sumText(sum)}</Text>}
     </View>
   );
 }

@@ -493,7 +493,8 @@ test('where something stands beside the clicks, the shooter says which dial was 
   type('Wind from clock', '3');
   await press('CALCULATE + ANNOUNCE');
   const { elevationClicks: up, windClicks: right } = core.documents.latest().lastSolution!;
-  screen.getByText(new RegExp(`\\+ 3.LEFT for spin drift ${right - 3}.RIGHT in all`));
+  screen.getByText(/^\+ 3.LEFT for spin drift$/);
+  screen.getByText(new RegExp(`^${right - 3}.RIGHT in all$`));
   expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('');
   button(`I USED ${up} UP / ${right} RIGHT`);
   await press(`I USED ${up} UP / ${right - 3} RIGHT`);

@@ -60,6 +60,8 @@ export const solutionCardStyles = StyleSheet.create({
     lineHeight: 22,
     textAlign: 'center',
   },
+  /** What is dialled in the end is read at arm's length, too. */
+  clickSum: { ...strong(26), color: colors.textOnStrong, lineHeight: 34, textAlign: 'center' },
   solutionDetailsToggle: {
     alignItems: 'center',
     backgroundColor: colors.surfaceStrongRaised,
