@@ -1,4 +1,4 @@
-import { isOneBullet } from '../../records/bullet-names';
+import { type Bullet, isOneBullet, isWeightSwapped } from '../../records/bullet-names';
 import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/charges/known-charge';
 import { type PublishedCharge, type ToldMaximum, wordKey } from '../../records/charges/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
@@ -42,13 +42,18 @@ function roundsOf({ rifle, projectile }: RifleProjectileProfile, { rifles = [] }
 export const isForCartridgeOf = (said: ForWhat, { rifle }: RifleProjectileProfile): boolean =>
   isPublishedFor(rifle.id, rifle.calibre ?? '')(said);
 
-const isForBulletOf = (said: ForWhat, { projectile }: RifleProjectileProfile): boolean =>
-  said.bulletWeightGrains === projectile.weightGrains &&
-  isOneBullet(said, { bullet: projectile.model, bulletWeightGrains: said.bulletWeightGrains });
+const bulletOf = ({ projectile }: RifleProjectileProfile): Bullet => ({
+  bullet: projectile.model,
+  bulletWeightGrains: projectile.weightGrains,
+});
 
-/** The same where the cartridge may have another name there: the owner compares the two once. */
+const isForBulletOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
+  said.bulletWeightGrains === own.projectile.weightGrains && isOneBullet(said, bulletOf(own));
+
+/** The same where the cartridge may have another name there, or the weight was mistyped: the owner compares the two once. */
 const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
-  isForBulletOf(said, own) && mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
+  (isForBulletOf(said, own) || isWeightSwapped(said, bulletOf(own))) &&
+  mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
 
 /** The same bullet may have several workspaces, because another load names it or a profile was imported. */
 export const isSameBullet = (

@@ -7,8 +7,10 @@ import {
   isOtherBullet,
   isOtherWeight,
   isWeightInDoubt,
+  isWeightSwapped,
   weighedBullet,
 } from '../bullet-names';
+import { bulletsOfCartridge } from '../bullet-sizes';
 import { mayBeSameCartridge } from '../case-capacities';
 import { isAmong } from '../part-names';
 import { PLAUSIBLE } from '../plausible/plausible';
@@ -172,6 +174,10 @@ const withToldWeight = (recipe: Recipe): Recipe =>
     ? { ...recipe, bulletWeightGrains: 0 }
     : recipe;
 
+/** Whether both names tell which bullets they take. */
+const isBoreKnown = (...rounds: Pick<Recipe, 'cartridge'>[]): boolean =>
+  rounds.every(({ cartridge }) => bulletsOfCartridge(cartridge).length > 0);
+
 /** What was noted in this rifle stays true, whichever maximum counts by now. */
 const pressureIn = (load: Recipe, known: readonly PublishedCharge[]): PressureSign | undefined =>
   known
@@ -180,7 +186,7 @@ const pressureIn = (load: Recipe, known: readonly PublishedCharge[]): PressureSi
         said.pressure &&
         said.rifleId === load.rifleId &&
         isPublishedFor(load.rifleId, load.cartridge)(said) &&
-        isSameBullet(said, load) &&
+        (isSameBullet(said, load) || isWeightSwapped(said, load)) &&
         powderKinship(said.powder, load.powder) === 'same',
     )
     .flatMap(({ pressure }) => pressure ?? [])
@@ -204,32 +210,37 @@ export function knownCharge(
   // A heavier bullet never takes more of a powder than a lighter one.
   const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
-  const ofBullet = beside.filter(
-    (said) => isSameBullet(said, load) || isNoHeavier(said) || isWeightInDoubt(load, said),
-  );
-  const ofKin = beside.filter((said) => kinOf(said) !== 'other');
+  const isOfBullet = (said: PublishedCharge) =>
+    isSameBullet(said, load) || isNoHeavier(said) || isWeightInDoubt(load, said);
   const asClose = <Each extends Said>(said: Each) => ({
     ...said,
     isClose: true,
     isSettled: load.comparedWith === comparisonKey(load, said),
   });
-  /** Of several lighter bullets, the heaviest tells the most of a load's own. */
-  const isNearest = ({ powder, bulletWeightGrains }: PublishedCharge) =>
-    !ofBullet.some(
-      (other) =>
-        other.bulletWeightGrains > bulletWeightGrains && powderKinship(other.powder, powder) === 'same',
-    );
-  const kin = lowest(
-    ofKin
-      .filter((said) => ofBullet.includes(said))
-      .map((said) => (isNearest(said) ? forHeavier(said, load, leaving) : besideHeavier(said, load))),
-  );
+  /** What the maxima of a powder leave to this bullet, if it isn't their own. */
+  const leftOfKin = (known: readonly PublishedCharge[]) => {
+    const [ofBullet, ofHeavier] = [true, false].map((isMeant) =>
+      known.filter((said) => kinOf(said) !== 'other' && isOfBullet(said) === isMeant),
+    ) as [PublishedCharge[], PublishedCharge[]];
+    /** Of several lighter bullets, the heaviest tells the most of a load's own. */
+    const isNearest = ({ powder, bulletWeightGrains }: PublishedCharge) =>
+      !ofBullet.some(
+        (other) =>
+          other.bulletWeightGrains > bulletWeightGrains && powderKinship(other.powder, powder) === 'same',
+      );
+    return {
+      kin: lowest(
+        ofBullet.map((said) =>
+          isNearest(said) ? forHeavier(said, load, leaving) : besideHeavier(said, load),
+        ),
+      ),
+      ofHeavier: lowest(ofHeavier.map((said) => forLighter(said, load))),
+    };
+  };
+  const { kin, ofHeavier } = leftOfKin(beside);
   // A plan that names no powder may mean any of them: it speaks for no other one.
-  const ofAny = ofBullet.filter((said) => !said.isFormer || ofKin.includes(said));
+  const ofAny = beside.filter((said) => isOfBullet(said) && !(said.isFormer && kinOf(said) === 'other'));
   const close = kin?.powder === '' ? lowest(ofAny) : kin;
-  const ofHeavier = lowest(
-    ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load)),
-  );
   const published = lowest(exact);
   // Two plans contradict each other, and nobody knows which of them has the slip.
   const lessForLighter = lowest(
@@ -243,7 +254,20 @@ export function knownCharge(
       )
       .map((said) => besideHeavier(said, load)),
   );
-  // One cartridge has many names, and so has a powder. Where the bullet fits, only the owner knows whether both are others.
+  // One cartridge has many names: what isn't surely another one holds as the load's own would, until its owner has compared the two.
+  const perhapsOwn = publishedCharges.filter(
+    (said) =>
+      !ofCartridge.includes(said) &&
+      mayBePublishedFor(load.rifleId, load.cartridge)(said) &&
+      (isSameBullet(said, load) || isWeightInDoubt(load, said) || isBoreKnown(said, load)),
+  );
+  const inPerhapsOwn = lowest(Object.values(leftOfKin(perhapsOwn)).flatMap((said) => said ?? []));
+  const ofKin = [
+    close,
+    ofHeavier,
+    inPerhapsOwn && { ...inPerhapsOwn, otherCartridge: inPerhapsOwn.cartridge || 'another cartridge' },
+  ].flatMap((said) => (said ? asClose(said) : []));
+  // A powder has many names, too. Where the bullet fits, only the owner knows whether both are others.
   const inOther = publishedCharges
     .filter(
       (said) =>
@@ -251,13 +275,11 @@ export function knownCharge(
         (isSameBullet(said, load) ||
           (kinOf(said) === 'same' && isNoHeavier(said) && tellsOfOtherBullet(said, load))),
     )
-    .flatMap((said) => {
-      const isKin = kinOf(said) !== 'other';
-      const mayBeOwn = mayBePublishedFor(load.rifleId, load.cartridge)(said);
-      if (!isKin && (!mayBeOwn || said.isFormer)) return [];
-      const left = forHeavier(inOtherCase(said, load, leaving), load, leaving);
-      return isKin && mayBeOwn ? asClose(left) : left;
-    });
+    .filter(
+      (said) =>
+        kinOf(said) !== 'other' || (!said.isFormer && mayBePublishedFor(load.rifleId, load.cartridge)(said)),
+    )
+    .map((said) => forHeavier(inOtherCase(said, load, leaving), load, leaving));
   const mostAnywhere = publishedCharges
     .filter((said) => !ofCartridge.includes(said) && kinOf(said) === 'same')
     .sort((a, b) => b.mostGrains - a.mostGrains)
@@ -267,6 +289,8 @@ export function knownCharge(
       otherCartridge: said.cartridge || 'another cartridge',
       leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE,
     }));
+  // A powder that no plan knows may be one of theirs under a wholly wrong name.
+  const ofOthers = [lowest(ofAny) ?? lowest(inOther), ...mostAnywhere].flatMap((said) => said ?? []);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -289,15 +313,9 @@ export function knownCharge(
         isSameBullet(said, load) &&
         kinOf(said) !== 'same',
     ),
-    // A powder that no plan knows may be one of theirs under a wholly wrong name.
     similar: exact.some((said) => !said.isUnsaved)
       ? lessForLighter && asClose(lessForLighter)
-      : ((close && asClose(close)) ??
-        lowest(
-          [ofHeavier && asClose(ofHeavier), lowest(ofAny) ?? lowest(inOther), ...mostAnywhere].flatMap(
-            (said) => said ?? [],
-          ),
-        )),
+      : lowest([...ofKin, ...(close ? [] : ofOthers)]),
   };
 }
 

@@ -1,4 +1,4 @@
-import { isOfOneLine, isOtherWeight } from '../bullet-names';
+import { isOfOneLine, isOtherWeight, isWeightSwapped } from '../bullet-names';
 import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
 import { caseCapacityOf } from '../case-capacities';
 import type { PublishedCharge } from './published-charges';
@@ -48,11 +48,18 @@ const isClearlyHeavier = (heavier: Rounds, lighter: Rounds): boolean =>
 export const isLighterOfLine = (said: Rounds, rounds: Rounds): boolean =>
   isOfOneLine(said, rounds) && isClearlyHeavier(rounds, said);
 
-/** Says why a lighter bullet's maximum counts, as it stands. */
-export const besideHeavier = <Each extends SaidOfOthers>(said: Each, rounds: Rounds): Each =>
-  isOtherWeight(rounds, said) && rounds.bulletWeightGrains > said.bulletWeightGrains
-    ? { ...said, because: 'A heavier bullet takes less powder.' }
+/** Says why a lighter bullet's maximum counts, as it stands, or that of a heavier one. */
+export function besideHeavier<Each extends SaidOfOthers>(said: Each, rounds: Rounds): Each {
+  if (!isOtherWeight(rounds, said)) return said;
+  if (rounds.bulletWeightGrains > said.bulletWeightGrains)
+    return { ...said, because: 'A heavier bullet takes less powder.' };
+  return isWeightSwapped(rounds, said)
+    ? {
+        ...said,
+        because: `The ${rounds.bulletWeightGrains} gr of this load’s bullet may be ${said.bulletWeightGrains} gr, mistyped.`,
+      }
     : said;
+}
 
 /** What a maximum leaves: the share is that of the bullets' weights, or of the cases' room. */
 export interface Leaving {
