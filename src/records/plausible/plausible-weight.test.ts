@@ -20,8 +20,8 @@ const projectile = {
   publishedFacts: [{ fieldKey: 'projectile.weight_gr', value: 143 }],
 } as unknown as CatalogReference;
 
-const inPlan = (bulletWeightGrains: number) => ({
-  publishedCharges: [{ bullet: 'Match', bulletWeightGrains } as PublishedCharge],
+const inPlan = (bulletWeightGrains: number, cartridge = '6.5 CM') => ({
+  publishedCharges: [{ cartridge, bullet: 'Fielding Match', bulletWeightGrains } as PublishedCharge],
 });
 const [heavy, light] = [part('a', 'Match', 143), part('b', 'Match', 130)];
 
@@ -47,6 +47,7 @@ test.each<[string, weight: number, instead: string | undefined, Known, Partial<L
     { components: [heavy], loads: [loadOf('own', '6.5 Creedmoor', 143, 'a')] },
   ],
   ['a plan has it with swapped digits', 134, '143', inPlan(143)],
+  ['a plan has that for another calibre', 150, undefined, inPlan(105, '6mm BR')],
   ['a plan has a lighter one', 143, undefined, inPlan(130)],
 ])('%s: a bullet with %d gr', (_, weight, instead, known, members) => {
   const typed = { ...loadOf('own', '6.5 Creedmoor', weight), ...members };

@@ -13,26 +13,23 @@ type KnownBullets = {
 };
 type OfLoad = Pick<LoadProfile, 'id' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'catalogReferences'>;
 
+const mayTakeBulletOf = (one: { cartridge: string }, other: { cartridge: string }): boolean =>
+  mayBeOfSize(bulletsOfCartridge(one.cartridge), bulletsOfCartridge(other.cartridge));
+
 /** What parts of this name weigh, as far as they aren't for another calibre, nor told of by this load alone. */
-function weightsOfParts({ id, cartridge, bullet }: OfLoad, { loads, components }: KnownBullets): number[] {
+function weightsOfParts(load: OfLoad, { loads, components }: KnownBullets): number[] {
   const isForThese = (partId: string) => {
     const users = loads.filter(({ componentAttachments }) =>
       componentAttachments.some(({ componentId }) => componentId === partId),
     );
-    return (
-      users.length === 0 ||
-      users.some(
-        (user) =>
-          user.id !== id && mayBeOfSize(bulletsOfCartridge(user.cartridge), bulletsOfCartridge(cartridge)),
-      )
-    );
+    return users.length === 0 || users.some((user) => user.id !== load.id && mayTakeBulletOf(user, load));
   };
   return components
     .filter(
       (part) =>
         !part.archivedAt &&
         partKind(part.categoryCode) === 'projectile' &&
-        isAmong(namesOf(part), bullet) &&
+        isAmong(namesOf(part), load.bullet) &&
         isForThese(part.id),
     )
     .flatMap(({ values }) => bulletWeight(values) ?? []);
@@ -56,14 +53,20 @@ export function knownWeightDoubt(load: OfLoad, known: KnownBullets): Doubt | und
   const published = chosen && catalogFactNumber({ facts: chosen.publishedFacts }, 'projectile.weight_gr');
   if (published) return isOther(published) ? askedBeside('Its maker gives', published) : undefined;
 
-  const ofParts = weightsOfParts(load, known);
-  const ofOthers = [...known.loads.filter(({ id }) => id !== load.id), ...known.publishedCharges].filter(
-    (other) => isAmong([other.bullet], bullet),
+  const ofParts = weightsOfParts(load, known).map(weighing);
+  const others = [
+    ...ofParts,
+    ...[...known.loads.filter(({ id }) => id !== load.id), ...known.publishedCharges].filter((other) =>
+      mayTakeBulletOf(other, load),
+    ),
+  ];
+  const isKnown = others.some(
+    (other) =>
+      other.bulletWeightGrains > 0 && isAmong([other.bullet], bullet) && !isOther(other.bulletWeightGrains),
   );
-  const weights = [...ofParts, ...ofOthers.map((other) => other.bulletWeightGrains)];
-  if (weights.some((weight) => weight > 0 && !isOther(weight))) return undefined;
+  if (isKnown) return undefined;
   const named = weightsInName(bullet).find((weight) => isWeightSwapped(load, weighing(weight)));
   if (named) return askedBeside('Its name says', named);
-  const meant = weights.find((weight) => isWeightSwapped(load, weighing(weight))) ?? ofParts[0];
-  return meant ? askedBeside(`You have “${bullet.trim()}” with`, meant) : undefined;
+  const meant = others.find((other) => isWeightSwapped(load, other)) ?? ofParts[0];
+  return meant && askedBeside(`You have “${meant.bullet.trim()}” with`, meant.bulletWeightGrains);
 }
