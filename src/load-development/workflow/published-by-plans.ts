@@ -1,5 +1,6 @@
 import { type Bullet, isOneBullet, isWeightSwapped } from '../../records/bullet-names';
 import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/charges/known-charge';
+import { besideHeavier } from '../../records/charges/left-by-others';
 import { type PublishedCharge, type ToldMaximum, wordKey } from '../../records/charges/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
@@ -203,7 +204,9 @@ export function lowerElsewhere(
 export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said | undefined {
   const said = lowerElsewhere(place, powder, maximum)?.said;
   const own = profileOf(place);
-  return said && own && !isForCartridgeOf(said, own) ? { ...said, otherCartridge: said.cartridge } : said;
+  if (!said || !own) return said;
+  const told = besideHeavier(said, bulletOf(own));
+  return isForCartridgeOf(said, own) ? told : { ...told, otherCartridge: said.cartridge };
 }
 
 /** The lower maxima elsewhere that the owner was asked about who stands by these. */

@@ -9,7 +9,7 @@ import {
   withSoundOffer,
 } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
-import { broughtByLoads, type PublishedCharge } from './published-charges';
+import { broughtByLoads, type PublishedCharge, wordKey } from './published-charges';
 import {
   loadNotesDoubt,
   nameDoubt,
@@ -611,7 +611,7 @@ test.each([
 const SLIPPED = { rifleId: 'rifle-2', cartridge: '6.5 CRDM' };
 
 test.each<[string, Partial<Recipe>, grains: number, told: string | undefined]>([
-  ['swapped digits', { bulletWeightGrains: 134 }, 42.5, '134 gr of this load’s bullet may be 143 gr'],
+  ['swapped digits', { bulletWeightGrains: 134 }, 42.5, '134 gr may be a slip for 143 gr'],
   ['swapped digits, within the maximum', { bulletWeightGrains: 134 }, 42, undefined],
   ['a truly lighter bullet', { bulletWeightGrains: 130 }, 43, undefined],
   ['another maker’s lighter bullet', { bullet: 'Karoo Solid', bulletWeightGrains: 134 }, 43, undefined],
@@ -653,4 +653,15 @@ test('what may be the load’s cartridge isn’t passed over for what is known o
   expect(besideLoadDoubt(44, knownCharge(typed, plans))?.message).toContain(
     'gives 42 gr as the most for N 150',
   );
+});
+
+test('a maximum that was compared with that of a bullet of nearly the same weight leaves that one in force', () => {
+  const heavy = published(42, { bulletWeightGrains: 143, bullet: 'Fielding Match' });
+  const light = { ...heavy, bulletWeightGrains: 134, planId: 'plan-2', mostGrains: 43 };
+  const known = [heavy, { ...light, overrules: [wordKey(heavy)] }];
+  const most = [143, 134].map(
+    (bulletWeightGrains) =>
+      knownCharge(load({ bullet: 'Fielding Match', bulletWeightGrains }), known).published?.mostGrains,
+  );
+  expect(most).toEqual([42, 43]);
 });
