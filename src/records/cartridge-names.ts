@@ -84,7 +84,7 @@ const CARTRIDGES: readonly (readonly [cartridge: string, ...alsoCalled: string[]
 const SPELLING_STEPS: readonly [written: RegExp, compared: string][] = [
   [/\.(?!\d)/g, ''],
   [/^[ck]al | [ck]al$/g, ''],
-  [/(?<=\d)mm/g, ''],
+  [/(?<=\d)-?mm/g, ''],
   [/(?<=\d)(?=w\b|l\b|[a-z]{2})/g, ' '],
   // "7x57 R" is rimmed, and no 7x57.
   [/(?<=x\d+) (?=r\b)/g, ''],
