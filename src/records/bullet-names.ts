@@ -10,10 +10,16 @@ export interface Bullet {
 
 const WEIGHT = /(?<![\p{L}\d.,])(\d+(?:[.,]\d+)?)\s*(?:gr(?:ains?|ns?|s)?)?(?![\p{L}\d])/giu;
 
+const weightOf = (written: string): number => Number(written.replace(',', '.'));
+
+/** Numbers in a name that may be its bullet's weight. */
+export const weightsInName = (bullet: string): number[] =>
+  [...bullet.matchAll(WEIGHT)].map(([, number = '']) => weightOf(number));
+
 /** A name often has its bullet's weight in it, with or without a unit. */
 const withoutWeight = ({ bullet, bulletWeightGrains }: Bullet): string =>
   bullet.replace(WEIGHT, (written, number: string) =>
-    Number(number.replace(',', '.')) === bulletWeightGrains ? ' ' : written,
+    weightOf(number) === bulletWeightGrains ? ' ' : written,
   );
 
 const isWeightInName = (one: Bullet): boolean => withoutWeight(one) !== one.bullet;
@@ -104,10 +110,24 @@ export const bulletWithWeight = (one: Bullet): string =>
 export const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
   one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;
 
-/** Bullets of one make differ by a little: 104 beside 140 may be the same one, mistyped. */
+const digitsOf = ({ bulletWeightGrains }: Bullet): string => [...String(bulletWeightGrains)].sort().join('');
+
+const nameOnly = (one: Bullet): Bullet => ({ bullet: withoutWeight(one), bulletWeightGrains: 0 });
+
+/** 134 for 143: hardly any two bullets of one name differ by the order of their digits. */
+export const isWeightSwapped = (one: Bullet, other: Bullet): boolean =>
+  one.bulletWeightGrains !== other.bulletWeightGrains &&
+  digitsOf(one) === digitsOf(other) &&
+  !isOtherBullet(nameOnly(one), nameOnly(other));
+
+/**
+ * Whether one may weigh what the other does, and was mistyped. Bullets of one make differ by a little: 104 beside 140 may be the same
+ * one, and so may 134 beside 143.
+ */
 export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
-  bareName(one.bullet) === bareName(other.bullet) &&
-  Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10;
+  isWeightSwapped(one, other) ||
+  (bareName(one.bullet) === bareName(other.bullet) &&
+    Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10);
 
 /** "The 147s", "147 gr" and "147er": other numbers are distances, lots and rounds. */
 const BY_WEIGHT = /(?<![\p{L}\d.,])(\d{2,3}(?:[.,]\d)?)[\s-]*(?:gr(?:ains?|ns?|s)?|['’]?s|ers?)(?!\p{L})/giu;

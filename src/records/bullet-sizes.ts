@@ -1,4 +1,5 @@
 import { rememberedText } from '../shared/remembered';
+import { plainCartridge } from './cartridge-names';
 import { normalizeChambering } from './chambering';
 
 /**
@@ -57,11 +58,13 @@ const BY_NAME: ReadonlyMap<string, readonly number[]> = new Map(
 /** Shotguns are called by other sizes, and a muzzle loader takes patched balls and sabots. */
 const OTHER_GUNS = /gauge|\bga\b|\bbore\b|muzzle|musket/;
 
-/** What bullets a cartridge can take; none where its name doesn't tell. */
+const bulletsOf = (name: string): readonly number[] | undefined =>
+  BY_NAME.get(/\d+(?:\.\d+)?/.exec(name)?.[0] ?? '');
+
+/** What bullets a cartridge can take; none where its name doesn't tell. A "Swede" has no number of its own. */
 export const bulletsOfCartridge = rememberedText((cartridge): readonly number[] => {
   const name = normalizeChambering(cartridge);
-  const [size = ''] = OTHER_GUNS.test(name) ? [] : (/\d+(?:\.\d+)?/.exec(name) ?? []);
-  return BY_NAME.get(size) ?? [];
+  return OTHER_GUNS.test(name) ? [] : (bulletsOf(name) ?? bulletsOf(plainCartridge(cartridge)) ?? []);
 });
 
 const IN_MILLIMETRES_OR_CALIBER = /(?<![\d.])(\d{1,2}(?:\.\d{1,2})?)\s*-?(?:mm|cal)\b/;

@@ -1,6 +1,6 @@
 import { rememberedText } from '../shared/remembered';
 import { bulletsOfCartridge, mayBeOfSize } from './bullet-sizes';
-import { normalizeChambering } from './chambering';
+import { isKnownCartridge, plainCartridge } from './cartridge-names';
 import { isSameCartridge } from './same-cartridge';
 
 /**
@@ -11,7 +11,6 @@ const CASES: readonly [cartridge: string, waterGrains: number, lengthMm: number]
   ['.204 Ruger', 34, 46.99],
   ['.222 Remington', 27, 43.18],
   ['.223 Remington', 31, 44.7],
-  ['5.56 NATO', 31, 44.7],
   ['5.56x45', 31, 44.7],
   ['.224 Valkyrie', 35, 40.64],
   ['.22-250 Remington', 46, 48.56],
@@ -55,26 +54,38 @@ export const caseLengthOf = (cartridge: string): number | undefined => caseOf(ca
 
 /** Cartridges of one bore are told apart by these. Of Norma and Lapua there is also brass. */
 const FAMILY =
-  /\b(?:win|rem|wby|weatherby|ruger|nosler|creedmoor|grendel|valkyrie|prc|wssm|wsm|r?saum|rum|(?:norma|lapua)(?= mag))\b/g;
+  /\b(?:win|rem|weatherby|ruger|nosler|creedmoor|grendel|valkyrie|prc|wssm|wsm|r?saum|rum|(?:norma|lapua)(?= mag))\b/g;
+
+/** A "300 Win" may be a .300 Winchester Magnum, or a Short one. */
+const MADE_BY: Readonly<Record<string, string>> = {
+  wssm: 'win',
+  wsm: 'win',
+  rsaum: 'rem',
+  saum: 'rem',
+  rum: 'rem',
+};
 
 const familiesIn = (cartridge: string): readonly string[] =>
-  normalizeChambering(cartridge).match(FAMILY) ?? [];
+  (plainCartridge(cartridge).match(FAMILY) ?? []).map((family) => MADE_BY[family] ?? family);
 
 function areOfOtherFamilies(one: string, other: string): boolean {
   const [own, others] = [familiesIn(one), familiesIn(other)];
   return own.length > 0 && others.length > 0 && !own.some((family) => others.includes(family));
 }
 
+/** Whether two names surely mean two cartridges. A .223 Remington and a 5.56 hold as much, and take each other's rounds. */
+function areTwoCartridges(one: string, other: string): boolean {
+  const [room, otherRoom] = [caseCapacityOf(one), caseCapacityOf(other)];
+  if (room !== undefined && otherRoom !== undefined) return room !== otherRoom;
+  return isKnownCartridge(one) && isKnownCartridge(other);
+}
+
 /**
  * Whether two names may mean one cartridge: surely not where those are known to take other bullets, or another amount of powder, and
  * neither are a .300 Norma Magnum and a .300 Winchester Magnum.
  */
-export function mayBeSameCartridge(one: string, other: string): boolean {
-  const [roomOfOne, roomOfOther] = [caseCapacityOf(one), caseCapacityOf(other)];
-  const isOtherCase = roomOfOne !== undefined && roomOfOther !== undefined && roomOfOne !== roomOfOther;
-  return (
-    !isOtherCase &&
+export const mayBeSameCartridge = (one: string, other: string): boolean =>
+  isSameCartridge(one, other) ||
+  (!areTwoCartridges(one, other) &&
     !areOfOtherFamilies(one, other) &&
-    mayBeOfSize(bulletsOfCartridge(one), bulletsOfCartridge(other))
-  );
-}
+    mayBeOfSize(bulletsOfCartridge(one), bulletsOfCartridge(other)));

@@ -1,58 +1,23 @@
-import { rememberedText } from '../shared/remembered';
-import { bareName } from '../shared/words';
-import { normalizeChambering } from './chambering';
+import { cartridgeKey, plainCartridge } from './cartridge-names';
 import type { CartridgeAnswer, RifleProfile } from './record-types';
-
-/** What shooters call a cartridge for short. What several cartridges are called, such as "300", isn't here. */
-const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
-  ['22', '22 lr'],
-  ['22 mag', '22 wmr'],
-  ['5.6x15r', '22 lr'],
-  ['6.5 creed', '6.5 creedmoor'],
-  ['6.5x48', '6.5 creedmoor'],
-  ['6.5x55 se', '6.5x55'],
-  ['6.5x55 swedish', '6.5x55'],
-  ['7 rem mag', '7mm rem mag'],
-  ['7.62 nato', '308 win'],
-  ['7.62x51', '308 win'],
-  ['7.62x63', '30-06 springfield'],
-  ['30-06', '30-06 springfield'],
-  ['223', '223 rem'],
-  ['243', '243 win'],
-  ['270', '270 win'],
-  ['300 wm', '300 win mag'],
-  ['308', '308 win'],
-  ['338 lapua', '338 lapua mag'],
-  ['338 lm', '338 lapua mag'],
-]);
-
-/** "308W", "Win. 308" and "7.62x51 NATO" are ".308 Winchester"; ".22 lfB" is what Germans call a ".22 Long Rifle". */
-const plainName = rememberedText((cartridge) => {
-  const name = normalizeChambering(cartridge)
-    .replace(/\.(?!\d)/g, '')
-    .replace(/^[ck]al | [ck]al$/g, '')
-    .replace(/(\d)(?=(?:w|win|wm|lm|rem|lr|lfb|wmr|hmr)\b)/g, '$1 ')
-    .replace(/\b(?:lfb|long rifle)\b/g, 'lr')
-    .replace(/\bw\b/g, 'win')
-    .replace(/(x\d+)mm\b/g, '$1')
-    .replace(/(x\d+) nato$/, '$1')
-    .replace(/^(win|rem) (\d+)$/, '$2 $1');
-  return SHORT_NAMES.get(name) ?? name;
-});
 
 /** Also one whose name says more, such as ".22 LR subsonic". */
 export const isRimfire = (cartridge: string): boolean =>
-  /rimfire|\b(?:lr|wmr|hmr|hm2|mach 2)\b|^22 (?:short|long)\b/.test(plainName(cartridge));
+  /rimfire|\b(?:lr|wmr|hmr|hm2|mach 2)\b|^22 (?:short|long)\b/.test(plainCartridge(cartridge));
 
 /** Whether two names surely mean one cartridge, so that what is published for one holds for the other. */
 export function isSameCartridge(one: string | null | undefined, other: string | null | undefined): boolean {
-  const [a, b] = [plainName(one ?? ''), plainName(other ?? '')];
-  return (bareName(a) !== '' && bareName(a) === bareName(b)) || isMeasuredAs(a, b) || isMeasuredAs(b, a);
+  const names = [one ?? '', other ?? ''] as const;
+  const [key, otherKey] = names.map(cartridgeKey);
+  const [a, b] = names.map(plainCartridge) as [string, string];
+  return (key !== '' && key === otherKey) || isMeasuredAs(a, b) || isMeasuredAs(b, a);
 }
 
-/** "6.5x47" says as much as "6.5x47 Lapua": its measures tell a case. */
+/** "6.5x47" says as much as "6.5x47 Lapua": its measures tell a case, unless the other name tells of a rim or a blown-out one. */
 const isMeasuredAs = (short: string, long: string): boolean =>
-  /^\d+(?:\.\d+)?x\d+r?$/.test(short) && long.startsWith(`${short} `);
+  /^\d+(?:\.\d+)?x\d+r?$/.test(short) &&
+  long.startsWith(`${short} `) &&
+  !/^(?:[ij]?rs?|ai|ackley|imp(?:roved)?)\b/.test(long.slice(short.length + 1));
 
 type Answers = Pick<RifleProfile, 'cartridgeAnswers'>;
 

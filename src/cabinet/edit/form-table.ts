@@ -72,6 +72,7 @@ import {
   besideCharge,
   besideFormerLoad,
   besideFormerScope,
+  besideKnownBullets,
   besidePublished,
   besideTwist,
   besideVelocities,
@@ -295,7 +296,13 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           besideParts('projectile', numberDoubt)(bullet, load, document),
       }),
       [
-        ofLoad(measure('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }), weightDoubt),
+        {
+          ...ofLoad(
+            measure('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }),
+            weightDoubt,
+          ),
+          doubtAmong: besideKnownBullets,
+        },
         {
           ...ofLoad(
             optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),

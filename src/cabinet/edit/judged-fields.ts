@@ -8,6 +8,7 @@ import { namesOf } from '../../records/part-names';
 import { clickDoubt, clickWithUnit } from '../../records/plausible/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible/plausible-spin';
+import { knownWeightDoubt } from '../../records/plausible/plausible-weight';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { readClickUnit } from '../../records/scope-click';
 import { measuredMean } from '../../reloading/batch/aggregate';
@@ -111,6 +112,10 @@ export const besideVelocities: DoubtAmong = (value, rifle, { rifles, loads }) =>
 /** A twist, beside the bullets that it has to spin. */
 export const besideBullets: DoubtAmong = (value, rifle, { loads }) =>
   twistDoubt(numberOr(value, 0), rifle as unknown as RifleProfile, loads);
+
+/** A bullet's weight, beside that of others of its name. */
+export const besideKnownBullets: DoubtAmong = (value, load, document) =>
+  knownWeightDoubt({ ...(load as unknown as LoadProfile), bulletWeightGrains: numberOr(value, 0) }, document);
 
 /** A bullet's length, beside the twist of its rifle. */
 export const besideTwist: DoubtAmong = (value, load, { rifles }) =>

@@ -256,15 +256,20 @@ test.each([
   },
 );
 
-test('a lower maximum holds under a name that may be the same cartridge’s, until its owner says that it is another', () => {
+test('a lower maximum holds under a name that may be the same cartridge’s, until its owner says that it is another, and under a mistyped weight', () => {
   const { profile, plan, revision } = createReadyPlan();
   const lower = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
-  const told = (calibre: string, cartridgeAnswers: CartridgeAnswer[] = []) => {
+  const told = (
+    calibre: string,
+    cartridgeAnswers: CartridgeAnswer[] = [],
+    weightGrains = profile.projectile.weightGrains,
+  ) => {
     const rifle = { ...profile.rifle, id: 'other', calibre };
+    const projectile = { ...profile.projectile, weightGrains };
     const snapshot = {
       plans: [plan, { ...lower.plan, id: 'lower', rifleProjectileProfileId: 'other' }],
       revisions: [revision, { ...lower.revision, planId: 'lower' }],
-      profiles: [profile, { ...profile, id: 'other', rifle }],
+      profiles: [profile, { ...profile, id: 'other', rifle, projectile }],
       rifles: [{ id: 'other', name: 'Ridge', caliber: calibre, cartridgeAnswers }],
     };
     return limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }));
@@ -275,6 +280,8 @@ test('a lower maximum holds under a name that may be the same cartridge’s, unt
   );
   expect(told(name, [{ names: [own, name], isSame: false }])).toBe('');
   expect(told('.308 Win')).toBe('');
+  expect(told(own, [], 104)).toContain('gives 41.2 gr as the most for this powder behind 104 gr ');
+  expect(told(own, [], 130)).toBe('');
 });
 
 test('a load whose rounds were loaded under no name is held to the powder that it gets', () => {

@@ -1,6 +1,7 @@
 import { bulletWithWeight } from '../../records/bullet-names';
 import { otherMeaning } from '../../records/charges/charge-doubts';
 import { sayerOf } from '../../records/charges/known-charge';
+import type { PublishedCharge } from '../../records/charges/published-charges';
 import { errorText } from '../../shared/error-text';
 import { capitalized } from '../../shared/words';
 import { heavierAt, limitsAt, namesBullet } from '../model/plans/other-bullets';
@@ -39,6 +40,12 @@ import { isForCartridgeOf, lowerElsewhere, lowestOf } from './published-by-plans
 
 // What rounds are held to by now, whenever they were planned.
 
+/** Another plan's word, as it is told beside the rounds of this one. */
+const saidBeside = (place: PlanAtHand, said: PublishedCharge): LatestLimits['lowerElsewhere'] =>
+  said.bulletWeightGrains === profileOf(place)?.projectile.weightGrains
+    ? said
+    : { ...said, behind: bulletWithWeight(said) };
+
 /** A plan's own last word, unless another plan for the same gives less. */
 function byNow(
   place: PlanAtHand,
@@ -51,7 +58,7 @@ function byNow(
   return {
     revisionNumber: own?.revisionNumber ?? 0,
     safetyEnvelope: { publishedStartCharge, publishedMaxCharge: lower.maximum },
-    lowerElsewhere: lower.said,
+    lowerElsewhere: saidBeside(place, lower.said),
   };
 }
 
@@ -114,7 +121,11 @@ export function latestLimits(place: RevisionAtHand) {
     const other = publishedForBullet(place, step, round);
     if (other && (!own || grainsOf(other.maximum) < mostIn(own.safetyEnvelope))) {
       const safetyEnvelope = { publishedStartCharge: null, publishedMaxCharge: other.maximum };
-      return { revisionNumber: own?.revisionNumber ?? 0, safetyEnvelope, lowerElsewhere: other.said };
+      return {
+        revisionNumber: own?.revisionNumber ?? 0,
+        safetyEnvelope,
+        lowerElsewhere: saidBeside(place, other.said),
+      };
     }
     return own && round.by === 'point'
       ? { ...own, safetyEnvelope: limitsAt(step, round.point, own.safetyEnvelope) }

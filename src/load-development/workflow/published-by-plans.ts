@@ -1,5 +1,6 @@
-import { isOneBullet } from '../../records/bullet-names';
+import { type Bullet, isOneBullet, isWeightSwapped } from '../../records/bullet-names';
 import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/charges/known-charge';
+import { besideHeavier } from '../../records/charges/left-by-others';
 import { type PublishedCharge, type ToldMaximum, wordKey } from '../../records/charges/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
@@ -42,13 +43,18 @@ function roundsOf({ rifle, projectile }: RifleProjectileProfile, { rifles = [] }
 export const isForCartridgeOf = (said: ForWhat, { rifle }: RifleProjectileProfile): boolean =>
   isPublishedFor(rifle.id, rifle.calibre ?? '')(said);
 
-const isForBulletOf = (said: ForWhat, { projectile }: RifleProjectileProfile): boolean =>
-  said.bulletWeightGrains === projectile.weightGrains &&
-  isOneBullet(said, { bullet: projectile.model, bulletWeightGrains: said.bulletWeightGrains });
+const bulletOf = ({ projectile }: RifleProjectileProfile): Bullet => ({
+  bullet: projectile.model,
+  bulletWeightGrains: projectile.weightGrains,
+});
 
-/** The same where the cartridge may have another name there: the owner compares the two once. */
+const isForBulletOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
+  said.bulletWeightGrains === own.projectile.weightGrains && isOneBullet(said, bulletOf(own));
+
+/** The same where the cartridge may have another name there, or the weight was mistyped: the owner compares the two once. */
 const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
-  isForBulletOf(said, own) && mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
+  (isForBulletOf(said, own) || isWeightSwapped(said, bulletOf(own))) &&
+  mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
 
 /** The same bullet may have several workspaces, because another load names it or a profile was imported. */
 export const isSameBullet = (
@@ -198,7 +204,9 @@ export function lowerElsewhere(
 export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said | undefined {
   const said = lowerElsewhere(place, powder, maximum)?.said;
   const own = profileOf(place);
-  return said && own && !isForCartridgeOf(said, own) ? { ...said, otherCartridge: said.cartridge } : said;
+  if (!said || !own) return said;
+  const told = besideHeavier(said, bulletOf(own));
+  return isForCartridgeOf(said, own) ? told : { ...told, otherCartridge: said.cartridge };
 }
 
 /** The lower maxima elsewhere that the owner was asked about who stands by these. */

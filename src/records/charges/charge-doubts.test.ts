@@ -9,7 +9,7 @@ import {
   withSoundOffer,
 } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
-import { broughtByLoads, type PublishedCharge } from './published-charges';
+import { broughtByLoads, type PublishedCharge, wordKey } from './published-charges';
 import {
   loadNotesDoubt,
   nameDoubt,
@@ -606,4 +606,62 @@ test.each([
   const typed = load({ bullet: 'Harding Match', bulletWeightGrains, powderChargeGrains: 0 });
   const message = besideLoadDoubt(grains, knownCharge(typed, [ofHeavy]))?.message;
   expect(message).toEqual(told && expect.stringContaining(told));
+});
+
+const SLIPPED = { rifleId: 'rifle-2', cartridge: '6.5 CRDM' };
+
+test.each<[string, Partial<Recipe>, grains: number, told: string | undefined]>([
+  ['swapped digits', { bulletWeightGrains: 134 }, 42.5, '134 gr may be a slip for 143 gr'],
+  ['swapped digits, within the maximum', { bulletWeightGrains: 134 }, 42, undefined],
+  ['a truly lighter bullet', { bulletWeightGrains: 130 }, 43, undefined],
+  ['another maker’s lighter bullet', { bullet: 'Karoo Solid', bulletWeightGrains: 134 }, 43, undefined],
+  ['the cartridge’s everyday name', { ...SLIPPED, cartridge: 'Creed 6,5' }, 42.5, 'exceeds the published'],
+  ['two slips', { ...SLIPPED, bulletWeightGrains: 134 }, 42.5, 'in 6.5 Creedmoor'],
+  ['two slips and a powder’s', { ...SLIPPED, bulletWeightGrains: 134, powder: 'N 510' }, 42.5, 'for N 150'],
+  ['an unknown cartridge and another bullet', { ...SLIPPED, bullet: 'Karoo Solid' }, 42.5, 'for N 150'],
+  ['an unknown cartridge and a lighter bullet', { ...SLIPPED, bulletWeightGrains: 130 }, 46, 'only a little'],
+  [
+    'another cartridge and bullet',
+    { ...SLIPPED, cartridge: '6.5 PRC', bullet: 'Karoo Solid' },
+    50,
+    undefined,
+  ],
+  ['another calibre', { ...SLIPPED, cartridge: '.308 Win', bulletWeightGrains: 168 }, 45, undefined],
+])('%s: what is published for 143 gr holds as far as it may be the same', (_, slip, grains, told) => {
+  const own = { bullet: 'Fielding Match', bulletWeightGrains: 143 };
+  const typed = load({ ...own, ...slip, powderChargeGrains: grains });
+  const known = [published(42, own)];
+  const message = besideLoadDoubt(grains, { ...knownCharge(typed, known), ofLoad: 0 })?.message;
+  expect(message).toEqual(told && expect.stringContaining(told));
+  // Once its owner has compared the two, nobody asks again.
+  const { key: comparedWith } = comparisonOf(typed, known) ?? {};
+  if (comparedWith) expect(comparisonOf({ ...typed, comparedWith }, known)).toBeUndefined();
+});
+
+test('what may be the load’s cartridge isn’t passed over for what is known of another powder in its own', () => {
+  const plans = [
+    published(42),
+    published(50, {
+      ...SLIPPED,
+      planId: 'plan-2',
+      powder: 'Harrier',
+      bullet: 'Karoo',
+      bulletWeightGrains: 130,
+    }),
+  ];
+  const typed = load({ ...SLIPPED, powderChargeGrains: 0 });
+  expect(besideLoadDoubt(44, knownCharge(typed, plans))?.message).toContain(
+    'gives 42 gr as the most for N 150',
+  );
+});
+
+test('a maximum that was compared with that of a bullet of nearly the same weight leaves that one in force', () => {
+  const heavy = published(42, { bulletWeightGrains: 143, bullet: 'Fielding Match' });
+  const light = { ...heavy, bulletWeightGrains: 134, planId: 'plan-2', mostGrains: 43 };
+  const known = [heavy, { ...light, overrules: [wordKey(heavy)] }];
+  const most = [143, 134].map(
+    (bulletWeightGrains) =>
+      knownCharge(load({ bullet: 'Fielding Match', bulletWeightGrains }), known).published?.mostGrains,
+  );
+  expect(most).toEqual([42, 43]);
 });

@@ -7,8 +7,10 @@ import {
   isOtherBullet,
   isOtherWeight,
   isWeightInDoubt,
+  isWeightSwapped,
   weighedBullet,
 } from '../bullet-names';
+import { bulletsOfCartridge } from '../bullet-sizes';
 import { mayBeSameCartridge } from '../case-capacities';
 import { isAmong } from '../part-names';
 import { PLAUSIBLE } from '../plausible/plausible';
@@ -18,12 +20,14 @@ import { isSameCartridge } from '../same-cartridge';
 import {
   besideHeavier,
   forHeavier,
-  forLighter,
   inOtherCase,
   isLighterOfLine,
+  isNoHeavier,
+  leftToBullet,
   lowest,
   mostBehind,
   TO_CHARGES,
+  tellsOfBullet,
   tellsOfOtherBullet,
 } from './left-by-others';
 import { powderKinship } from './powder-names';
@@ -111,9 +115,6 @@ export type Recipe = Pick<
 /** The cartridges that one powder is made for differ by less: so much of it is likely from the wrong jar. */
 const UNLIKE_ANY_CARTRIDGE = 3;
 
-const isSameBullet = (published: PublishedCharge, { bullet, bulletWeightGrains }: Recipe): boolean =>
-  isOneBullet(published, { bullet: textOf(bullet), bulletWeightGrains });
-
 /** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
@@ -145,8 +146,11 @@ export function countingFor(
   return publishedCharges.filter(
     (said) =>
       !confirmed.some(
-        ({ overrules, powder }) =>
-          overrules?.includes(wordKey(said)) && powderKinship(powder, said.powder) === 'same',
+        (word) =>
+          word.overrules?.includes(wordKey(said)) &&
+          powderKinship(word.powder, said.powder) === 'same' &&
+          // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
+          !isOtherWeight(word, said),
       ),
   );
 }
@@ -167,10 +171,16 @@ export function otherPartNamesOf(
 }
 
 /** No bullet weighs 10.9 grains: those are grams, and tell nothing of how much powder it takes. */
-const withToldWeight = (recipe: Recipe): Recipe =>
-  recipe.bulletWeightGrains > 0 && recipe.bulletWeightGrains < PLAUSIBLE.bulletWeightGrains.from
-    ? { ...recipe, bulletWeightGrains: 0 }
-    : recipe;
+const withToldBullet = (recipe: Recipe): Recipe => ({
+  ...recipe,
+  bullet: textOf(recipe.bullet),
+  bulletWeightGrains:
+    recipe.bulletWeightGrains < PLAUSIBLE.bulletWeightGrains.from ? 0 : recipe.bulletWeightGrains,
+});
+
+/** Whether both names tell which bullets they take. */
+const isBoreKnown = (...rounds: Pick<Recipe, 'cartridge'>[]): boolean =>
+  rounds.every(({ cartridge }) => bulletsOfCartridge(cartridge).length > 0);
 
 /** What was noted in this rifle stays true, whichever maximum counts by now. */
 const pressureIn = (load: Recipe, known: readonly PublishedCharge[]): PressureSign | undefined =>
@@ -180,7 +190,7 @@ const pressureIn = (load: Recipe, known: readonly PublishedCharge[]): PressureSi
         said.pressure &&
         said.rifleId === load.rifleId &&
         isPublishedFor(load.rifleId, load.cartridge)(said) &&
-        isSameBullet(said, load) &&
+        (isOneBullet(said, load) || isWeightSwapped(said, load)) &&
         powderKinship(said.powder, load.powder) === 'same',
     )
     .flatMap(({ pressure }) => pressure ?? [])
@@ -193,43 +203,24 @@ export function knownCharge(
   leaving = TO_CHARGES,
 ): KnownCharge {
   if (!recipe) return NOTHING_KNOWN;
-  const load = withToldWeight(recipe);
+  const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
   const kinOf = ({ powder, maybe }: PublishedCharge) =>
     powder && load.powder && maybe !== load.powder ? powderKinship(powder, load.powder) : 'alike';
-  const exact = ofCartridge.filter((said) => isSameBullet(said, load) && kinOf(said) === 'same');
+  const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
   const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
-  // A heavier bullet never takes more of a powder than a lighter one.
-  const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
-    !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
-  const ofBullet = beside.filter(
-    (said) => isSameBullet(said, load) || isNoHeavier(said) || isWeightInDoubt(load, said),
-  );
-  const ofKin = beside.filter((said) => kinOf(said) !== 'other');
   const asClose = <Each extends Said>(said: Each) => ({
     ...said,
     isClose: true,
     isSettled: load.comparedWith === comparisonKey(load, said),
   });
-  /** Of several lighter bullets, the heaviest tells the most of a load's own. */
-  const isNearest = ({ powder, bulletWeightGrains }: PublishedCharge) =>
-    !ofBullet.some(
-      (other) =>
-        other.bulletWeightGrains > bulletWeightGrains && powderKinship(other.powder, powder) === 'same',
-    );
-  const kin = lowest(
-    ofKin
-      .filter((said) => ofBullet.includes(said))
-      .map((said) => (isNearest(said) ? forHeavier(said, load, leaving) : besideHeavier(said, load))),
-  );
+  const isKin = (said: PublishedCharge) => kinOf(said) !== 'other';
+  const { byOwn, byHeavier } = leftToBullet(beside.filter(isKin), load, leaving);
   // A plan that names no powder may mean any of them: it speaks for no other one.
-  const ofAny = ofBullet.filter((said) => !said.isFormer || ofKin.includes(said));
-  const close = kin?.powder === '' ? lowest(ofAny) : kin;
-  const ofHeavier = lowest(
-    ofKin.filter((said) => !ofBullet.includes(said)).map((said) => forLighter(said, load)),
-  );
+  const ofAny = beside.filter((said) => tellsOfBullet(said, load) && (isKin(said) || !said.isFormer));
+  const close = byOwn?.powder === '' ? lowest(ofAny) : byOwn;
   const published = lowest(exact);
   // Two plans contradict each other, and nobody knows which of them has the slip.
   const lessForLighter = lowest(
@@ -243,21 +234,28 @@ export function knownCharge(
       )
       .map((said) => besideHeavier(said, load)),
   );
-  // One cartridge has many names, and so has a powder. Where the bullet fits, only the owner knows whether both are others.
+  // One cartridge has many names: what isn't surely another one holds as the load's own would, until its owner has compared the two.
+  const perhapsOwn = publishedCharges
+    .filter(
+      (said) =>
+        isKin(said) &&
+        !ofCartridge.includes(said) &&
+        mayBePublishedFor(load.rifleId, load.cartridge)(said) &&
+        (isOneBullet(said, load) || isWeightInDoubt(load, said) || isBoreKnown(said, load)),
+    )
+    .map((said) => ({ ...said, otherCartridge: said.cartridge || 'another cartridge' }));
+  const inPerhapsOwn = Object.values(leftToBullet(perhapsOwn, load, leaving));
+  const ofKin = [close, byHeavier, ...inPerhapsOwn].flatMap((said) => (said ? asClose(said) : []));
+  // A powder has many names, too. Where the bullet fits, only the owner knows whether both are others.
   const inOther = publishedCharges
     .filter(
       (said) =>
         !ofCartridge.includes(said) &&
-        (isSameBullet(said, load) ||
-          (kinOf(said) === 'same' && isNoHeavier(said) && tellsOfOtherBullet(said, load))),
+        (isOneBullet(said, load) ||
+          (kinOf(said) === 'same' && isNoHeavier(said, load) && tellsOfOtherBullet(said, load))) &&
+        (isKin(said) || (!said.isFormer && mayBePublishedFor(load.rifleId, load.cartridge)(said))),
     )
-    .flatMap((said) => {
-      const isKin = kinOf(said) !== 'other';
-      const mayBeOwn = mayBePublishedFor(load.rifleId, load.cartridge)(said);
-      if (!isKin && (!mayBeOwn || said.isFormer)) return [];
-      const left = forHeavier(inOtherCase(said, load, leaving), load, leaving);
-      return isKin && mayBeOwn ? asClose(left) : left;
-    });
+    .map((said) => forHeavier(inOtherCase(said, load, leaving), load, leaving));
   const mostAnywhere = publishedCharges
     .filter((said) => !ofCartridge.includes(said) && kinOf(said) === 'same')
     .sort((a, b) => b.mostGrains - a.mostGrains)
@@ -267,6 +265,8 @@ export function knownCharge(
       otherCartridge: said.cartridge || 'another cartridge',
       leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE,
     }));
+  // A powder that no plan knows may be one of theirs under a wholly wrong name.
+  const ofOthers = [lowest(ofAny) ?? lowest(inOther), ...mostAnywhere].flatMap((said) => said ?? []);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -286,18 +286,12 @@ export function knownCharge(
       (said) =>
         said.powder !== '' &&
         !(published && published.mostGrains <= said.mostGrains) &&
-        isSameBullet(said, load) &&
+        isOneBullet(said, load) &&
         kinOf(said) !== 'same',
     ),
-    // A powder that no plan knows may be one of theirs under a wholly wrong name.
     similar: exact.some((said) => !said.isUnsaved)
       ? lessForLighter && asClose(lessForLighter)
-      : ((close && asClose(close)) ??
-        lowest(
-          [ofHeavier && asClose(ofHeavier), lowest(ofAny) ?? lowest(inOther), ...mostAnywhere].flatMap(
-            (said) => said ?? [],
-          ),
-        )),
+      : lowest([...ofKin, ...(close ? [] : ofOthers)]),
   };
 }
 

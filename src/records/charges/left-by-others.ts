@@ -1,6 +1,14 @@
-import { isOfOneLine, isOtherWeight } from '../bullet-names';
+import {
+  type Bullet,
+  isOfOneLine,
+  isOneBullet,
+  isOtherWeight,
+  isWeightInDoubt,
+  isWeightSwapped,
+} from '../bullet-names';
 import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
 import { caseCapacityOf } from '../case-capacities';
+import { powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 
 // What a maximum leaves to rounds with another bullet, or in another case, than it was published for.
@@ -48,11 +56,18 @@ const isClearlyHeavier = (heavier: Rounds, lighter: Rounds): boolean =>
 export const isLighterOfLine = (said: Rounds, rounds: Rounds): boolean =>
   isOfOneLine(said, rounds) && isClearlyHeavier(rounds, said);
 
-/** Says why a lighter bullet's maximum counts, as it stands. */
-export const besideHeavier = <Each extends SaidOfOthers>(said: Each, rounds: Rounds): Each =>
-  isOtherWeight(rounds, said) && rounds.bulletWeightGrains > said.bulletWeightGrains
-    ? { ...said, because: 'A heavier bullet takes less powder.' }
+/** Says why a lighter bullet's maximum counts, as it stands, or that of a heavier one. */
+export function besideHeavier<Each extends SaidOfOthers>(said: Each, rounds: Bullet): Each {
+  if (!isOtherWeight(rounds, said)) return said;
+  if (rounds.bulletWeightGrains > said.bulletWeightGrains)
+    return { ...said, because: 'A heavier bullet takes less powder.' };
+  return isWeightSwapped(rounds, said)
+    ? {
+        ...said,
+        because: `${rounds.bulletWeightGrains} gr may be a slip for ${said.bulletWeightGrains} gr.`,
+      }
     : said;
+}
 
 /** What a maximum leaves: the share is that of the bullets' weights, or of the cases' room. */
 export interface Leaving {
@@ -89,6 +104,35 @@ export const forHeavier = <Each extends SaidOfOthers>(said: Each, rounds: Rounds
         ),
       }
     : besideHeavier(said, rounds);
+
+/** A heavier bullet never takes more of a powder than a lighter one. */
+export const isNoHeavier = (said: Rounds, { bulletWeightGrains }: Rounds): boolean =>
+  !bulletWeightGrains || said.bulletWeightGrains <= bulletWeightGrains;
+
+/** Whether a maximum is, or may be, for the bullet of these rounds, or for a lighter one. */
+export const tellsOfBullet = (said: Rounds, rounds: Rounds): boolean =>
+  isOneBullet(said, rounds) || isNoHeavier(said, rounds) || isWeightInDoubt(rounds, said);
+
+/** What the maxima of one powder, or of what may be the same, leave to a bullet: by those that tell of it, and by the heavier ones. */
+export function leftToBullet<Each extends SaidOfOthers>(
+  known: readonly Each[],
+  rounds: Rounds,
+  leaving: Leaving,
+): { byOwn?: Each; byHeavier?: Each } {
+  const own = known.filter((said) => tellsOfBullet(said, rounds));
+  /** Of several lighter bullets, the heaviest tells the most of a load's own. */
+  const isNearest = ({ powder, bulletWeightGrains }: Each) =>
+    !own.some(
+      (other) =>
+        other.bulletWeightGrains > bulletWeightGrains && powderKinship(other.powder, powder) === 'same',
+    );
+  return {
+    byOwn: lowest(
+      own.map((said) => (isNearest(said) ? forHeavier(said, rounds, leaving) : besideHeavier(said, rounds))),
+    ),
+    byHeavier: lowest(known.filter((said) => !own.includes(said)).map((said) => forLighter(said, rounds))),
+  };
+}
 
 /** How many times the room of another cartridge's case one has; undefined where either isn't known. */
 function shareOfRoom(cartridge: string, other: string): number | undefined {

@@ -51,7 +51,10 @@ export interface LatestLimits {
   revisionNumber: number;
   safetyEnvelope: ChargeLimits;
   /** Another plan for what is, or may be, the same has given less since. */
-  lowerElsewhere?: PublishedCharge;
+  lowerElsewhere?: PublishedCharge & {
+    /** Its bullet, where that has another weight than the plan's own. */
+    behind?: string;
+  };
 }
 
 /** Limits that were corrected hold for what was planned before that, too. */
@@ -73,7 +76,7 @@ export function assertStillPublished(
     if (other) {
       const cartridge = other.cartridge && ` in ${other.cartridge}`;
       throw new Error(
-        `${problem} By now ${sayerOf(other)} gives ${developmentQuantityLabel(maximum)} as the most for this powder behind this projectile${cartridge}. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
+        `${problem} By now ${sayerOf(other)} gives ${developmentQuantityLabel(maximum)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
       );
     }
     throw new Error(

@@ -1,0 +1,72 @@
+import type { LocalData } from '../../document/local-data';
+import type { Doubt } from '../../ui/form/fields';
+import { type Bullet, isOtherWeight, isWeightSwapped, weightsInName } from '../bullet-names';
+import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
+import { partKind } from '../catalog/categories';
+import { catalogFactNumber } from '../catalog/facts';
+import { bulletWeight } from '../components';
+import { isAmong, namesOf } from '../part-names';
+import type { LoadProfile } from '../record-types';
+
+type KnownBullets = {
+  readonly [Part in 'loads' | 'components' | 'publishedCharges']: Readonly<LocalData[Part]>;
+};
+type OfLoad = Pick<LoadProfile, 'id' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'catalogReferences'>;
+
+const mayTakeBulletOf = (one: { cartridge: string }, other: { cartridge: string }): boolean =>
+  mayBeOfSize(bulletsOfCartridge(one.cartridge), bulletsOfCartridge(other.cartridge));
+
+/** What parts of this name weigh, as far as they aren't for another calibre, nor told of by this load alone. */
+function weightsOfParts(load: OfLoad, { loads, components }: KnownBullets): number[] {
+  const isForThese = (partId: string) => {
+    const users = loads.filter(({ componentAttachments }) =>
+      componentAttachments.some(({ componentId }) => componentId === partId),
+    );
+    return users.length === 0 || users.some((user) => user.id !== load.id && mayTakeBulletOf(user, load));
+  };
+  return components
+    .filter(
+      (part) =>
+        !part.archivedAt &&
+        partKind(part.categoryCode) === 'projectile' &&
+        isAmong(namesOf(part), load.bullet) &&
+        isForThese(part.id),
+    )
+    .flatMap(({ values }) => bulletWeight(values) ?? []);
+}
+
+/**
+ * Why a bullet's weight looks mistyped beside what is known of a bullet of its name: a maximum that is published for 143 gr would be
+ * looked for in vain with 134. Makers give one name to several weights, so each is asked about only until it is known.
+ */
+export function knownWeightDoubt(load: OfLoad, known: KnownBullets): Doubt | undefined {
+  const { bullet, bulletWeightGrains } = load;
+  if (!bullet.trim() || !bulletWeightGrains) return undefined;
+  const weighing = (weight: number): Bullet => ({ bullet, bulletWeightGrains: weight });
+  const isOther = (weight: number) => isOtherWeight(load, weighing(weight));
+  const askedBeside = (told: string, weight: number): Doubt => ({
+    message: `${told} ${weight} gr, and ${bulletWeightGrains} gr is entered here. Is it right?`,
+    instead: String(weight),
+  });
+
+  const chosen = load.catalogReferences?.projectile;
+  const published = chosen && catalogFactNumber({ facts: chosen.publishedFacts }, 'projectile.weight_gr');
+  if (published) return isOther(published) ? askedBeside('Its maker gives', published) : undefined;
+
+  const ofParts = weightsOfParts(load, known).map(weighing);
+  const others = [
+    ...ofParts,
+    ...[...known.loads.filter(({ id }) => id !== load.id), ...known.publishedCharges].filter((other) =>
+      mayTakeBulletOf(other, load),
+    ),
+  ];
+  const isKnown = others.some(
+    (other) =>
+      other.bulletWeightGrains > 0 && isAmong([other.bullet], bullet) && !isOther(other.bulletWeightGrains),
+  );
+  if (isKnown) return undefined;
+  const named = weightsInName(bullet).find((weight) => isWeightSwapped(load, weighing(weight)));
+  if (named) return askedBeside('Its name says', named);
+  const meant = others.find((other) => isWeightSwapped(load, other)) ?? ofParts[0];
+  return meant && askedBeside(`You have “${meant.bullet.trim()}” with`, meant.bulletWeightGrains);
+}
