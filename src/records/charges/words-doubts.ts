@@ -1,6 +1,7 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
+import { STEP } from './bench-words';
 import { besideWords, type KnownBesideWords, readAbove, writtenAbove, writtenHere } from './charge-doubts';
 import { chargeAbove, chargeBeside } from './charge-words';
 import { saidWords, WEIGHED } from './known-charge';
@@ -8,8 +9,9 @@ import { mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { isNearMaximum, mayTellOfCharge } from './noted-rounds';
-import { BELOW, STEP } from './past-maximum';
+import { BELOW } from './past-maximum';
 import { powdersNamedIn } from './powder-names';
+import { withoutTolerances } from './tolerances';
 import { weightsIn } from './weights-in-words';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
@@ -102,7 +104,8 @@ const isOfMore = (words: string): boolean => !OF_STEPS.test(words) && !BELOW.tes
 
 /** "1 gr ekstra": so little is no charge, and may come on top of one in any language. */
 const besideLittle = (words: string, known: KnownBesideWords): Doubt | undefined =>
-  weightsIn(words).some(({ grains, isOther }) => !isOther && grains < FEW_GRAINS) && isOfMore(words)
+  weightsIn(withoutTolerances(words)).some(({ grains, isOther }) => !isOther && grains < FEW_GRAINS) &&
+  isOfMore(words)
     ? sameChargeQuestion(words, known)
     : undefined;
 
