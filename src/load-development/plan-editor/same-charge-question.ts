@@ -4,7 +4,7 @@ import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { type PowderPlan, recipeCharge, withRecipeCharge } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
-import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
+import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
 import { roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
@@ -144,11 +144,13 @@ export function chargeQuestion(
   plan: PowderPlan,
   among = plan.steps,
   bulletGrains?: number,
+  ownNote = (note: string) => note,
 ): PowderQuestion | null {
   const steps = openSteps(plan, among);
   if (steps.length === 0) return null;
-  const above = aboveMaximum(steps, plan, bulletGrains);
-  const doubt = above?.charge ?? doubtfulWord(steps, plan);
+  const told = steps.map((step) => withOwnNotes(step, ownNote));
+  const above = aboveMaximum(told, plan, bulletGrains);
+  const doubt = above?.charge ?? doubtfulWord(told, plan);
   const same = sameCharge(steps, plan);
   const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
   const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;

@@ -6,6 +6,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import { charge, createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
 import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
+import { saidOfCharges } from '../workflow/loaded-boxes';
 import { requirePlace } from './place';
 import { runRoute } from './route/route';
 import { hearOfPowder } from './testing/hear-of-powder';
@@ -189,6 +190,21 @@ test('charges are held to the maximum of a powder that is only named, and that n
     await workbench.do.commitRevision({ title, fixedRecipe, safetyEnvelope, steps }, 'Try Harrier, too'),
   ).toBe(true);
   expect(asked).toHaveLength(1);
+});
+
+test('notes tell of another rifle’s charge as well, and names do not', async () => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  workbench.hear({ rifles: [{ id: 'other', name: 'Tikka', caliber: '.338 Lapua Magnum' }] });
+  const words = 'The 338 LM likes 57 gr';
+  expect(await SAVES['notes on a result']!(workbench, words)).toBe(true);
+  expect(await SAVES['notes at a test point']!(workbench, words)).toBe(true);
+  const { plan, revision, snapshot } = requirePlace('plan', workbench.place());
+  expect(JSON.stringify(saidOfCharges({ plan, revision, snapshot }))).not.toContain('57 gr');
+  expect(asked).toEqual([]);
+
+  expect(await SAVES['notes at a test point']!(workbench, 'Like the 338 LM, 57 gr')).toBe(false);
+  expect(await SAVES['a test point’s label']!(workbench, '338 LM 57 gr')).toBe(false);
+  expect(asked).toHaveLength(2);
 });
 
 test('what was settled once is asked of nobody who goes on with it later', async () => {

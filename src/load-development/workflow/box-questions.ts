@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { type KnownBesideWords, writtenAbove } from '../../records/charges/charge-doubts';
+import { type KnownBesideWords, partedNotes, writtenAbove } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { isNearMaximum, mayTellOfCharge, NEAREST } from '../../records/charges/noted-rounds';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
@@ -19,7 +19,7 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { ownRunLabel } from '../model/runs/runs';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
-import { knownBeside } from './kept-words';
+import { asOfRounds, knownBeside } from './kept-words';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
 import { profileOf } from './plan-words';
@@ -163,7 +163,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
     };
   }
   if (!notes.trim()) return null;
-  const beside = besideRounds(notes, place, [round], testPointId);
+  const beside = asOfRounds(besideRounds(notes, place, [round], testPointId));
   const maximum = round.limits.publishedMaxCharge;
   const held =
     chargesText([round]) ||
@@ -215,8 +215,9 @@ function questionOfRun(
   if (held.length === 0) return null;
   const asked = words.flatMap((text) => {
     const beside = besideRounds(text, place, held);
-    const named = namedNoted(text, beside);
-    return named || isDoubtful(text, place, beside) ? { text, named, message: named || noted(text) } : [];
+    const { own } = partedNotes(text, beside);
+    const named = namedNoted(own, beside);
+    return named || isDoubtful(own, place, beside) ? { text, named, message: named || noted(text) } : [];
   });
   if (asked.length === 0) return null;
   const message = asked.map((each) => each.message).join('\n');

@@ -1,7 +1,7 @@
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { notedOfRounds } from '../model/evidence/remarks';
 import { withPowderByNow } from '../model/plans/powder';
-import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
+import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
 import {
   boxText,
   type ChargeWarnings,
@@ -17,7 +17,7 @@ import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '..
 import { type PointNames, pointNames } from '../run-editor/points';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { type Plans, profileOf } from './plan-words';
-import { powdersOfPlans } from './published-by-plans';
+import { ownNoteIn, powdersOfPlans } from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -77,7 +77,11 @@ export function saidOfCharges(
   run?: NotedRun | null,
 ): ChargeWarnings {
   const { revision, snapshot } = place;
-  const steps = revision.steps.map((step) => ({ step, rounds: roundsByNow(place, step) }));
+  const ownNote = ownNoteIn(place);
+  const steps = revision.steps.map((step) => ({
+    step: withOwnNotes(step, ownNote),
+    rounds: roundsByNow(place, step),
+  }));
   const bulletGrains = profileOf(place)?.projectile.weightGrains;
   const all = steps.flatMap(({ rounds }) => rounds);
   const ofTitle = printedAbove([revision.title], all, bulletGrains);
@@ -85,7 +89,10 @@ export function saidOfCharges(
     steps.flatMap(({ step, rounds }) => {
       const ofStep = printedAbove(wordsOfStep(step), rounds, bulletGrains) ?? ofTitle;
       return rounds.flatMap((round) => {
-        const warning = warningOf(round, printedAbove([round.point.notes], [round], bulletGrains) ?? ofStep);
+        const warning = warningOf(
+          round,
+          printedAbove([ownNote(round.point.notes)], [round], bulletGrains) ?? ofStep,
+        );
         return warning ? [[round.point.id, warning]] : [];
       });
     }),
