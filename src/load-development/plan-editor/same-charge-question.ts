@@ -16,7 +16,7 @@ import {
   withStandingAnswer,
 } from '../model/plans/same-charge';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
-import { developmentQuantityLabel } from '../model/values/quantity';
+import { chargeText } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { type Edit, edited, typed, typedCharge } from './inputs';
 import { changeStep } from './steps';
@@ -114,7 +114,7 @@ const wayOn = ({ charge }: WrittenAbove): string =>
 /** "41 gr N 150", or only the powder where the steps have charges of their own. */
 export function sameCharge(steps: readonly DevelopmentStep[], { fixedRecipe }: Plan): string {
   const powder = powderText(fixedRecipe);
-  const charge = steps.every(getsRecipeCharge) ? developmentQuantityLabel(recipeCharge(fixedRecipe)) : '';
+  const charge = steps.every(getsRecipeCharge) ? chargeText(recipeCharge(fixedRecipe)) : '';
   return charge ? `${charge} ${powder || 'of one powder'}` : powder || 'One and the same powder';
 }
 
@@ -154,7 +154,7 @@ export function chargeQuestion(
   const same = sameCharge(steps, plan);
   const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
   const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;
-  const given = charge && !isNamed ? developmentQuantityLabel(charge) : same;
+  const given = charge && !isNamed ? chargeText(charge) : same;
   const each = `${given.toUpperCase()} IN EACH`;
   const beyond = above ? `, more than the published ${above.most}` : '';
   const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there${beyond}`}?`;

@@ -93,6 +93,13 @@ test.each([
   expect(questionOn(notes) !== null).toBe(isMore);
 });
 
+test('a charge that was typed with a comma is told as all others are', () => {
+  const place = createPlace([ladder(['41,5'])]);
+  const asked = boxQuestion(place, boxAt(place, 0), { rounds: 5, notes: '43 gr' });
+  expect(asked?.title).toBe('Is it 41.5 gr Kestrel N 150 in each round?');
+  expect(asked?.message).toContain('42.5 gr is the most');
+});
+
 test('a powder or bullet that may take less is told with both charges, for one box, for several and of their run', () => {
   const place = createPlace();
   const notes = 'Kestrel was out, took Harrier';

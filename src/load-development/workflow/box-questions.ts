@@ -18,7 +18,7 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { ownRunLabel } from '../model/runs/runs';
-import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { asOfRounds, knownBeside } from './kept-words';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
@@ -152,7 +152,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   if (!round || rounds === 0) return null;
   const above = aboveMaximum(place, step).get(testPointId);
   if (above) {
-    const most = developmentQuantityLabel(above.maximum);
+    const most = chargeText(above.maximum);
     return {
       title: `Were these rounds loaded with ${chargeLine(round)}?`,
       message: `By now ${most} is the most that is published. If they aren’t loaded yet, don’t load them. If they are, don’t fire them: take them apart.`,
@@ -165,9 +165,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   if (!notes.trim()) return null;
   const beside = asOfRounds(besideRounds(notes, place, [round], testPointId));
   const maximum = round.limits.publishedMaxCharge;
-  const held =
-    chargesText([round]) ||
-    (round.charge ? 'no powder' : `no more than ${developmentQuantityLabel(maximum)}`);
+  const held = chargesText([round]) || (round.charge ? 'no powder' : `no more than ${chargeText(maximum)}`);
   const tooMuch = tooMuchNoted(notes, round, beside);
   if (tooMuch) return heldQuestion(held, tooMuch, true);
   const other = otherChargeNoted(notes, round);
@@ -190,7 +188,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
 /** The label, the target and the results go on telling the planned charge, whatever the note says. */
 function otherChargeNoted(notes: string, { charge, powder }: RoundCharge): string {
   const other = charge && chargeBeside(notes, grainsOf(charge), { powder });
-  const planned = developmentQuantityLabel(charge);
+  const planned = chargeText(charge);
   return other
     ? `Your note says “${other}”. The box, its target and its results say ${planned}, and so will the load that you accept. If they hold something else, take them apart, or plan a test point for them.`
     : '';

@@ -6,7 +6,7 @@ import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
 import { leastPublished, mostPublished, type RoundCharge } from '../model/plans/round-charge';
-import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import type { knownOfRounds } from './published-by-plans';
 
 // What is written in a record stands beside charges sooner or later: on a page, a sheet, a box or the other phone. So whatever is saved is
@@ -162,6 +162,6 @@ function doubtOf(
     onlyWithUnit: true,
   });
   return other
-    ? `“${other}” is written here, and these rounds have ${developmentQuantityLabel(charge)}. Is it right?`
+    ? `“${other}” is written here, and these rounds have ${chargeText(charge)}. Is it right?`
     : undefined;
 }

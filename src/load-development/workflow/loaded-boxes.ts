@@ -13,7 +13,7 @@ import { weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { type Plans, profileOf } from './plan-words';
@@ -49,7 +49,7 @@ export const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<
 
 /** Of a charge, or of what is written beside it and would be read as one. */
 function warningOf(round: RoundCharge, written: WrittenAbove | undefined): string | undefined {
-  const most = developmentQuantityLabel(round.limits.publishedMaxCharge);
+  const most = chargeText(round.limits.publishedMaxCharge);
   if (aboveIn(round)) return `ABOVE THE PUBLISHED ${most}`;
   const weight = weightAboveMaximum(round);
   const above = weight ? { charge: weight, most } : written;

@@ -110,10 +110,12 @@ export function lowestOf(
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
 
+const saidOfAll = remembered((snapshot: Plans) => heldTo(snapshot).map(({ said }) => said));
+
 /** What words beside the rounds of a plan are read with, or of a workspace that has none open. */
 export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: PowderPlan | null) {
   const { weightGrains } = own.projectile;
-  const ofAllRifles = heldTo(plans).map(({ said }) => said);
+  const ofAllRifles = saidOfAll(plans);
   const publishedCharges = ofAllRifles.filter((said) => said.powder !== '' && isForCartridgeOf(said, own));
   const otherPowders = publishedCharges.filter((said) => isForBulletOf(said, own));
   const comparesBullets = plan?.steps.some((step) =>

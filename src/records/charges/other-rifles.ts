@@ -1,3 +1,4 @@
+import { remembered } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
 import { mayBeSameCartridge } from '../case-capacities';
@@ -87,13 +88,20 @@ const AMOUNT = new RegExp(
 const CLAUSE = /([;!?()\n]|[.,](?!\d))/;
 const NAME_OF_POWDER = new RegExp(`^(?:${/\p{Lu}\p{Ll}{2,}|\p{Lu}{1,3}-?\d{2,4}/u.source})$`, 'u');
 
+/** One plan of each cartridge: all loads are read beside them. */
+const ofEachCartridge = remembered((publishedCharges: readonly PublishedCharge[]): OtherRifle[] => [
+  ...new Map(
+    publishedCharges.map(({ rifleId, cartridge }) => [cartridge, { rifleId, name: '', cartridge }]),
+  ).values(),
+]);
+
 /** Whose rounds another rifle's surely aren't. */
 function otherRifles({ rifleId, cartridge }: Barrel, { rifles, publishedCharges }: OwnRifles): OtherRifle[] {
   if (!cartridge) return [];
   const own = rifles.find(({ id }) => id === rifleId) ?? {};
   return [
     ...rifles.map(({ id, name, caliber }) => ({ rifleId: id, name, cartridge: caliber })),
-    ...publishedCharges.map((said) => ({ rifleId: said.rifleId, name: '', cartridge: said.cartridge })),
+    ...ofEachCartridge(publishedCharges),
   ].filter(
     (other) =>
       other.cartridge &&
@@ -103,8 +111,7 @@ function otherRifles({ rifleId, cartridge }: Barrel, { rifles, publishedCharges 
   );
 }
 
-function reader(own: Barrel, known: OwnRifles) {
-  const others = otherRifles(own, known);
+function reader(own: Barrel, others: readonly OtherRifle[], known: OwnRifles) {
   const powders = known.publishedCharges.map(({ powder }) => powder).filter(Boolean);
   const isOfPowder = isWordOfAny(powders);
   const numbers = new Set(powders.flatMap((powder) => powder.match(/\d+/g) ?? []));
@@ -197,8 +204,9 @@ function aboveFor(
 
 /** Parts what notes say of their own rounds from what they say of another rifle's, which is held to what is published for that. */
 export function partedByRifle(notes: string, own: Barrel, known: OwnRifles): Parted {
-  if (!/\d/.test(notes) || otherRifles(own, known).length === 0) return { own: notes };
-  const read = reader(own, known);
+  const others = /\d/.test(notes) ? otherRifles(own, known) : [];
+  if (others.length === 0) return { own: notes };
+  const read = reader(own, others, known);
   let above: AboveForOther | undefined;
   const lines = notes.split('\n');
   const ownLines = lines.map((line, at) => {
