@@ -1,5 +1,6 @@
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
+import type { KnownBesideWords } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited } from '../records/charges/known-charge';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
@@ -7,13 +8,14 @@ import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchNotice, knownForRounds } from '../reloading/editor/value-doubts';
 import type { Stored } from '../shared/stored-values';
 
-export function knownOfLoad(item: Stored, { loads, publishedCharges }: LocalData): KnownCharge {
+export function knownOfLoad(
+  item: Stored,
+  document: LocalData,
+): KnownCharge & Pick<KnownBesideWords, 'ownRifles'> {
+  const { loads, publishedCharges } = document;
   const load = item as unknown as LoadProfile;
-  return knownWhileEdited(
-    load,
-    loads.find(({ id }) => id === load.id),
-    publishedCharges,
-  );
+  const stored = loads.find(({ id }) => id === load.id);
+  return { ...knownWhileEdited(load, stored, publishedCharges), ownRifles: document };
 }
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>

@@ -85,10 +85,10 @@ export function misfitNotice(load: LoadProfile): string {
 }
 
 function noticeOf(kind: NoticedKind, item: object, document: Held): string {
-  const { publishedCharges } = document;
+  const { publishedCharges, rifles } = document;
   if (kind === 'load') {
     const load = item as LoadProfile;
-    const above = loadNotice(load, publishedCharges) || comparisonOf(load, publishedCharges)?.message;
+    const above = loadNotice(load, publishedCharges, rifles) || comparisonOf(load, publishedCharges)?.message;
     const pressure = pressureNotice(load.powderChargeGrains, knownCharge(load, publishedCharges));
     return [misfitNotice(load), above, pressure].filter(Boolean).join(' ');
   }
@@ -104,7 +104,7 @@ const noticesOf = (kind: NoticedKind, others: readonly (keyof Held)[] = []) =>
 
 const NOTICES: Readonly<Record<NoticedKind, ReturnType<typeof noticesOf>>> = {
   rifle: noticesOf('rifle'),
-  load: noticesOf('load'),
+  load: noticesOf('load', ['rifles']),
   component: noticesOf('component'),
   equipment: noticesOf('equipment'),
   equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads']),

@@ -76,11 +76,11 @@ export function chosenDistanceM(
 /** Whoever fires at a sheet goes by the load that it names. */
 const asPrinted = <Load extends Pick<LoadProfile, 'id' | 'name'>>(
   load: Load | undefined,
-  { loads, publishedCharges }: LocalData,
+  { loads, rifles, publishedCharges }: LocalData,
 ) => {
   const known = loads.find(({ id }) => id === load?.id);
   if (!load || !known) return load;
-  if (loadNotice(known, publishedCharges)) return { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` };
+  if (loadNotice(known, publishedCharges, rifles)) return { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` };
   return comparisonOf(known, publishedCharges) ? { name: `COMPARE ITS CHARGE FIRST: ${load.name}` } : load;
 };
 

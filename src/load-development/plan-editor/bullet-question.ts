@@ -6,7 +6,7 @@ import { roundCharges } from '../model/plans/round-charge';
 import { getsRecipeCharge } from '../model/plans/same-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentProjectile, DevelopmentStep } from '../model/records/plan-types';
-import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
   confirmSameCharge,
   openSteps,
@@ -63,7 +63,7 @@ export function bulletQuestion(
   const [heaviest] = asked;
   if (!heaviest) return null;
   const names = [...new Set(asked.map(({ words }) => words))];
-  const title = `Is ${developmentQuantityLabel(heaviest.charge)} published for ${heaviest.bullet ? `a ${heaviest.bullet} gr bullet` : listed(names)}, too?`;
+  const title = `Is ${chargeText(heaviest.charge)} published for ${heaviest.bullet ? `a ${heaviest.bullet} gr bullet` : listed(names)}, too?`;
   const limits = `The limits of this plan are for ${bulletName(projectile)}. A heavier bullet takes less powder: look up what is published for the heaviest one.`;
   const open = openSteps(plan, steps);
   const told = steps.filter((step) => open.includes(step) || asked.some((round) => round.step === step));

@@ -22,7 +22,7 @@ import type { RecipeText } from '../model/plans/recipe-parts';
 import { leastPublished, mostPublished, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 
 // What in a plan reads like a slip, or like another charge than its rounds have.
@@ -61,7 +61,7 @@ export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | unde
   const lower = entered && lowerMaximumIn(words, grainsOf(entered));
   return lower
     ? {
-        message: `“${lower}” is written here, and ${developmentQuantityLabel(entered)} is entered as the maximum. Is that right?`,
+        message: `“${lower}” is written here, and ${chargeText(entered)} is entered as the maximum. Is that right?`,
       }
     : known && notesDoubt(words, { ...known, onlyWithUnit: true });
 }
@@ -99,7 +99,7 @@ export function pointNameDoubt(
   }
   return other
     ? {
-        message: `“${other}” is written here, and these rounds have ${developmentQuantityLabel(round.charge)}. Both would be printed. Is it right?`,
+        message: `“${other}” is written here, and these rounds have ${chargeText(round.charge)}. Both would be printed. Is it right?`,
       }
     : undefined;
 }
@@ -133,7 +133,7 @@ export function abovePublished(
 ): Doubt | undefined {
   return maximum && isAboveMaximum(grains, grainsOf(maximum))
     ? {
-        message: `${weighed(grains)} is above ${developmentQuantityLabel(maximum)}, the most that is published. Is it right?`,
+        message: `${weighed(grains)} is above ${chargeText(maximum)}, the most that is published. Is it right?`,
       }
     : undefined;
 }
@@ -152,7 +152,7 @@ export function lowerInPlan(
   );
   const where = step ? `in “${step.name}”` : 'in the limits of this plan';
   return {
-    message: `${developmentQuantityLabel(lower)} is the maximum for ${powderText(powder)} ${where}, and the lower one holds. Is ${weighed(grains)} right?`,
+    message: `${chargeText(lower)} is the maximum for ${powderText(powder)} ${where}, and the lower one holds. Is ${weighed(grains)} right?`,
   };
 }
 

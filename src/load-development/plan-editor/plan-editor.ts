@@ -57,6 +57,8 @@ export interface PlanEditorPorts {
     answered: readonly string[],
   ): Promise<void>;
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
+  /** What a note says of the plan's own rounds. */
+  ownNote?(note: string): string;
 }
 
 export interface OpenedPlan {
@@ -169,7 +171,12 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
    * about bullets says the rest with them.
    */
   function powderQuestion(steps?: readonly DevelopmentStep[]): PowderQuestion | null {
-    const ofCharge = chargeQuestion(getState().content, steps, profile.projectile.weightGrains);
+    const ofCharge = chargeQuestion(
+      getState().content,
+      steps,
+      profile.projectile.weightGrains,
+      ports.ownNote,
+    );
     return ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
   }
 
@@ -277,6 +284,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         isAccepting = false;
       }
     },
+
+    ownNote: ports.ownNote ?? ((note: string) => note),
 
     /** Gives up what was changed, also what waits beneath a newer revision: this one shows as it was saved. */
     discard(): void {

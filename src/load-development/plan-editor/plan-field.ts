@@ -10,12 +10,14 @@ import type { Edit } from './inputs';
 export interface PlanField extends FormField {
   load(state: PlanEditorState): string;
   enter(text: string): Edit;
+  /** It may tell of anything, also of another rifle's rounds. */
+  isNote?: boolean;
 }
 
 export type Look = Partial<
   Pick<
     PlanField,
-    'keyboard' | 'unit' | 'isStep' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt'
+    'keyboard' | 'unit' | 'isStep' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt' | 'isNote'
   >
 >;
 

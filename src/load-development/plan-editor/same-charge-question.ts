@@ -4,7 +4,7 @@ import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { type PowderPlan, recipeCharge, withRecipeCharge } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
-import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
+import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
 import { roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
@@ -16,7 +16,7 @@ import {
   withStandingAnswer,
 } from '../model/plans/same-charge';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
-import { developmentQuantityLabel } from '../model/values/quantity';
+import { chargeText } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { type Edit, edited, typed, typedCharge } from './inputs';
 import { changeStep } from './steps';
@@ -114,7 +114,7 @@ const wayOn = ({ charge }: WrittenAbove): string =>
 /** "41 gr N 150", or only the powder where the steps have charges of their own. */
 export function sameCharge(steps: readonly DevelopmentStep[], { fixedRecipe }: Plan): string {
   const powder = powderText(fixedRecipe);
-  const charge = steps.every(getsRecipeCharge) ? developmentQuantityLabel(recipeCharge(fixedRecipe)) : '';
+  const charge = steps.every(getsRecipeCharge) ? chargeText(recipeCharge(fixedRecipe)) : '';
   return charge ? `${charge} ${powder || 'of one powder'}` : powder || 'One and the same powder';
 }
 
@@ -144,15 +144,17 @@ export function chargeQuestion(
   plan: PowderPlan,
   among = plan.steps,
   bulletGrains?: number,
+  ownNote = (note: string) => note,
 ): PowderQuestion | null {
   const steps = openSteps(plan, among);
   if (steps.length === 0) return null;
-  const above = aboveMaximum(steps, plan, bulletGrains);
-  const doubt = above?.charge ?? doubtfulWord(steps, plan);
+  const told = steps.map((step) => withOwnNotes(step, ownNote));
+  const above = aboveMaximum(told, plan, bulletGrains);
+  const doubt = above?.charge ?? doubtfulWord(told, plan);
   const same = sameCharge(steps, plan);
   const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
   const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;
-  const given = charge && !isNamed ? developmentQuantityLabel(charge) : same;
+  const given = charge && !isNamed ? chargeText(charge) : same;
   const each = `${given.toUpperCase()} IN EACH`;
   const beyond = above ? `, more than the published ${above.most}` : '';
   const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there${beyond}`}?`;

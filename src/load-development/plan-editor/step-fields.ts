@@ -87,6 +87,7 @@ export const stepFields = (stepId: string) => ({
   }),
   instructions: stepText(stepId, 'instructions', 'Instructions', {
     multiline: true,
+    isNote: true,
     ...printedBeside(stepId),
   }),
 });
@@ -219,6 +220,7 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
     notes: {
       ...pointText(stepId, pointId, 'notes', 'Point notes'),
       ...named('notes'),
+      isNote: true,
       ...printedBeside(pointId),
     },
   };

@@ -7,7 +7,7 @@ import { sourceOf } from '../model/evidence/taken-back';
 import type { RoundCharge } from '../model/plans/round-charge';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentShot } from '../model/records/run-types';
-import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import { roundIdOf, sessionIn } from './chronograph-import';
 import type { MeasuredRound, MeasuredSession } from './measured-sessions';
 
@@ -68,13 +68,13 @@ export function notedQuestion(placed: readonly PlacedNote[], powder: PlannedPowd
   });
   if (others.length === 0) return null;
   const said = listed([...new Set(others.map(({ noted }) => `“${noted.shown}”`))]);
-  const planned = listed([...new Set(others.map(({ round }) => developmentQuantityLabel(round.charge)))]);
+  const planned = listed([...new Set(others.map(({ round }) => chargeText(round.charge)))]);
   const above = others.find(({ noted, round: { limits } }) => {
     const maximum = limits.publishedMaxCharge;
     return maximum && isAboveMaximum(noted.grains, grainsOf(maximum));
   });
   const warning = above
-    ? ` ${developmentQuantityLabel(above.round.limits.publishedMaxCharge)} is the most that is published: don’t fire rounds that hold more.`
+    ? ` ${chargeText(above.round.limits.publishedMaxCharge)} is the most that is published: don’t fire rounds that hold more.`
     : '';
   return {
     title: `Were these rounds loaded with ${planned}?`,

@@ -6,8 +6,10 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import { charge, createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
 import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
+import { saidOfCharges } from '../workflow/loaded-boxes';
 import { requirePlace } from './place';
 import { runRoute } from './route/route';
+import { hearOfPowder } from './testing/hear-of-powder';
 import { createWorkbench, type Workbench } from './workbench';
 
 /** A run of 41, 41.5 and 42 gr, of which 42.5 gr is the most. */
@@ -118,25 +120,9 @@ test('what stands at a test point is held to its charge, and what was asked else
   expect(await save(workbench, 'Really 42 gr')).toBe(true);
 });
 
-/** 41 gr of Harrier is the most behind the plan's bullet, says a load that came from elsewhere. */
-const hearOfHarrier = (workbench: Workbench) => hearOf(workbench, 'Harrier');
-
-function hearOf(workbench: Workbench, powder: string) {
-  const { rifle, projectile } = workbench.place().profile!;
-  const ofBullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
-  const said = {
-    planId: 'friend',
-    plan: 'Friend',
-    rifleId: rifle.id,
-    cartridge: rifle.calibre!,
-    ...ofBullet,
-  };
-  workbench.hear({ elsewhere: [{ ...said, powder, mostGrains: 41, loadId: 'theirs' }] });
-}
-
 test('what is written of another powder is held to the maximum of that, also before a plan has any rounds', async () => {
   const { workbench, asked } = await openedRun('CHANGE THEM');
-  hearOfHarrier(workbench);
+  hearOfPowder(workbench, 'Harrier', 41);
   expect(await SAVES['a run’s name']!(workbench, 'Harrier 42 gr')).toBe(false);
   expect(await workbench.do.createPlan('Harrier 42 gr')).toBe(false);
   const told = expect.stringContaining(
@@ -157,7 +143,7 @@ test.each([
   ['used Zephyr', true],
 ])('a box of 42 gr with “%s” as its whole note', async (words, isAsked) => {
   const { workbench, asked } = await openedRun('CHANGE THEM');
-  hearOf(workbench, 'Kestrel N 135');
+  hearOfPowder(workbench, 'Kestrel N 135', 41);
   await workbench.do.createBatches();
   const box = workbench.getState().snapshot.developmentBatches.find(({ batchCode }) => /P3$/.test(batchCode));
   expect(await workbench.do.confirmBatch(box!.id, 5, words)).toBe(!isAsked);
@@ -174,7 +160,7 @@ test.each([
 
 test('charges are held to the maximum of a powder that is only named, and that no other rounds are planned with', async () => {
   const { workbench, asked } = await openedRun('YES, KEEP THEM');
-  hearOfHarrier(workbench);
+  hearOfPowder(workbench, 'Harrier', 41);
   const ofFirstPoint = SAVES['notes on a result']!;
   expect(await ofFirstPoint(workbench, 'Kestrel was out, used Harrier')).toBe(true);
   expect(await SAVES['a run’s name']!(workbench, 'Faster than Harrier')).toBe(true);
@@ -204,6 +190,21 @@ test('charges are held to the maximum of a powder that is only named, and that n
     await workbench.do.commitRevision({ title, fixedRecipe, safetyEnvelope, steps }, 'Try Harrier, too'),
   ).toBe(true);
   expect(asked).toHaveLength(1);
+});
+
+test('notes tell of another rifle’s charge as well, and names do not', async () => {
+  const { workbench, asked } = await openedRun('CHANGE THEM');
+  workbench.hear({ rifles: [{ id: 'other', name: 'Tikka', caliber: '.338 Lapua Magnum' }] });
+  const words = 'The 338 LM likes 57 gr';
+  expect(await SAVES['notes on a result']!(workbench, words)).toBe(true);
+  expect(await SAVES['notes at a test point']!(workbench, words)).toBe(true);
+  const { plan, revision, snapshot } = requirePlace('plan', workbench.place());
+  expect(JSON.stringify(saidOfCharges({ plan, revision, snapshot }))).not.toContain('57 gr');
+  expect(asked).toEqual([]);
+
+  expect(await SAVES['notes at a test point']!(workbench, 'Like the 338 LM, 57 gr')).toBe(false);
+  expect(await SAVES['a test point’s label']!(workbench, '338 LM 57 gr')).toBe(false);
+  expect(asked).toHaveLength(2);
 });
 
 test('what was settled once is asked of nobody who goes on with it later', async () => {

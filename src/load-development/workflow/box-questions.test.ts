@@ -76,6 +76,30 @@ test.each([
   expect(questionOn(notes)).toBeNull();
 });
 
+test.each([
+  ['±0,1 gr', false],
+  ['+/- 0.1 gr', false],
+  ['all within 0.2 gr', false],
+  ['trickled in 0.1 gr steps', false],
+  ['0,2 gr mehr', true],
+  ['+0.2 gr', true],
+  ['dos décimas de gr arriba', true],
+  ['±0.2 gr extra', true],
+])('“%s” on a box of rounds at their maximum tells of more than that: %s', (notes, isMore) => {
+  const atMaximum = createPlace([ladder(['42.5'])]);
+  const question = boxQuestion(atMaximum, boxAt(atMaximum, 0), { rounds: 5, notes });
+  expect(question?.isDestructive ?? false).toBe(isMore);
+  expect(question?.message.includes('take them apart')).toBe(isMore);
+  expect(questionOn(notes) !== null).toBe(isMore);
+});
+
+test('a charge that was typed with a comma is told as all others are', () => {
+  const place = createPlace([ladder(['41,5'])]);
+  const asked = boxQuestion(place, boxAt(place, 0), { rounds: 5, notes: '43 gr' });
+  expect(asked?.title).toBe('Is it 41.5 gr Kestrel N 150 in each round?');
+  expect(asked?.message).toContain('42.5 gr is the most');
+});
+
 test('a powder or bullet that may take less is told with both charges, for one box, for several and of their run', () => {
   const place = createPlace();
   const notes = 'Kestrel was out, took Harrier';

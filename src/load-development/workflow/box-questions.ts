@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { type KnownBesideWords, writtenAbove } from '../../records/charges/charge-doubts';
+import { type KnownBesideWords, partedNotes, writtenAbove } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { isNearMaximum, mayTellOfCharge, NEAREST } from '../../records/charges/noted-rounds';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
@@ -18,8 +18,8 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { ownRunLabel } from '../model/runs/runs';
-import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
-import { knownBeside } from './kept-words';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
+import { asOfRounds, knownBeside } from './kept-words';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
 import { profileOf } from './plan-words';
@@ -152,7 +152,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   if (!round || rounds === 0) return null;
   const above = aboveMaximum(place, step).get(testPointId);
   if (above) {
-    const most = developmentQuantityLabel(above.maximum);
+    const most = chargeText(above.maximum);
     return {
       title: `Were these rounds loaded with ${chargeLine(round)}?`,
       message: `By now ${most} is the most that is published. If they aren’t loaded yet, don’t load them. If they are, don’t fire them: take them apart.`,
@@ -163,11 +163,9 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
     };
   }
   if (!notes.trim()) return null;
-  const beside = besideRounds(notes, place, [round], testPointId);
+  const beside = asOfRounds(besideRounds(notes, place, [round], testPointId));
   const maximum = round.limits.publishedMaxCharge;
-  const held =
-    chargesText([round]) ||
-    (round.charge ? 'no powder' : `no more than ${developmentQuantityLabel(maximum)}`);
+  const held = chargesText([round]) || (round.charge ? 'no powder' : `no more than ${chargeText(maximum)}`);
   const tooMuch = tooMuchNoted(notes, round, beside);
   if (tooMuch) return heldQuestion(held, tooMuch, true);
   const other = otherChargeNoted(notes, round);
@@ -190,7 +188,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
 /** The label, the target and the results go on telling the planned charge, whatever the note says. */
 function otherChargeNoted(notes: string, { charge, powder }: RoundCharge): string {
   const other = charge && chargeBeside(notes, grainsOf(charge), { powder });
-  const planned = developmentQuantityLabel(charge);
+  const planned = chargeText(charge);
   return other
     ? `Your note says “${other}”. The box, its target and its results say ${planned}, and so will the load that you accept. If they hold something else, take them apart, or plan a test point for them.`
     : '';
@@ -215,8 +213,9 @@ function questionOfRun(
   if (held.length === 0) return null;
   const asked = words.flatMap((text) => {
     const beside = besideRounds(text, place, held);
-    const named = namedNoted(text, beside);
-    return named || isDoubtful(text, place, beside) ? { text, named, message: named || noted(text) } : [];
+    const { own } = partedNotes(text, beside);
+    const named = namedNoted(own, beside);
+    return named || isDoubtful(own, place, beside) ? { text, named, message: named || noted(text) } : [];
   });
   if (asked.length === 0) return null;
   const message = asked.map((each) => each.message).join('\n');

@@ -11,7 +11,7 @@ import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
-import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { chargePlaceKey } from '../plan-editor/fields';
 import { runsCountedFor, stepCountedFor } from './counting-runs';
 import type { Plans } from './plan-words';
@@ -95,7 +95,7 @@ export function otherChargeQuestion(
   const known = recipeCharge(before.fixedRecipe);
   const isSaid = known && grainsOf(known) === grainsOf(charge) && chosen.createdAt < before.createdAt;
   if (isSaid) return null;
-  const [typed, wanted] = [charge, chosen.charge].map((each) => developmentQuantityLabel(each));
+  const [typed, wanted] = [charge, chosen.charge].map((each) => chargeText(each));
   return {
     question: {
       title: `You chose ${wanted}. Load ${typed}?`,

@@ -1,4 +1,4 @@
-import type { KnownBesideWords } from '../../records/charges/charge-doubts';
+import { type KnownBesideWords, partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { notesDoubt, numberDoubt } from '../../records/charges/words-doubts';
@@ -6,7 +6,7 @@ import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
 import { leastPublished, mostPublished, type RoundCharge } from '../model/plans/round-charge';
-import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import type { knownOfRounds } from './published-by-plans';
 
 // What is written in a record stands beside charges sooner or later: on a page, a sheet, a box or the other phone. So whatever is saved is
@@ -20,8 +20,11 @@ interface Words {
   isSource?: boolean;
   /** A part is called so, or its lot. */
   isName?: boolean;
+  /** They may tell of anything, also of another rifle's rounds. */
+  isNote?: boolean;
 }
 
+const NOTES: ReadonlySet<string> = new Set(['notes', 'instructions']);
 const NAMES: ReadonlySet<string> = new Set(RECIPE_TEXTS.map(([member]) => member));
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
@@ -49,6 +52,7 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   return Object.entries(value).flatMap(([member, each]) => {
     const words = wordsIn(each, known[member], pointId);
     if (member === 'publishedDataReference') return words.map((each) => ({ ...each, isSource: true }));
+    if (NOTES.has(member)) return words.map((each) => ({ ...each, isNote: true }));
     return NAMES.has(member) ? words.map((each) => ({ ...each, isName: true })) : words;
   });
 }
@@ -94,14 +98,15 @@ export function doubtfulWords(
   let rounds: readonly RoundCharge[] | undefined;
   for (const { record, stored } of kept) {
     for (const words of wordsIn(record, stored)) {
-      const { text, pointId, isSource, isName } = words;
+      const { text, pointId, isSource, isName, isNote = false } = words;
       if (read.has(`${pointId} ${text}`)) continue;
       read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
       const told = isSource ? withoutPages(text) : text;
+      const isBox = 'batchCode' in record;
       const doubt =
         (isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
-        doubtOf(told, rounds, pointId, known, 'batchCode' in record);
+        doubtOf(told, rounds, pointId, isNote && !isBox ? known : asOfRounds(known), isBox);
       const isKnown = () =>
         isStoodBy(text) ||
         doubted.some((other) => repeats(text)(other.text)) ||
@@ -111,6 +116,12 @@ export function doubtfulWords(
   }
   return doubted;
 }
+
+/** On a box and in a name, another rifle's cartridge may say what the rounds hold. */
+export const asOfRounds = <Known extends Pick<KnownBesideWords, 'ownRifles'>>(known: Known): Known => ({
+  ...known,
+  ownRifles: undefined,
+});
 
 /** What words are read with at one test point, or above all `rounds`. */
 export function knownBeside(
@@ -145,8 +156,12 @@ function doubtOf(
   if (above || !round?.charge) return above?.message;
   const { charge, powder } = round;
   const { bulletWeightGrains: bulletGrains } = known;
-  const other = chargeBeside(text, grainsOf(charge), { bulletGrains, powder, onlyWithUnit: true });
+  const other = chargeBeside(partedNotes(text, beside).own, grainsOf(charge), {
+    bulletGrains,
+    powder,
+    onlyWithUnit: true,
+  });
   return other
-    ? `“${other}” is written here, and these rounds have ${developmentQuantityLabel(charge)}. Is it right?`
+    ? `“${other}” is written here, and these rounds have ${chargeText(charge)}. Is it right?`
     : undefined;
 }

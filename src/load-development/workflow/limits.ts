@@ -28,8 +28,8 @@ import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-c
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import {
+  chargeText,
   type DevelopmentQuantity,
-  developmentQuantityLabel,
   developmentQuantityNumber,
   grainsOf,
 } from '../model/values/quantity';
@@ -227,13 +227,13 @@ function assertPublishedForBullet(place: PlanAtHand, step: DevelopmentStep, roun
   const lower = publishedForBullet(place, step, round);
   if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
   const heavier = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
-  const [most, bullet] = [developmentQuantityLabel(lower.maximum), bulletWithWeight(lower.said)];
+  const [most, bullet] = [chargeText(lower.maximum), bulletWithWeight(lower.said)];
   const wayOn =
     by === 'point'
       ? `Enter ${most} or less at that point`
       : 'Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet';
   throw new Error(
-    `${variedText(point)} in “${step.name}” may be ${heavier > 0 ? `a bullet of ${heavier} gr` : bullet}, and gets ${developmentQuantityLabel(charge)}. ${capitalized(sayerOf(lower.said))} gives ${most} as the most for this powder behind ${bullet}. ${wayOn}; if it is no bullet, write it ${heavier > 0 ? 'without the number' : 'in other words'}.`,
+    `${variedText(point)} in “${step.name}” may be ${heavier > 0 ? `a bullet of ${heavier} gr` : bullet}, and gets ${chargeText(charge)}. ${capitalized(sayerOf(lower.said))} gives ${most} as the most for this powder behind ${bullet}. ${wayOn}; if it is no bullet, write it ${heavier > 0 ? 'without the number' : 'in other words'}.`,
   );
 }
 
@@ -260,14 +260,14 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
       const weight = weightAboveMaximum({ ...round, limits: latest.safetyEnvelope });
       if (weight) {
         // By its label, the point would seem to hold just that.
-        const held = charge ? ` with ${developmentQuantityLabel(charge)}` : '';
+        const held = charge ? ` with ${chargeText(charge)}` : '';
         throw new Error(
-          `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”${otherMeaning(weight, grainsOf(maximum))}, more than the published maximum, ${developmentQuantityLabel(maximum)}. Open the plan’s current revision, say there how much powder these rounds get, and begin a new run.`,
+          `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”${otherMeaning(weight, grainsOf(maximum))}, more than the published maximum, ${chargeText(maximum)}. Open the plan’s current revision, say there how much powder these rounds get, and begin a new run.`,
         );
       }
       if (charge || !mayExceed(point, maximum)) continue;
       throw new Error(
-        `How much powder do the rounds of “${step.name}” get? ${valuesText(step)} may be more than the published maximum, ${developmentQuantityLabel(maximum)}. Open the plan’s current revision, say it there, and begin a new run.`,
+        `How much powder do the rounds of “${step.name}” get? ${valuesText(step)} may be more than the published maximum, ${chargeText(maximum)}. Open the plan’s current revision, say it there, and begin a new run.`,
       );
     }
   }

@@ -1,7 +1,7 @@
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { notedOfRounds } from '../model/evidence/remarks';
 import { withPowderByNow } from '../model/plans/powder';
-import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
+import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
 import {
   boxText,
   type ChargeWarnings,
@@ -13,11 +13,11 @@ import { weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { type Plans, profileOf } from './plan-words';
-import { powdersOfPlans } from './published-by-plans';
+import { ownNoteIn, powdersOfPlans } from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -49,7 +49,7 @@ export const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<
 
 /** Of a charge, or of what is written beside it and would be read as one. */
 function warningOf(round: RoundCharge, written: WrittenAbove | undefined): string | undefined {
-  const most = developmentQuantityLabel(round.limits.publishedMaxCharge);
+  const most = chargeText(round.limits.publishedMaxCharge);
   if (aboveIn(round)) return `ABOVE THE PUBLISHED ${most}`;
   const weight = weightAboveMaximum(round);
   const above = weight ? { charge: weight, most } : written;
@@ -77,7 +77,11 @@ export function saidOfCharges(
   run?: NotedRun | null,
 ): ChargeWarnings {
   const { revision, snapshot } = place;
-  const steps = revision.steps.map((step) => ({ step, rounds: roundsByNow(place, step) }));
+  const ownNote = ownNoteIn(place);
+  const steps = revision.steps.map((step) => ({
+    step: withOwnNotes(step, ownNote),
+    rounds: roundsByNow(place, step),
+  }));
   const bulletGrains = profileOf(place)?.projectile.weightGrains;
   const all = steps.flatMap(({ rounds }) => rounds);
   const ofTitle = printedAbove([revision.title], all, bulletGrains);
@@ -85,7 +89,10 @@ export function saidOfCharges(
     steps.flatMap(({ step, rounds }) => {
       const ofStep = printedAbove(wordsOfStep(step), rounds, bulletGrains) ?? ofTitle;
       return rounds.flatMap((round) => {
-        const warning = warningOf(round, printedAbove([round.point.notes], [round], bulletGrains) ?? ofStep);
+        const warning = warningOf(
+          round,
+          printedAbove([ownNote(round.point.notes)], [round], bulletGrains) ?? ofStep,
+        );
         return warning ? [[round.point.id, warning]] : [];
       });
     }),

@@ -8,7 +8,7 @@ import { listed } from '../../shared/words';
 import { named } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
 import type { LookedUpMaximum, RifleProjectileProfile } from '../model/records/plan-types';
-import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import { asInCabinet } from './barrels';
 import { type Maximum, maximaIn, type PlanAtHand, revisionsOf } from './plan-words';
 
@@ -135,7 +135,7 @@ export function limitsInDoubt(place: PlanAtHand, maxima: readonly Maximum[]): Li
   if (!first) return null;
   const all = (which: 'before' | 'now') => listed([...new Set(doubted.map((each) => each[which]))]);
   const now = all('now');
-  const numbers = listed([...new Set(maxima.map(({ maximum }) => developmentQuantityLabel(maximum)))]);
+  const numbers = listed([...new Set(maxima.map(({ maximum }) => chargeText(maximum)))]);
   return {
     now,
     question: {

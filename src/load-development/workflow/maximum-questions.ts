@@ -14,7 +14,7 @@ import { bareName, listed } from '../../shared/words';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
-import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
 import { heldElsewhere, publishedBy } from './published-by-plans';
 
@@ -113,7 +113,7 @@ export function maximumQuestion(
   const lines = [...against].map(([said, each]) =>
     against.size > 1 ? `${listed(each.map(({ entered }) => maximumText(entered)))}: ${said}` : said,
   );
-  const numbers = listed(maxima.map(({ maximum }) => developmentQuantityLabel(maximum)));
+  const numbers = listed(maxima.map(({ maximum }) => chargeText(maximum)));
   const isOne = maxima.length === 1;
   const compare = `Compare ${numbers} with ${isOne ? 'its' : 'their'} source, digit by digit.`;
   return {
@@ -134,4 +134,4 @@ export function maximumQuestion(
 
 /** "41.5 gr for Kestrel N 150" */
 const maximumText = ({ powder, maximum }: Maximum, isPublished = ''): string =>
-  `${developmentQuantityLabel(maximum)}${isPublished} for ${powderText(powder)}`;
+  `${chargeText(maximum)}${isPublished} for ${powderText(powder)}`;

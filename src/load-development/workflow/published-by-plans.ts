@@ -1,4 +1,5 @@
 import { type Bullet, isOneBullet, isWeightSwapped } from '../../records/bullet-names';
+import { partedNotes } from '../../records/charges/charge-doubts';
 import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/charges/known-charge';
 import { besideHeavier } from '../../records/charges/left-by-others';
 import { type PublishedCharge, type ToldMaximum, wordKey } from '../../records/charges/published-charges';
@@ -115,12 +116,13 @@ export function lowestOf(
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
 
+const saidOfAll = remembered((snapshot: Plans) => heldTo(snapshot).map(({ said }) => said));
+
 /** What words beside the rounds of a plan are read with, or of a workspace that has none open. */
 export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: PowderPlan | null) {
   const { weightGrains } = own.projectile;
-  const publishedCharges = heldTo(plans)
-    .map(({ said }) => said)
-    .filter((said) => said.powder !== '' && isForCartridgeOf(said, own));
+  const ofAllRifles = saidOfAll(plans);
+  const publishedCharges = ofAllRifles.filter((said) => said.powder !== '' && isForCartridgeOf(said, own));
   const otherPowders = publishedCharges.filter((said) => isForBulletOf(said, own));
   const comparesBullets = plan?.steps.some((step) =>
     step.testPoints.some((point) => mayBeOtherBullet(step, point, weightGrains)),
@@ -128,6 +130,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   return {
     bulletWeightGrains: weightGrains,
     otherPowders,
+    ownRifles: { rifles: plans.rifles ?? [], publishedCharges: ofAllRifles },
     of: {
       recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
       publishedCharges: comparesBullets ? otherPowders : publishedCharges,
@@ -135,6 +138,13 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
     },
     plannedPowders: plan ? publishedIn(plan).flatMap(({ powder }) => powderText(powder) || []) : [],
   };
+}
+
+/** What a note in a plan says of its own rounds. */
+export function ownNoteIn(place: PlanAtHand): (note: string) => string {
+  const own = profileOf(place);
+  const known = own && knownOfRounds(own, place.snapshot);
+  return (note) => (known ? partedNotes(note, known).own : note);
 }
 
 /** The plan in which a word stands that an owner's answer knows. */

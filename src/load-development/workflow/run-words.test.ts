@@ -2,23 +2,15 @@ import { expect, test } from 'vitest';
 import { ofRun } from '../run-editor/fields';
 import { pointFields, RUN_DETAILS } from '../run-editor/run-fields';
 import { requirePlace } from '../workbench/place';
+import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { runWordsDoubt } from './run-words';
 
 async function openedRun() {
   const phone = await phoneWithRun();
   const workbench = await phone.start();
-  const { do: does, place, hear, isStoodBy } = workbench;
-  const { rifle, projectile } = place().profile!;
-  const ofBullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
-  const said = {
-    planId: 'friend',
-    plan: 'Friend',
-    rifleId: rifle.id,
-    cartridge: rifle.calibre!,
-    ...ofBullet,
-  };
-  hear({ elsewhere: [{ ...said, powder: 'Harrier', mostGrains: 41.2, loadId: 'theirs' }] });
+  const { do: does, place, isStoodBy } = workbench;
+  hearOfPowder(workbench, 'Harrier', 41.2);
   const askedOf = (text: string, field = RUN_DETAILS.notes) => {
     const at = requirePlace('run', place());
     return runWordsDoubt({ ...at, step: at.step! }, text, ofRun(field), isStoodBy)?.message;

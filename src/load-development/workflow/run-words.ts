@@ -1,3 +1,4 @@
+import { partedNotes } from '../../records/charges/charge-doubts';
 import { isAboutLoading } from '../../records/charges/noted-rounds';
 import { notesDoubt } from '../../records/charges/words-doubts';
 import type { Doubt } from '../../ui/form/fields';
@@ -6,8 +7,9 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import type { EditorField } from '../run-editor/fields';
-import { isAtPoint } from '../run-editor/run-fields';
+import { isAtPoint, RUN_DETAILS } from '../run-editor/run-fields';
 import { besideRounds } from './box-questions';
+import { asOfRounds } from './kept-words';
 import type { RevisionAtHand } from './limits';
 import { roundsByNow } from './loaded-boxes';
 import { powdersOfPlans } from './published-by-plans';
@@ -33,13 +35,13 @@ export function runWordsDoubt(
   const { testPointId } = run.results.find(({ id }) => isAtPoint(key, id)) ?? {};
   const all = roundsByNow(place, step);
   const rounds = testPointId ? all.filter(({ point }) => point.id === testPointId) : all;
-  const doubt = notesDoubt(text, {
-    ...besideRounds(text, place, rounds, testPointId),
-    onlyWithUnit: !isAboutRounds,
-  });
+  const beside = besideRounds(text, place, rounds, testPointId);
+  const known = key === RUN_DETAILS.label.key ? asOfRounds(beside) : beside;
+  const doubt = notesDoubt(text, { ...known, onlyWithUnit: !isAboutRounds });
   if (doubt && !doubt.kept) return doubt;
   const powders = [...powdersOfPlans(snapshot), ...rounds.map(({ powder }) => powder)];
-  const isAsked = doubt !== undefined || (isAboutRounds && isAboutLoading(text, powders));
+  const isAsked =
+    doubt !== undefined || (isAboutRounds && isAboutLoading(partedNotes(text, known).own, powders));
   const isAnswered = () =>
     isStoodBy(text) ||
     snapshot.developmentBatches.some(({ runId, notes }) => runId === run.id && notes === text.trim());

@@ -14,7 +14,7 @@ import { counted } from '../../shared/words';
 import { named } from '../model/plans/plan-powders';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { chargeOfGrains, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { chargeOfGrains, chargeText, grainsOf } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { isSameBullet, lowerElsewhere, publishedChargesIn } from './published-by-plans';
@@ -55,7 +55,7 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
       const fired = run.results.find(({ testPointId }) => testPointId === pointId)?.actualShotsFired ?? 0;
       const left = (box?.actualRoundsLoaded ?? 0) - fired;
       if (!box || left <= 0) return [];
-      const [held, most] = [charge, maximum].map((each) => developmentQuantityLabel(each));
+      const [held, most] = [charge, maximum].map((each) => chargeText(each));
       return `${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
     });
     return lines.length > 0 ? { run, ...(isOther(run) && { otherPlan: loadedBy.title }), lines } : [];

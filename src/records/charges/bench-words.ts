@@ -41,5 +41,21 @@ export const OTHERWISE = word(
   'moins|peu|più|pizzico|pitada|demi|plein|autre|mauvaise?|vide|más|menos|pou?co|medi[ao]|llen[ao]|doble|ou?tr[ao]|vac[ií][ao]',
 );
 
+export const MAXIMUM =
+  /(?<![\p{L}\d-])(?:(?:m[aá](?:x|ks|ssim)|book|\p{L}*buch|boek|bók|manual|li[bv]r[eo]|h(?:ö|oe)chst)\p{L}*|(?:hand|lade?)?bok(?:a|en)?(?!\p{L}))/u
+    .source;
+export const MORE =
+  /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer)(?!\p{L}))/u
+    .source;
+
+export const STEPS = 'steps?|increments?|schritte?n?|stap(?:pen?)?|steg|trinn|pasos?';
+/** "Work up in 0.5 gr steps" says how far a ladder goes each time. */
+export const STEP = `(?:${STEPS}|(?:each|every|at a) time|jedes mal|elke keer|cada vez)`;
+
+/** "0.4 at max" is a group that was shot with it. */
+export const NOT_PAST = word(
+  'at|with|near|from|off|to|bei|mit|von|bis|bij|met|van|tot|ved|vid|med|på|fra|från|à|avec|con',
+);
+
 /** Long notes hold many numbers, and only the words next to each tell of it. */
 export const NEXT_LETTERS = 40;

@@ -20,6 +20,7 @@ import {
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { shortened } from './noted-rounds';
+import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifles';
 import { saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -43,6 +44,8 @@ export interface KnownBesideWords
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
   loaded?: number;
+  /** Of notes that may tell of another rifle's rounds. What stands on a box or is its name is read as what is in it. */
+  ownRifles?: OwnRifles;
 }
 
 type Beside = Omit<KnownBesideWords, 'ofLoad'>;
@@ -138,20 +141,48 @@ export function maximumNotice(
   return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
 }
 
+/** What notes say of their own rounds, and where they give another rifle more than is published for that. */
+export const partedNotes = (notes: string, { of, ownRifles }: Pick<KnownBesideWords, 'of' | 'ownRifles'>) =>
+  of && ownRifles ? partedByRifle(notes, of.recipe, ownRifles) : { own: notes };
+
+export const aboveForOther = ({ charge, published }: AboveForOther): string => {
+  const { mostGrains, powder, cartridge } = published;
+  return `${writtenHere(charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} in ${cartridge}`;
+};
+
 /** What stands at a charge with which, or with less, its owner has noted too much pressure: "At 41.7 gr you noted: “bolt lift”." */
 export const pressureNotice = (grains: number, { pressure }: Pick<KnownCharge, 'pressure'>): string =>
   pressure && (grains > pressure.grains || isSameCharge(grains, pressure.grains))
     ? `At ${weighed(pressure.grains)} you noted: “${shortened(pressure.note)}”.`
     : '';
 
+/** What stands at a load whose name or notes tell of more than is published by now, for itself or for another rifle. */
+export function loadWordsNotice(
+  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes'>>,
+  publishedCharges: readonly PublishedCharge[],
+  rifles: OwnRifles['rifles'],
+): string {
+  const known = knownCharge(load, publishedCharges);
+  const { own, above } = partedNotes(textOf(load.notes), {
+    ...known,
+    ownRifles: { rifles, publishedCharges },
+  });
+  return (
+    maximumNotice(0, known, [load.name, own]) ||
+    (above ? `${aboveForOther(above)} by now. Do not load or fire by that.` : '')
+  );
+}
+
 /** The same of a load, wherever somebody may load or choose by it. */
 export function loadNotice(
   load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass'>>,
   publishedCharges: readonly PublishedCharge[],
+  rifles: OwnRifles['rifles'] = [],
 ): string {
   const known = knownCharge(load, publishedCharges);
   return (
-    maximumNotice(load.powderChargeGrains, known, [load.name, load.notes]) ||
+    maximumNotice(load.powderChargeGrains, known) ||
+    loadWordsNotice(load, publishedCharges, rifles) ||
     // These names have numbers of their own.
     maximumNotice(0, { ...known, onlyWithUnit: true }, [load.powder, load.primer, load.brass])
   );

@@ -71,6 +71,14 @@ test.each([
   ['1 gr lavere enn maks', 41.5],
   ['in 0.5 gr steps to max', 41.5],
   ['never going over max', 41.5],
+  // How exact a charge is, at a maximum or beside it.
+  ['max spread 0,3', 41.5],
+  ['max variation 0.2 gr', 41.5],
+  ['max load weighed to 0.1', 41.5],
+  ['max plus minus 0.1', 41.5],
+  ['thrown within 0.5 of max', 41.5],
+  ['manual says 0.1 steps', 41.5],
+  ['41.4 gr +0.2/-0.2', 41.5],
 ])('“%s” beside a maximum of %s gr is no charge', (words, most) => {
   const powder = words.startsWith('RL16') ? 'RL16' : POWDER;
   expect(chargeAbove(words, most, { powder, bulletGrains: 140, loaded: most - 0.2 })).toBeUndefined();
@@ -195,6 +203,14 @@ test.each([
   ['40,8 +0,4', '40,8 +0,4'],
   ['went up 0.9 gr', 'up 0.9 gr'],
   ['2.75 instead of 2.62', '2.75'],
+  ['nueve décimas arriba', '0.9 arriba'],
+  // What goes both ways tells of more all the same where it says which way.
+  ['±0.5 gr over max', '0.5 gr over max'],
+  ['±0,5 gr yfir max', '0,5 gr yfir max'],
+  ['+/- 0.9 heavy', '0.9 heavy'],
+  ['± 42 gr', '42 gr'],
+  ['spread 0.3, max + 0.5', 'max + 0.5'],
+  ['±0.1 gr', undefined],
   ['40,5 +0,4', undefined],
   ['thrown 0.1 heavy', undefined],
   ['wind 0.9 heavy', undefined],

@@ -10,11 +10,12 @@ import {
   partsOf,
   wordsBeside,
 } from './bare-numbers';
-import { LOADED } from './bench-words';
+import { LOADED, MORE, STEP } from './bench-words';
 import { isChargeName, numberNamed } from './charge-names';
 import { isNumberOfOther } from './number-neighbours';
-import { MORE, pastMaximum, STEP, withOne } from './past-maximum';
+import { pastMaximum, withOne } from './past-maximum';
 import { asWritten, inFigures } from './spelled-numbers';
+import { withoutTolerances } from './tolerances';
 import { DIGITS, decimal, inDecimals, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
@@ -96,7 +97,7 @@ const moreByNumber = (plain: string, most: number, loaded: number): string | und
 
 /** "+1.5 gr", "1.5 gr more" and "10 % more", where that makes too much of what the rounds have, and "half a grain over 42". */
 function tooMuchMore(words: string, most: number, { loaded = 0, onlyWithUnit }: Beside): string | undefined {
-  const plain = withOne(inDecimals(words));
+  const plain = withoutTolerances(withOne(inDecimals(words)));
   const byWeight = [...plain.matchAll(SOME_MORE)]
     .find(([shown, before, , after, , toWhat = '']) => {
       const base = decimal(toWhat) || loaded;

@@ -1,7 +1,7 @@
 import { LETTER } from '../../shared/words';
+import { MAXIMUM } from './bench-words';
 import { HOT } from './charge-words';
 import { isAboveMaximum } from './known-charge';
-import { MAXIMUM } from './past-maximum';
 import { DIGITS, decimal, inDecimals, UNIT } from './weights-in-words';
 
 const SOME_WORDS = `(?:\\s+${LETTER}+){0,2}`;

@@ -5,6 +5,7 @@ import { partsOfName, powdersNamedIn } from './powder-names';
 import { loneNumbersIn } from './powder-numbers';
 import { pressureToldAt, tellsOfPressure } from './pressure-signs';
 import { inFigures } from './spelled-numbers';
+import { withoutTolerances } from './tolerances';
 import { weightsIn } from './weights-in-words';
 
 // No rule knows all that may be written of a powder: what was noted of rounds is read wherever their charge is.
@@ -46,14 +47,18 @@ const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|[+?~<>]`, 'iu');
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
  * they hold, so only such a note is worth a question: one that always comes is answered unread.
  */
-export const mayTellOfCharge = (words: string, powders: readonly string[]): boolean =>
-  HINTS.test(words) ||
-  ALL_OF_NAME.test(words) ||
-  NAME_INSTEAD.test(words) ||
-  namesPowder(words, powders) ||
-  powdersNamedIn(words, powders).length > 0 ||
-  bareNumbersIn(inFigures(words)).some((number) => !isOfOther(number)) ||
-  [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code));
+export function mayTellOfCharge(note: string, powders: readonly string[]): boolean {
+  const words = withoutTolerances(note);
+  return (
+    HINTS.test(words) ||
+    ALL_OF_NAME.test(words) ||
+    NAME_INSTEAD.test(words) ||
+    namesPowder(words, powders) ||
+    powdersNamedIn(words, powders).length > 0 ||
+    bareNumbersIn(inFigures(words)).some((number) => !isOfOther(number)) ||
+    [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
+  );
+}
 
 /** So little more would be too much: there, words that no list knows are worth a question, too. */
 const NEAR = 0.95;

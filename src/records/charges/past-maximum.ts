@@ -1,16 +1,10 @@
 import { LETTER } from '../../shared/words';
-import { word } from './bench-words';
+import { MAXIMUM, MORE, NOT_PAST, STEP, word } from './bench-words';
 import { isNumberOfOther } from './number-neighbours';
+import { withoutTolerances } from './tolerances';
 import { DIGITS, inDecimals, UNIT, WHOLE_NUMBER } from './weights-in-words';
 
 // "1 gr over max" is more than any maximum, whatever that is.
-
-export const MAXIMUM =
-  /(?<![\p{L}\d-])(?:(?:m[aá](?:x|ks|ssim)|book|\p{L}*buch|boek|bók|manual|li[bv]r[eo]|h(?:ö|oe)chst)\p{L}*|(?:hand|lade?)?bok(?:a|en)?(?!\p{L}))/u
-    .source;
-export const MORE =
-  /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer)(?!\p{L}))/u
-    .source;
 
 const GAP = /[^\p{L}\d]{0,3}/u.source;
 
@@ -32,14 +26,6 @@ export const withOne = (plain: string): string => plain.replace(ONE, '1');
 
 /** So little is added to something; "max load 41 gr" is a maximum itself. */
 const FEW = `(?<![\\d.,])(0?[.,]\\d+|\\d[.,]\\d|[1-4])(?![.,]?\\d)`;
-/** "Work up in 0.5 gr steps" says how far a ladder goes each time. */
-export const STEP =
-  '(?:steps?|increments?|(?:each|every|at a) time|schritte?n?|stap(?:pen?)?|steg|trinn|pasos?|jedes mal|elke keer|cada vez)';
-
-/** "0.4 at max" is a group that was shot with it. */
-const NOT_PAST = word(
-  'at|with|near|from|off|to|bei|mit|von|bis|bij|met|van|tot|ved|vid|med|på|fra|från|à|avec|con',
-);
 const SOME_WORDS = `(?!\\s+(?:${STEP}\\s+)?${NOT_PAST})(?:\\s+${LETTER}+){1,3}?`;
 
 /** Nobody can list how all languages say "over": so much beside a maximum is more, unless a word says that it is less. */
@@ -74,7 +60,7 @@ const SAYS_MAXIMUM = new RegExp(MAXIMUM, 'iu');
 /** "max + 1 gr", "1 over the published max", "max plus a bit", "2 gr über dem Buch" and "1 gr yfir max" are more than any maximum. */
 export function pastMaximum(words: string, onlyWithUnit = false): string | undefined {
   if (!SAYS_MAXIMUM.test(words)) return undefined;
-  const plain = inDecimals(words);
+  const plain = withoutTolerances(inDecimals(words));
   return (
     plain.match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0] ??
     withOne(plain)

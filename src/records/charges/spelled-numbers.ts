@@ -23,16 +23,20 @@ const FROM_TWO_TO_NINETEEN = [
   'eighteen|achtzehn|achttien|agtien|dix-huit|dieciocho|dezoito|arton',
   'nineteen|neunzehn|negentien|dix-neuf|diecinueve|dez[ae]nove|nitton',
 ];
+
+/** A scale shows them, and people tell them in words. */
+export const TENTH = 'tenths?|zehntel|tiendes?|tiondel(?:ar|s)?|tidel(?:er|s)?|dixi[eè]mes?|d[eé]cim[ao]s?';
+
 const SMALL = FROM_TWO_TO_NINETEEN.map(
   (words) =>
-    new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:(?:${LETTER}+\\s){0,3}gr|tenths?|quarters?))`, 'giu'),
+    new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:(?:${LETTER}+\\s){0,3}gr|${TENTH}|quarters?))`, 'giu'),
 );
+
+const MEASURED_SO = new RegExp(`gr|${TENTH}|quarter`, 'i');
 
 /** "Twelve grains", "zwölf gr" and "drie gram" are as dangerous as their numbers. Without a unit, so few are no charge. */
 export const withSmallNumbers = (text: string): string =>
-  /gr|tenth|quarter/i.test(text)
-    ? SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
-    : text;
+  MEASURED_SO.test(text) ? SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), text) : text;
 
 const TENS = [
   'twenty|zwanzig|twintig|vingt|veint[ei]|vinte|tjugo|tjue',

@@ -2,7 +2,7 @@ import { roundTo } from '../../shared/numbers';
 import { rememberedText } from '../../shared/remembered';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../shared/units';
 import { LETTER } from '../../shared/words';
-import { asWritten, HALF, inFigures, withSmallNumbers } from './spelled-numbers';
+import { asWritten, HALF, inFigures, TENTH, withSmallNumbers } from './spelled-numbers';
 
 // How people write a weight, in words, fractions and the units of any scale. What it may mean for a charge is judged elsewhere.
 
@@ -57,7 +57,7 @@ const UNIT_FIRST = new RegExp(
 /** "42 + 1.5 gr" and "42 gr + 1.5" are what goes into the case. */
 const SUMS = [
   new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu'),
-  new RegExp(`${ONE_WEIGHT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*${LETTER})`, 'giu'),
+  new RegExp(`${ONE_WEIGHT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*(?:${LETTER}|/\\s*[-–−]))`, 'giu'),
 ];
 
 /** "2 x 8.4 gr", "8.4 gr twice" and "two throws of 8.4 gr" are a double charge. Three and more are rounds. */
@@ -170,8 +170,11 @@ function inLatinDigits(text: string): string {
 
 const AND_A_HALF = new RegExp(`(\\d)${HALF}`, 'giu');
 
-/** "4 tenths", "42 and three quarters". */
-const PARTS = /(?:(\d+)\s+and\s+)?(?<![\p{L}\d.,])(\d|an?|one)[\s-]+(tenth|quarter)s?(?!\p{L})/giu;
+/** "4 tenths", "dos décimas", "42 and three quarters". */
+const PARTS = new RegExp(
+  `(?:(\\d+)\\s+and\\s+)?(?<![\\d.,]|${LETTER})(\\d|an?|one|eine?|een|en|une?|una)[\\s-]+(?:(${TENTH})|quarters?)(?!${LETTER})`,
+  'giu',
+);
 
 /** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 export const inDecimals = (text: string): string =>
@@ -179,9 +182,7 @@ export const inDecimals = (text: string): string =>
     .replace(AND_A_HALF, '$1.5')
     .replace(/(?<!\p{L})(?:hal[fbv]\p{L}*|demi|medio)[\s-]+(?:(?:an?|een|ein)\s+)?(?=gr)/giu, '0.5 ')
     .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
-    .replace(PARTS, (_, whole = 0, count, part) =>
-      String(+whole + (+count || 1) / (/^t/i.test(part) ? 10 : 4)),
-    )
+    .replace(PARTS, (_, whole = 0, count, tenth) => String(+whole + (+count || 1) / (tenth ? 10 : 4)))
     .replace(/(\d)['’´`·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')

@@ -1,15 +1,25 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
-import { besideWords, type KnownBesideWords, readAbove, writtenAbove, writtenHere } from './charge-doubts';
+import { STEP } from './bench-words';
+import {
+  aboveForOther,
+  besideWords,
+  type KnownBesideWords,
+  partedNotes,
+  readAbove,
+  writtenAbove,
+  writtenHere,
+} from './charge-doubts';
 import { chargeAbove, chargeBeside } from './charge-words';
 import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { isNearMaximum, mayTellOfCharge } from './noted-rounds';
-import { BELOW, STEP } from './past-maximum';
+import { BELOW } from './past-maximum';
 import { powdersNamedIn } from './powder-names';
+import { withoutTolerances } from './tolerances';
 import { weightsIn } from './weights-in-words';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
@@ -102,7 +112,8 @@ const isOfMore = (words: string): boolean => !OF_STEPS.test(words) && !BELOW.tes
 
 /** "1 gr ekstra": so little is no charge, and may come on top of one in any language. */
 const besideLittle = (words: string, known: KnownBesideWords): Doubt | undefined =>
-  weightsIn(words).some(({ grains, isOther }) => !isOther && grains < FEW_GRAINS) && isOfMore(words)
+  weightsIn(withoutTolerances(words)).some(({ grains, isOther }) => !isOther && grains < FEW_GRAINS) &&
+  isOfMore(words)
     ? sameChargeQuestion(words, known)
     : undefined;
 
@@ -118,8 +129,13 @@ function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWo
 }
 
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */
-export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  moreWrittenDoubt(notes, { ...known, ofLoad: 0, loaded: known.ofLoad });
+export function notesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const { own, above } = partedNotes(notes, known);
+  const doubt = moreWrittenDoubt(own, { ...known, ofLoad: 0, loaded: known.ofLoad });
+  return above
+    ? { message: [doubt?.message, `${aboveForOther(above)}. Is it right?`].filter(Boolean).join(' ') }
+    : doubt;
+}
 
 /** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
 function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -150,12 +166,13 @@ export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt |
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad } = known;
-  const maximum = lowerMaximumIn(notes, ofLoad);
+  const { own } = partedNotes(notes, known);
+  const maximum = lowerMaximumIn(own, ofLoad);
   return (
     notesDoubt(notes, known) ??
     (maximum
       ? { message: `“${maximum}” is written here, and this load has ${weighed(ofLoad)}. Is it right?` }
-      : sameChargeQuestion(notes, known))
+      : sameChargeQuestion(own, known))
   );
 }
 

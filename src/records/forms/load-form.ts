@@ -108,7 +108,11 @@ export function knownOfBullet(load: LoadProfile, loads: readonly LoadProfile[]):
 const besideCharge =
   (judge: typeof nameDoubt) =>
   (words: string, form: SeenLoad): Doubt | undefined =>
-    judge(words, { ...knownWhileTyped(form), ofLoad: readTypedNumber(form.charge) ?? 0 });
+    judge(words, {
+      ...knownWhileTyped(form),
+      ofLoad: readTypedNumber(form.charge) ?? 0,
+      ownRifles: form,
+    });
 
 const { line, text } = linesOf<LoadProfile>((words) => ({
   ...words,
@@ -149,6 +153,7 @@ export interface SeenLoad extends RecipeTexts {
   former: LoadProfile | undefined;
   loads: readonly LoadProfile[];
   components: readonly ComponentRecord[];
+  rifles: readonly RifleProfile[];
   publishedCharges: readonly PublishedCharge[];
   catalogReferences: CatalogReferences;
 }

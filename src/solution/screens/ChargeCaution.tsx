@@ -1,7 +1,12 @@
 import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { comparisonOf, maximumNotice, pressureNotice } from '../../records/charges/charge-doubts';
+import {
+  comparisonOf,
+  loadWordsNotice,
+  maximumNotice,
+  pressureNotice,
+} from '../../records/charges/charge-doubts';
 import { knownCharge } from '../../records/charges/known-charge';
 import { createFormRequests } from '../../records/form-requests';
 import { misfitNotice } from '../../records/record-words';
@@ -19,18 +24,19 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
   const { open } = useSubject(createFormRequests);
   const load = useDocument((document) => firingContext(document).activeLoad);
   const published = useDocument((document) => document.publishedCharges);
+  const rifles = useDocument((document) => document.rifles);
   const settings = useDocument((document) => document.settings);
   const retold = useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(load?.id ?? ''));
   const cautions = useMemo((): Caution[] => {
     if (!load) return [];
     const known = knownCharge(load, published);
-    const [ofCharge = '', ofWords = ''] = [[], [load.name, load.notes]].map((words) =>
-      maximumNotice(load.powderChargeGrains, known, words),
-    );
     return [
       ['Its bullet does not fit this barrel.', misfitNotice(load)],
-      ['Charge above the published maximum.', ofCharge],
-      ['Its name or notes tell of a charge above the published maximum.', ofWords],
+      ['Charge above the published maximum.', maximumNotice(load.powderChargeGrains, known)],
+      [
+        'Its name or notes tell of a charge above the published maximum.',
+        loadWordsNotice(load, published, rifles),
+      ],
       [
         'You have noted pressure signs at this charge or less.',
         pressureNotice(load.powderChargeGrains, known),
@@ -41,7 +47,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
         retold === undefined ? '' : withChosenUnits(retoldText(load, retold), settings),
       ],
     ];
-  }, [load, published, retold, settings]);
+  }, [load, published, rifles, retold, settings]);
   const [text, message] = cautions.find(([, told]) => told) ?? [];
   if (!load || !text) return null;
   const check = () =>

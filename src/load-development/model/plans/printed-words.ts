@@ -27,6 +27,13 @@ export function printedAbove(
   return undefined;
 }
 
+/** A step with what its notes say of its own rounds, and not of another rifle's. */
+export const withOwnNotes = (step: DevelopmentStep, ownNote: (note: string) => string): DevelopmentStep => ({
+  ...step,
+  instructions: ownNote(textOf(step.instructions)),
+  testPoints: step.testPoints.map((point) => ({ ...point, notes: ownNote(textOf(point.notes)) })),
+});
+
 /** All that stands above the rounds of a step. */
 export const wordsOfStep = ({ name, customVariable, instructions }: DevelopmentStep): unknown[] => [
   name,

@@ -3,14 +3,14 @@ import type { PublishedCharge } from '../../../records/charges/published-charges
 import { roundTo } from '../../../shared/numbers';
 import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
-import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf, isSameUnit } from '../values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf, isSameUnit } from '../values/quantity';
 import { chargeProblem } from './executable';
 import { isSamePowder } from './powder';
 
 /** "37 gr to 41.5 gr", or "up to 41.5 gr": by itself, a weight would read like a charge. */
 export function limitsText({ publishedStartCharge, publishedMaxCharge }: ChargeLimits): string {
-  const least = developmentQuantityLabel(publishedStartCharge);
-  const most = developmentQuantityLabel(publishedMaxCharge);
+  const least = chargeText(publishedStartCharge);
+  const most = chargeText(publishedMaxCharge);
   if (least && most) return `${least} to ${most}`;
   return most ? `up to ${most}` : least && `from ${least}`;
 }
@@ -66,17 +66,17 @@ export function assertStillPublished(
     const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;
     const isOtherUnit = !isSameUnit(charge.unit, (start ?? maximum)?.unit ?? charge.unit);
     const problem = isOtherUnit
-      ? chargeProblem(developmentQuantityLabel(charge), weighed(charge), {
+      ? chargeProblem(chargeText(charge), weighed(charge), {
           ...safetyEnvelope,
           publishedStartCharge: start && weighed(start),
           publishedMaxCharge: maximum && weighed(maximum),
         })
-      : chargeProblem(developmentQuantityLabel(charge), charge, safetyEnvelope);
+      : chargeProblem(chargeText(charge), charge, safetyEnvelope);
     if (!problem) continue;
     if (other) {
       const cartridge = other.cartridge && ` in ${other.cartridge}`;
       throw new Error(
-        `${problem} By now ${sayerOf(other)} gives ${developmentQuantityLabel(maximum)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
+        `${problem} By now ${sayerOf(other)} gives ${chargeText(maximum)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
       );
     }
     throw new Error(

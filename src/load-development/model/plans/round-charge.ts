@@ -3,7 +3,7 @@ import { grouped } from '../../../shared/grouped';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
-import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
+import { chargeText, type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
 import { limitsAt } from './other-bullets';
 import {
   exactCharge,
@@ -168,7 +168,7 @@ export function chargesText(rounds: readonly RoundCharge[]): string {
   );
   const texts = [...byPowder].map(([powder, each]) => {
     const charges = each.flatMap(({ charge }) => charge ?? []).sort((a, b) => grainsOf(a) - grainsOf(b));
-    const ends = new Set([charges[0], charges.at(-1)].map((charge) => developmentQuantityLabel(charge)));
+    const ends = new Set([charges[0], charges.at(-1)].map((charge) => chargeText(charge)));
     return [[...ends].join(' to '), powder].filter(Boolean).join(' ');
   });
   return listed(texts);
@@ -178,7 +178,10 @@ export function chargesText(rounds: readonly RoundCharge[]): string {
 export function ladderWarning(rounds: readonly RoundCharge[]): string {
   const warned = rounds.filter(({ by, warning }) => by === 'value' && warning);
   return [...grouped(warned, ({ warning }) => warning)]
-    .map(([warning, each]) => `${listed(each.map(({ point }) => variedText(point)))}: ${warning}`)
+    .map(
+      ([warning, each]) =>
+        `${listed(each.map(({ charge, point }) => chargeText(charge) || variedText(point)))}: ${warning}`,
+    )
     .join(' · ');
 }
 

@@ -7,6 +7,7 @@ import {
   numbersAbove,
 } from '../../../records/charges/charge-words';
 import { inFigures } from '../../../records/charges/spelled-numbers';
+import { withoutTolerances } from '../../../records/charges/tolerances';
 import { decimal, weightsIn } from '../../../records/charges/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
@@ -236,7 +237,9 @@ export function noteAboveMaximum(
   const most = grainsOf(maximum);
   const charge = planned ? grainsOf(planned) : 0;
   const isMore = (grains: number) => grains < charge / 10 && isAbove(charge + grains, most);
-  const weight = weightsIn(note).find(({ grains }) => isAbove(grains, most) || isMore(grains));
+  const weight =
+    weightsIn(note).find(({ grains }) => isAbove(grains, most)) ??
+    weightsIn(withoutTolerances(note)).find(({ grains }) => isMore(grains));
   const isCharge = (number: string) =>
     isAbove(decimal(number), most, /[.,]/.test(number) ? undefined : JUST_ABOVE);
   const bare = bareNumbersIn(inFigures(note)).find((number) => isCharge(number.shown) && !isOfOther(number));

@@ -81,6 +81,10 @@ export function developmentQuantityLabel(
   return quantity.unit ? `${quantity.enteredText} ${quantity.unit}` : quantity.enteredText;
 }
 
+/** The same of a charge in the app's own sentences: "74,5 gr" beside its "74.5 gr" would look like two. */
+export const chargeText = (charge: DevelopmentQuantity | null | undefined): string =>
+  developmentQuantityLabel(charge).replace(',', '.');
+
 /** Whether two units are the same word; "gr" and "GR " are. */
 export function isSameUnit(a: string, b: string): boolean {
   return a.trim().toLowerCase() === b.trim().toLowerCase();

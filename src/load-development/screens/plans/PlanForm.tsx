@@ -69,9 +69,10 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       problemOf: (field) => fieldProblem(field, field.load(content()), content()),
       judge(field) {
         const text = field.load(content());
+        const told = field.isNote ? editor.ownNote(text) : text;
         return text === field.load(saved)
-          ? judgeKnownField(field, text, content(), saved)
-          : judgeField(field, text, content(), false);
+          ? judgeKnownField(field, told, content(), saved)
+          : judgeField(field, told, content(), false);
       },
       toCheck: () => measuredFields(content()),
       order: () => keysInOrder(content()),

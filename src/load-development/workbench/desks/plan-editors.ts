@@ -27,7 +27,7 @@ import { otherChargeQuestion } from '../../workflow/chosen-rounds';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
 import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
-import { overruledBy } from '../../workflow/published-by-plans';
+import { overruledBy, ownNoteIn } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -129,6 +129,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
       { plan, revision: asCalledNow(revision), profile, restored, carried },
       {
         isReadOnly: () => isReadOnly(revision),
+        ownNote: (note) => ownNoteIn({ plan, snapshot: workbench.getState().snapshot })(note),
         async saveDraft(draft) {
           try {
             await workbench.repository().savePlanEditorDraft(draft);

@@ -1,0 +1,40 @@
+import { LETTER } from '../../shared/words';
+import { MAXIMUM, MORE, NOT_PAST, OTHERWISE, STEPS, word } from './bench-words';
+import { UNIT } from './weights-in-words';
+
+// "±0.1 gr", "within 0.2 gr" and "0.1 gr steps" tell how exactly powder is weighed, or how far a ladder goes each time. That adds nothing
+// to a charge: it goes both ways, or stands beside a word for exactness. Whatever also says which way is left alone: "±0.5 gr over max".
+
+const MORE_BEHIND = `\\s*(?!${MAXIMUM})(?:${MORE}|${OTHERWISE})|\\s+(?!${NOT_PAST}|of\\s)${LETTER}+\\s+(?:${LETTER}+\\s+)?${MAXIMUM}`;
+
+/** As little as is added to a charge at once. */
+const LITTLE = `(?<![\\d.,])(?:\\d?[.,]\\d+|[1-4])(?![.,]?\\d)(?:[\\s-]*${UNIT}|(?![\\s-]*${UNIT}))`;
+
+const EXACTNESS = [
+  `spread|scatter|deviation|vari(?:es|ed|ation)|vary|toleran${LETTER}*|accura${LETTER}*|precis${LETTER}*|resolution`,
+  `streuung|abweichung|schwank${LETTER}*|genau${LETTER}*|spreiding|af(?:wijk|wyk)ing|nauwkeurig${LETTER}*|akkuraat`,
+  `spridning|spredning|avvik${LETTER}*|noggrann${LETTER}*|nøyaktig${LETTER}*`,
+  `écart|tolérance|dispersi[oó]n|précis${LETTER}*|variaci[oó]n|desviaci[oó]n|margen`,
+].join('|');
+const WITHIN = `within|nearest|(?:weigh|read|round|trickl)${LETTER}*\\s+to|innerhalb|gewogen auf|binnen?|inom|innenfor|dentro de`;
+const FILLED = '(?:\\s+(?:is|was|of|to|about|only|the|von|auf|van|op|av|på|de|à)(?=\\s))*[\\s:=<~±]+';
+
+const BOTH_WAYS = [
+  '±|\\+\\s*/?\\s*[-–−]|-\\s*/\\s*\\+|give or take',
+  `(?<!${LETTER})pluss?[\\s/-]*(?:(?:or|oder|ou|of|eller)\\s+)?min(?:us|der)|m[aá]s\\s*(?:[oy/]\\s*)?menos`,
+].join('|');
+
+const TOLERANCE = new RegExp(
+  [
+    `(?:${BOTH_WAYS})\\s*${LITTLE}(?!${MORE_BEHIND})`,
+    // “+0.5-1 gr” is a range of more.
+    `\\+\\s*${LITTLE}\\s*[/,]\\s*[-–−]\\s*${LITTLE}(?!${MORE_BEHIND})`,
+    `${word(EXACTNESS, WITHIN)}${FILLED}${LITTLE}(?!${MORE_BEHIND})`,
+    `${word(STEPS)}${FILLED}${LITTLE}(?!${MORE_BEHIND})`,
+    `${LITTLE}[\\s-]*${word(EXACTNESS, STEPS, 'either way|each way|both ways|près')}(?!${MORE_BEHIND})`,
+  ].join('|'),
+  'giu',
+);
+
+/** Words without what says how exact a charge is. */
+export const withoutTolerances = (words: string): string => words.replace(TOLERANCE, ' ');
