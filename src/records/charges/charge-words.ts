@@ -1,3 +1,4 @@
+import { rarePattern } from '../../shared/rare-pattern';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { PLAUSIBLE } from '../plausible/plausible';
@@ -13,7 +14,7 @@ import {
 import { LOADED } from './bench-words';
 import { isChargeName, numberNamed } from './charge-names';
 import { isNumberOfOther } from './number-neighbours';
-import { MORE, pastMaximum, STEP, withOne } from './past-maximum';
+import { MORE, MORE_WORDS, pastMaximum, STEP, withOne } from './past-maximum';
 import { asWritten, inFigures } from './spelled-numbers';
 import { DIGITS, decimal, inDecimals, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
 
@@ -43,13 +44,17 @@ const withPoint =
 
 const numbersIn = (words: string): string[] => [...new Set(bareNumbersIn(words).map(({ shown }) => shown))];
 
-const EXTRA = `(?:${MORE}|(?:add|another|up|extra|hotter|heav(?:y|ier)|drauf|zus[aä]tzlich)(?!${LETTER}))`;
+const EXTRA_WORDS = 'add|another|up|extra|hotter|heav(?:y|ier)|drauf|zus[aä]tzlich';
+const EXTRA = `(?:${MORE}|(?:${EXTRA_WORDS})(?!${LETTER}))`;
 const ADDED = `(${DIGITS}[\\s.-]*(?:${UNIT}|%))`;
 const TO_WHAT = `(?:(?:\\s+${LETTER}+)?\\s+(${DIGITS})(?![.,]?\\d|\\s*(?!${UNIT})${LETTER}))?`;
 
-const SOME_MORE = new RegExp(
-  `${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}(?![\\s-]*${STEP}(?!${LETTER}))|${ADDED}\\s*${EXTRA}${TO_WHAT}`,
-  'giu',
+const SOME_MORE = rarePattern(
+  new RegExp(`[+>]|${MORE_WORDS}|${EXTRA_WORDS}`, 'iu'),
+  new RegExp(
+    `${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}(?![\\s-]*${STEP}(?!${LETTER}))|${ADDED}\\s*${EXTRA}${TO_WHAT}`,
+    'giu',
+  ),
 );
 
 /** What so much more is in grains. "10 % more" may be of anything: the other words have to name the powder. */
@@ -97,7 +102,7 @@ const moreByNumber = (plain: string, most: number, loaded: number): string | und
 /** "+1.5 gr", "1.5 gr more" and "10 % more", where that makes too much of what the rounds have, and "half a grain over 42". */
 function tooMuchMore(words: string, most: number, { loaded = 0, onlyWithUnit }: Beside): string | undefined {
   const plain = withOne(inDecimals(words));
-  const byWeight = [...plain.matchAll(SOME_MORE)]
+  const byWeight = SOME_MORE.allIn(plain)
     .find(([shown, before, , after, , toWhat = '']) => {
       const base = decimal(toWhat) || loaded;
       const added = addedTo(base, before ?? after ?? '', plain.replace(shown, ' '));

@@ -8,9 +8,9 @@ import { DIGITS, inDecimals, UNIT, WHOLE_NUMBER } from './weights-in-words';
 export const MAXIMUM =
   /(?<![\p{L}\d-])(?:(?:m[aá](?:x|ks|ssim)|book|\p{L}*buch|boek|bók|manual|li[bv]r[eo]|h(?:ö|oe)chst)\p{L}*|(?:hand|lade?)?bok(?:a|en)?(?!\p{L}))/u
     .source;
-export const MORE =
-  /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer)(?!\p{L}))/u
-    .source;
+export const MORE_WORDS =
+  'plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer';
+export const MORE = `(?:[+>]|(?<!${LETTER})(?:${MORE_WORDS})(?!${LETTER}))`;
 
 const GAP = /[^\p{L}\d]{0,3}/u.source;
 
