@@ -1,6 +1,6 @@
 import { grouped } from '../../shared/grouped';
 import { preferStored } from '../../shared/prefer-stored';
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedFor } from '../../shared/remembered';
 import { mistakenShots, resultWithout, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
@@ -48,13 +48,21 @@ function withSettledCounts(
   return preferStored(run, { ...run, results: preferStored(run.results, results) });
 }
 
+type Counted = Pick<LoadDevelopmentSnapshot, 'runs' | 'evidence' | 'dispositions'>;
+
+/** The phone reads its records after each look at the server, and mostly nothing is new. */
+const settledRuns = rememberedFor(
+  ['runs', 'evidence', 'dispositions'],
+  ({ runs, evidence, dispositions }: Counted): DevelopmentRun[] => {
+    const takenBack = mistakenShots(dispositions);
+    const sessions = sessionsOfRuns(evidence);
+    const settled = runs.map((run) => withSettledCounts(run, takenBack, sessions.get(run.id)));
+    return preferStored(runs, settled);
+  },
+);
+
 /** The records with no more shots counted than there are. */
-export function withCountsSettled<
-  Records extends Pick<LoadDevelopmentSnapshot, 'runs' | 'evidence' | 'dispositions'>,
->(records: Records): Records {
-  const { runs, evidence, dispositions } = records;
-  const takenBack = mistakenShots(dispositions);
-  const sessions = sessionsOfRuns(evidence);
-  const settled = runs.map((run) => withSettledCounts(run, takenBack, sessions.get(run.id)));
-  return { ...records, runs: preferStored(runs, settled) };
-}
+export const withCountsSettled = <Records extends Counted>(records: Records): Records => ({
+  ...records,
+  runs: settledRuns(records),
+});

@@ -1,5 +1,6 @@
 import { errorText } from '../../shared/error-text';
 import { safeFileName } from '../../shared/file-name';
+import { rememberedFor } from '../../shared/remembered';
 import { type Rules, requireRules } from '../../shared/rules';
 import { ServerRequestError } from '../../shared/server-request';
 import { membersOf, textOf } from '../../shared/stored-values';
@@ -129,6 +130,20 @@ function nameInWords(
   return run ? `${thing} in “${run.label}”` : thing;
 }
 
+const accountsIn = rememberedFor(
+  ['profiles', 'evidence', 'artifacts'],
+  ({ profiles, evidence, artifacts }: LoadDevelopmentSnapshot): readonly string[] => [
+    ...new Set([...profiles, ...evidence, ...artifacts].map(({ accountId }) => accountId)),
+  ],
+);
+
+/** How many are named without the hash by which they would be known. */
+const unprovenFiles = rememberedFor(
+  ['artifacts'],
+  ({ artifacts }: LoadDevelopmentSnapshot): number =>
+    artifacts.filter(({ uri, sha256 }) => uri.trim() && !isContentHash(sha256)).length,
+);
+
 /** Brings the files that the phone's records name and that it doesn't have. */
 export async function restoreCanonicalLoadDevelopmentAttachments({
   accountId,
@@ -145,8 +160,7 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
   if (!isServerUuid(accountId.toLowerCase())) {
     throw new Error('Connected attachment restore requires the verified account UUID.');
   }
-  const records = [...snapshot.profiles, ...snapshot.evidence, ...snapshot.artifacts];
-  if (records.some((record) => record.accountId !== accountId)) {
+  if (accountsIn(snapshot).some((owner) => owner !== accountId)) {
     throw new Error('Connected attachment restore cannot cross an account boundary.');
   }
   const folder = `${files.documents}quenlark-connected-media/${accountId.toLowerCase()}/`;
@@ -156,7 +170,7 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
   let downloaded = 0;
   let unsent = 0;
   let problem: string | undefined;
-  let missing = snapshot.artifacts.filter(({ uri, sha256 }) => uri.trim() && !isContentHash(sha256)).length;
+  let missing = unprovenFiles(snapshot);
   for (const wanted of canonicalLoadDevelopmentMediaCandidates(snapshot)) {
     if (uploaded + downloaded > 0 && ports.isInterrupted?.()) break;
     const { recordType, recordId, contentHash } = wanted;

@@ -44,9 +44,9 @@ export const OTHERWISE = word(
 export const MAXIMUM =
   /(?<![\p{L}\d-])(?:(?:m[aá](?:x|ks|ssim)|book|\p{L}*buch|boek|bók|manual|li[bv]r[eo]|h(?:ö|oe)chst)\p{L}*|(?:hand|lade?)?bok(?:a|en)?(?!\p{L}))/u
     .source;
-export const MORE =
-  /(?:[+>]|(?<!\p{L})(?:plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer)(?!\p{L}))/u
-    .source;
+export const MORE_WORDS =
+  'plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer';
+export const MORE = `(?:[+>]|(?<!${LETTER})(?:${MORE_WORDS})(?!${LETTER}))`;
 
 export const STEPS = 'steps?|increments?|schritte?n?|stap(?:pen?)?|steg|trinn|pasos?';
 /** "Work up in 0.5 gr steps" says how far a ladder goes each time. */

@@ -1,3 +1,4 @@
+import { rarePattern } from '../../shared/rare-pattern';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { PLAUSIBLE } from '../plausible/plausible';
@@ -10,7 +11,7 @@ import {
   partsOf,
   wordsBeside,
 } from './bare-numbers';
-import { LOADED, MORE, STEP } from './bench-words';
+import { LOADED, MORE, MORE_WORDS, STEP } from './bench-words';
 import { isChargeName, numberNamed } from './charge-names';
 import { isNumberOfOther } from './number-neighbours';
 import { pastMaximum, withOne } from './past-maximum';
@@ -44,13 +45,17 @@ const withPoint =
 
 const numbersIn = (words: string): string[] => [...new Set(bareNumbersIn(words).map(({ shown }) => shown))];
 
-const EXTRA = `(?:${MORE}|(?:add|another|up|extra|hotter|heav(?:y|ier)|drauf|zus[aä]tzlich)(?!${LETTER}))`;
+const EXTRA_WORDS = 'add|another|up|extra|hotter|heav(?:y|ier)|drauf|zus[aä]tzlich';
+const EXTRA = `(?:${MORE}|(?:${EXTRA_WORDS})(?!${LETTER}))`;
 const ADDED = `(${DIGITS}[\\s.-]*(?:${UNIT}|%))`;
 const TO_WHAT = `(?:(?:\\s+${LETTER}+)?\\s+(${DIGITS})(?![.,]?\\d|\\s*(?!${UNIT})${LETTER}))?`;
 
-const SOME_MORE = new RegExp(
-  `${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}(?![\\s-]*${STEP}(?!${LETTER}))|${ADDED}\\s*${EXTRA}${TO_WHAT}`,
-  'giu',
+const SOME_MORE = rarePattern(
+  new RegExp(`[+>]|${MORE_WORDS}|${EXTRA_WORDS}`, 'iu'),
+  new RegExp(
+    `${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}(?![\\s-]*${STEP}(?!${LETTER}))|${ADDED}\\s*${EXTRA}${TO_WHAT}`,
+    'giu',
+  ),
 );
 
 /** What so much more is in grains. "10 % more" may be of anything: the other words have to name the powder. */
@@ -98,7 +103,7 @@ const moreByNumber = (plain: string, most: number, loaded: number): string | und
 /** "+1.5 gr", "1.5 gr more" and "10 % more", where that makes too much of what the rounds have, and "half a grain over 42". */
 function tooMuchMore(words: string, most: number, { loaded = 0, onlyWithUnit }: Beside): string | undefined {
   const plain = withoutTolerances(withOne(inDecimals(words)));
-  const byWeight = [...plain.matchAll(SOME_MORE)]
+  const byWeight = SOME_MORE.allIn(plain)
     .find(([shown, before, , after, , toWhat = '']) => {
       const base = decimal(toWhat) || loaded;
       const added = addedTo(base, before ?? after ?? '', plain.replace(shown, ' '));

@@ -1,3 +1,4 @@
+import { rarePattern } from '../../shared/rare-pattern';
 import { rememberedText } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 
@@ -33,10 +34,13 @@ const SMALL = FROM_TWO_TO_NINETEEN.map(
 );
 
 const MEASURED_SO = new RegExp(`gr|${TENTH}|quarter`, 'i');
+const ANY_SMALL = new RegExp(FROM_TWO_TO_NINETEEN.join('|'), 'iu');
 
 /** "Twelve grains", "zwölf gr" and "drie gram" are as dangerous as their numbers. Without a unit, so few are no charge. */
 export const withSmallNumbers = (text: string): string =>
-  MEASURED_SO.test(text) ? SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), text) : text;
+  MEASURED_SO.test(text) && ANY_SMALL.test(text)
+    ? SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
+    : text;
 
 const TENS = [
   'twenty|zwanzig|twintig|vingt|veint[ei]|vinte|tjugo|tjue',
@@ -72,9 +76,12 @@ const POINT = `[\\s-]+(?:point|punk?t|[ck]omm?a)[\\s-]+${anyOf([...ONES, '\\d+']
 
 /** "And a half" behind a number, "en ’n half", "y medio". */
 export const HALF = `[\\s-]*(?:(?:and|en|und|och|og|et|y)[\\s-]+)?(?:(?:an?|een|ein|en|['’]n)[\\s-]*)?(?:half|halb|halve?|demie?|medi[oa])(?!${LETTER})`;
-const SPELLED = new RegExp(
-  `(?<!${LETTER}|${HUNDRED})(?:${ONES_FIRST}|${TENS_FIRST})(?:${POINT}(?!${LETTER})|(${HALF}))?(?=ish|(?!${LETTER}))`,
-  'giu',
+const SPELLED = rarePattern(
+  new RegExp(TENS.join('|'), 'iu'),
+  new RegExp(
+    `(?<!${LETTER}|${HUNDRED})(?:${ONES_FIRST}|${TENS_FIRST})(?:${POINT}(?!${LETTER})|(${HALF}))?(?=ish|(?!${LETTER}))`,
+    'giu',
+  ),
 );
 
 function figuresOf([, before, tensBehind, tens, joined, apart, un, point, half]: readonly (
@@ -89,12 +96,12 @@ function figuresOf([, before, tensBehind, tens, joined, apart, un, point, half]:
 
 /** "Forty two" as "42", from twenty to ninety-nine: what holds for a number holds for it in words. */
 export const inFigures = rememberedText((text): string =>
-  text.replace(SPELLED, (...found: string[]) => figuresOf(found)),
+  SPELLED.replacedIn(text, (...found) => figuresOf(found)),
 );
 
 /** What was found in figures, as its owner wrote it in this text. */
 export const asWritten = (found: string, text: string): string =>
-  [...text.matchAll(SPELLED)].reduce(
+  SPELLED.allIn(text).reduce(
     (told, spelled) =>
       told.replace(new RegExp(`(?<![\\d.,])${figuresOf(spelled)}(?![.,]?\\d)`), () => spelled[0]),
     found,

@@ -1,4 +1,5 @@
 import { roundTo } from '../../shared/numbers';
+import { rarePattern } from '../../shared/rare-pattern';
 import { rememberedText } from '../../shared/remembered';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../shared/units';
 import { LETTER } from '../../shared/words';
@@ -58,25 +59,23 @@ const UNIT_FIRST = new RegExp(
 const SUMS = [
   new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu'),
   new RegExp(`${ONE_WEIGHT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*(?:${LETTER}|/\\s*[-–−]))`, 'giu'),
-];
+].map((sum) => rarePattern(/\+|plus/iu, sum));
 
 /** "2 x 8.4 gr", "8.4 gr twice" and "two throws of 8.4 gr" are a double charge. Three and more are rounds. */
 const TWO = /(?<![\p{L}\d.,])(?:2|two|zwei)/u.source;
+const TIMES = '[x×*]|times|mal|charges|throws|scoops|ladungen';
 const TWICE = [
-  new RegExp(
-    `(?:${TWO}\\s*(?:[x×*]|times|mal|charges|throws|scoops|ladungen)(?:\\s+of)?|twice|double|doppelte?)\\s*${ONE_WEIGHT}`,
-    'giu',
-  ),
+  new RegExp(`(?:${TWO}\\s*(?:${TIMES})(?:\\s+of)?|twice|double|doppelte?)\\s*${ONE_WEIGHT}`, 'giu'),
   new RegExp(`${ONE_WEIGHT}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`, 'giu'),
-];
+].map((way) => rarePattern(new RegExp(`${TIMES}|twice|double|doppelt`, 'iu'), way));
 
 const sumsIn = (plain: string): WrittenCharge[] => {
-  const sums = SUMS.flatMap((sum) => [...plain.matchAll(sum)]).map(([shown, ...parts]) => {
+  const sums = SUMS.flatMap((sum) => sum.allIn(plain)).map(([shown, ...parts]) => {
     const unit = parts.find((part) => part && !/\d/.test(part)) ?? '';
     const weights = parts.filter((part) => /\d/.test(part ?? '')).map(decimal);
     return { shown, unit, weight: weights.reduce((a, b) => a + b, 0) };
   });
-  const twice = TWICE.flatMap((way) => [...plain.matchAll(way)]).map(([shown, number = '', unit = '']) => ({
+  const twice = TWICE.flatMap((way) => way.allIn(plain)).map(([shown, number = '', unit = '']) => ({
     ...{ shown, unit },
     weight: 2 * decimal(number),
   }));
@@ -107,12 +106,16 @@ export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
 });
 
 const WATER = 'h2o|water|wasser|vatten|vand?n|eau|agua';
-const CAPACITY = `(?<!(?:full|to|%)\\s+)(?:case|hülsen|huls|hyls[eo]?)[\\s-]*(?:capacity|vol[uy]m|kapa[cs]it|inhou|inhalt)${LETTER}*`;
+const HELD = 'capacity|vol[uy]m|kapa[cs]it|inhou|inhalt';
+const CAPACITY = `(?<!(?:full|to|%)\\s+)(?:case|hülsen|huls|hyls[eo]?)[\\s-]*(?:${HELD})${LETTER}*`;
 
 /** Cases are measured by it: "agua 66,5 gr", "56.5 gr H2O", "case capacity 52.5 gr". */
-const OF_WATER = new RegExp(
-  `(?<!${LETTER})(?:${WATER}|${CAPACITY})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
-  'giu',
+const OF_WATER = rarePattern(
+  new RegExp(`${WATER}|${HELD}`, 'iu'),
+  new RegExp(
+    `(?<!${LETTER})(?:${WATER}|${CAPACITY})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
+    'giu',
+  ),
 );
 
 /** Scales are checked with 50 g. */
@@ -130,9 +133,10 @@ const NAMED_CHECK_WEIGHT = new RegExp(
 );
 
 export const withoutOtherWeights = (text: string): string =>
-  (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text)
-    .replace(NAMED_CHECK_WEIGHT, ' ')
-    .replace(OF_WATER, ' ');
+  OF_WATER.replacedIn(
+    (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(NAMED_CHECK_WEIGHT, ' '),
+    () => ' ',
+  );
 
 /** What else is weighed at a bench. */
 export const OTHER_WEIGHED = `${WATER}|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
