@@ -125,8 +125,11 @@ export async function simulate(seed: number, steps = STEPS) {
     if (!chosen) return;
     const work = await change(chosen.id, NEEDED.load);
     if (chance(0.2)) return;
-    work.id = null;
-    await save(work, pick(['SAVE AS A NEW RECORD', WORDS.load.save]));
+    const button = pick(['SAVE AS A NEW RECORD', WORDS.load.save])!;
+    const isRenamed = NEEDED.load.every((key) => key === NAME.load || work.typed[key] === work.found[key]);
+    // The same recipe by another name is the same load, unless they say otherwise.
+    if (!isRenamed || button !== WORDS.load.save) work.id = null;
+    await save(work, button);
   }
 
   /** Another barrel, or another name for the same cartridge; then they look at a load of it. */
