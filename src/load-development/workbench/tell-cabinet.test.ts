@@ -174,9 +174,11 @@ test('pressure signs that were noted of a charge are asked about wherever that m
   const doubt = (grains: number, other: Partial<typeof load> = {}) =>
     besideLoadDoubt(grains, knownCharge({ ...load, ...other }, documents.latest().publishedCharges))?.message;
   const sign = 'At 41.5 gr you noted: “slight bolt lift, stop here”.';
-  expect([41, 41.4, 41.5, 41.8].map((grains) => doubt(grains))).toEqual([
+  // 2.69 g are 41.51 gr: on another scale, the same charge may be 41.42.
+  expect([41, 41.4, 41.42, 41.5, 41.8].map((grains) => doubt(grains))).toEqual([
     undefined,
     undefined,
+    `${sign} Is 41.42 gr right all the same?`,
     `${sign} Is 41.5 gr right all the same?`,
     `${sign} Is 41.8 gr right all the same?`,
   ]);

@@ -273,7 +273,7 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
   const swapped = Number(String(grains).replace(/^(\d)(\d)/, '$2$1'));
   const isSwapped = swapped > grains && swapped <= usual * MORE_POWDER && swapped >= usual * LESS_POWDER;
   if (grains <= 0 || grains >= usual * (isSwapped ? 0.9 : LESS_POWDER)) return undefined;
-  const inGrams = roundDown(grains * GRAINS_PER_GRAM, 1);
+  const inGrams = roundDown(grains * GRAINS_PER_GRAM, 2);
   if (inGrams <= usual * MORE_POWDER && inGrams >= usual * LESS_POWDER) {
     return { message: `${weighed(grains)} is far less than ${told}. Grams?`, instead: String(inGrams) };
   }
@@ -300,7 +300,7 @@ function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const { ofLoad, ofOther: other, noted = '' } = known;
   const maximum = grains > ofLoad ? lowerMaximumIn(noted, grains) : undefined;
   if (maximum) return { message: `“${maximum}” is noted at this load. Is ${weighed(grains)} right?` };
-  if (other?.grains === grains) {
+  if (other && isSameCharge(grains, other.grains)) {
     return {
       message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,
     };

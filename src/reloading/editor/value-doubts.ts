@@ -92,7 +92,7 @@ export function unusualDoubt(value: number, usual: number | undefined, unit: str
   const slip = SLIPS.find((other) => Math.abs(factor * other - 1) < 0.2);
   const [told, others] = [value, Number(usual.toPrecision(3))].map((each) => `${each} ${unit}`.trim());
   const message = `${told} is far from the usual ${others}.`;
-  const inGrams = roundDown(value * GRAINS_PER_GRAM, 1);
+  const inGrams = roundDown(value * GRAINS_PER_GRAM, 2);
   if (unit === 'gr' && Math.abs(inGrams / usual - 1) < 0.2) {
     return { message: `${message} Grams?`, instead: String(inGrams) };
   }
