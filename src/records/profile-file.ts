@@ -105,7 +105,7 @@ export function personalProfileExport(
     load: {
       ...withoutFieldTimes(load),
       // What this rifle has shown says little of another one.
-      publishedCharge: published && { ...published, pressure: undefined },
+      publishedCharge: published && { ...published, remarks: undefined },
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
       // The other load isn't in the file, nor what becomes of its calibration.

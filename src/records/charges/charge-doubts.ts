@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../../document/document-store';
+import { grouped } from '../../shared/grouped';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
@@ -19,7 +20,7 @@ import {
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
-import { shortened } from './noted-rounds';
+import { type NotedCharge, shortened } from './noted-rounds';
 import { saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -138,11 +139,35 @@ export function maximumNotice(
   return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
 }
 
+type Remarks = Pick<KnownCharge, 'remarks'>;
+
+/** What was noted of so much powder or less: what a rifle has shown there, it won't hide with more. The heaviest charge comes first. */
+const notedUpTo = (grains: number, { remarks = [] }: Remarks): NotedCharge[] =>
+  remarks
+    .filter((noted) => grains > noted.grains || isSameCharge(grains, noted.grains))
+    .sort((a, b) => b.grains - a.grains);
+
+function leastSign(noted: readonly NotedCharge[]): NotedCharge | undefined {
+  const signs = noted.filter(({ isSign }) => isSign);
+  return signs.find(({ grains }) => grains === signs.at(-1)?.grains);
+}
+
 /** What stands at a charge with which, or with less, its owner has noted too much pressure: "At 41.7 gr you noted: “bolt lift”." */
-export const pressureNotice = (grains: number, { pressure }: Pick<KnownCharge, 'pressure'>): string =>
-  pressure && (grains > pressure.grains || isSameCharge(grains, pressure.grains))
-    ? `At ${weighed(pressure.grains)} you noted: “${shortened(pressure.note)}”.`
-    : '';
+export function pressureNotice(grains: number, known: Remarks): string {
+  const sign = leastSign(notedUpTo(grains, known));
+  return sign ? `At ${weighed(sign.grains)} you noted: “${shortened(sign.note)}”.` : '';
+}
+
+/** All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. */
+export function notedOfCharge(grains: number, known: Remarks): string[] {
+  const noted = notedUpTo(grains, known);
+  const { note: warned = '' } = leastSign(noted) ?? {};
+  const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);
+  return [...grouped(others, (each) => weighed(each.grains))].map(
+    ([charge, alike]) =>
+      `At ${charge} you noted: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
+  );
+}
 
 /** The same of a load, wherever somebody may load or choose by it. */
 export function loadNotice(

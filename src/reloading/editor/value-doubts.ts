@@ -188,10 +188,10 @@ function chargeOfRounds(
   const cartridge = textOf(rounds.cartridge);
   if (cartridge === '' || isSameCartridge(cartridge, recipe.cartridge)) return known;
   // What is published for the cartridge that they were loaded for holds, whatever their load is called by now.
-  const { published, pressure = known.pressure } = knownCharge({ ...recipe, cartridge }, publishedCharges);
+  const { published, remarks = [] } = knownCharge({ ...recipe, cartridge }, publishedCharges);
   return {
     ...known,
-    pressure,
+    remarks: [...(known.remarks ?? []), ...remarks],
     published: lowest([known.published, published].filter((said) => said !== undefined)),
   };
 }
