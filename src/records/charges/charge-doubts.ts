@@ -23,6 +23,7 @@ import { lowerMaximumIn } from './lower-maximum';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
+import { withoutForbidden } from './said-of-rounds';
 import { decimal, weightsIn } from './weights-in-words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
@@ -64,7 +65,7 @@ export const besideWords = ({
 });
 
 export const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
-  chargeAbove(words, mostGrains + WEIGHED, besideWords(known));
+  chargeAbove(withoutForbidden(words), mostGrains + WEIGHED, besideWords(known));
 
 type Maximum = Pick<Published, 'mostGrains'> & Partial<Pick<Published, 'powder'>>;
 
@@ -169,11 +170,33 @@ export function notedOfCharge(grains: number, known: Remarks): string[] {
   );
 }
 
+type NamedLoad = Recipe &
+  Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass' | 'wordsComparedWith'>>;
+
+/**
+ * By which a load remembers that its owner stands by a name or notes that tell of more than is published. Empty where they don't, or where
+ * its own charge is unknown or too much itself.
+ */
+function writtenKey(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string {
+  const known = knownCharge(load, publishedCharges);
+  if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
+  const written = writtenAbove([load.name, load.notes], known);
+  return written ? `${written.charge} ${written.published.mostGrains}` : '';
+}
+
+/** Whether such words concern only those who load by them: whoever fires the rounds has the load's own charge. */
+export function isWrittenKnowingly(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): boolean {
+  const { wordsComparedWith = '' } = load;
+  return wordsComparedWith !== '' && wordsComparedWith === writtenKey(load, publishedCharges);
+}
+
+/** Whether there is something at a load that its owner can say to have compared with what is published. */
+export const isToCompare = (load: NamedLoad, publishedCharges: readonly PublishedCharge[]): boolean =>
+  comparisonOf(load, publishedCharges) !== undefined ||
+  (writtenKey(load, publishedCharges) !== '' && !isWrittenKnowingly(load, publishedCharges));
+
 /** The same of a load, wherever somebody may load or choose by it. */
-export function loadNotice(
-  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass'>>,
-  publishedCharges: readonly PublishedCharge[],
-): string {
+export function loadNotice(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string {
   const known = knownCharge(load, publishedCharges);
   return (
     maximumNotice(load.powderChargeGrains, known, [load.name, load.notes]) ||
@@ -221,17 +244,17 @@ export const withCompared =
   (document) => ({
     ...document,
     loads: document.loads.map((load) => {
-      const comparison = load.id === loadId && comparisonOf(load, document.publishedCharges);
-      return comparison
-        ? { ...load, comparedWith: comparison.key, updatedAt: nowAfter(load.updatedAt) }
-        : load;
+      if (load.id !== loadId || !isToCompare(load, document.publishedCharges)) return load;
+      const { key: comparedWith = load.comparedWith } = comparisonOf(load, document.publishedCharges) ?? {};
+      const wordsComparedWith = writtenKey(load, document.publishedCharges) || undefined;
+      return { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
     }),
   });
 
 /** A load that was just saved: where more powder, or another one, was typed, its owner has answered what there was to compare. */
-export function asCompared<Load extends Recipe>(
+export function asCompared<Load extends NamedLoad>(
   load: Load,
-  stored: Recipe | undefined,
+  stored: NamedLoad | undefined,
   publishedCharges: readonly PublishedCharge[],
 ): Load {
   const isAsked =
@@ -239,7 +262,13 @@ export function asCompared<Load extends Recipe>(
     load.powderChargeGrains > stored.powderChargeGrains ||
     (['powder', 'bullet'] as const).some((part) => load[part] !== stored[part]);
   const comparison = isAsked ? comparisonOf(load, publishedCharges) : undefined;
-  return comparison ? { ...load, comparedWith: comparison.key } : load;
+  const written = writtenKey(load, publishedCharges);
+  const isWrittenAnew = written !== '' && !(stored && written === writtenKey(stored, publishedCharges));
+  return {
+    ...load,
+    ...(comparison && { comparedWith: comparison.key }),
+    ...(isWrittenAnew && { wordsComparedWith: written }),
+  };
 }
 
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */

@@ -20,7 +20,7 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { comparisonOf, isAtMaximum, withCompared } from '../charges/charge-doubts';
+import { isAtMaximum, isToCompare, withCompared } from '../charges/charge-doubts';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -312,7 +312,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           {noticeOfLoad?.(load)}
           <ChargeNotice document={document} item={load} kind="load" />
           <NotedOfLoad load={load} published={document.publishedCharges} />
-          {recordNotice('load', load, document) !== '' && comparisonOf(load, document.publishedCharges) && (
+          {recordNotice('load', load, document) !== '' && isToCompare(load, document.publishedCharges) && (
             <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
           )}
         </ProfileCard>

@@ -1,7 +1,12 @@
 import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { comparisonOf, maximumNotice, pressureNotice } from '../../records/charges/charge-doubts';
+import {
+  comparisonOf,
+  isWrittenKnowingly,
+  maximumNotice,
+  pressureNotice,
+} from '../../records/charges/charge-doubts';
 import { knownCharge } from '../../records/charges/known-charge';
 import { createFormRequests } from '../../records/form-requests';
 import { misfitNotice } from '../../records/record-words';
@@ -30,7 +35,10 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
     return [
       ['Its bullet does not fit this barrel.', misfitNotice(load)],
       ['Charge above the published maximum.', ofCharge],
-      ['Its name or notes tell of a charge above the published maximum.', ofWords],
+      [
+        'Its name or notes tell of a charge above the published maximum.',
+        isWrittenKnowingly(load, published) ? '' : ofWords,
+      ],
       [
         'You have noted pressure signs at this charge or less.',
         pressureNotice(load.powderChargeGrains, known),
