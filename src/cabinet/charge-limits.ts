@@ -1,12 +1,12 @@
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import type { KnownBesideWords } from '../records/charges/charge-doubts';
+import { type KnownBesideWords, notedOfCharge } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited } from '../records/charges/known-charge';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchNotice, knownForRounds } from '../reloading/editor/value-doubts';
-import type { Stored } from '../shared/stored-values';
+import { numberOr, type Stored } from '../shared/stored-values';
 
 export function knownOfLoad(
   item: Stored,
@@ -20,6 +20,12 @@ export function knownOfLoad(
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
   knownForRounds(batch as unknown as ReloadBatchRow, document);
+
+/** What its owner has noted of so much powder as a record's form shows. */
+export function notedOfTyped(kind: PersonalItemKind, typed: Stored, document: LocalData): string[] {
+  const knownOf = { load: knownOfLoad, reloadBatch: knownOfBatch }[kind as string];
+  return knownOf ? notedOfCharge(numberOr(typed.powderChargeGrains, 0), knownOf(typed, document)) : [];
+}
 
 /** What stands at a record for as long as it gives more powder than is published by now, whoever said that it is right. */
 export function chargeWarning(kind: PersonalItemKind, item: Stored, document: LocalData): string {

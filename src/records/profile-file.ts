@@ -105,9 +105,10 @@ export function personalProfileExport(
     load: {
       ...withoutFieldTimes(load),
       // What this rifle has shown says little of another one.
-      publishedCharge: published && { ...published, pressure: undefined },
+      publishedCharge: published && { ...published, remarks: undefined },
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
+      wordsComparedWith: undefined,
       // The other load isn't in the file, nor what becomes of its calibration.
       takenOverG7: undefined,
     },
@@ -253,6 +254,7 @@ export function personalProfileCopy(
     rifleId,
     name: importedName(file.load.name, 'Imported load'),
     comparedWith: undefined,
+    wordsComparedWith: undefined,
     componentAttachments: remapAttachments(file.load.componentAttachments, components.newIds),
     ...times,
   };

@@ -87,6 +87,7 @@ const load: FieldsOf<LoadProfile> = {
   acceptedLoadProvenance: RECIPE,
   publishedCharge: 'publishedCharge',
   comparedWith: 'comparedWith',
+  wordsComparedWith: 'wordsComparedWith',
   partNames: 'partNames',
   verified: 'verified',
   notes: 'notes',

@@ -131,6 +131,8 @@ export interface LoadProfile extends PersonalRecord {
   publishedCharge?: PublishedCharge;
   /** What a plan gives for a similar powder, once its owner has compared the charge with it: see `comparisonOf`. */
   comparedWith?: string;
+  /** What its name or notes tell above its own maximum, once its owner has stood by them: see `isWrittenKnowingly`. */
+  wordsComparedWith?: string;
   /** What parts of it were called that were renamed since: all names of one stand together. */
   partNames?: string[][];
   createdAt: string;

@@ -10,19 +10,21 @@ interface QuietLineProps {
   title?: string;
   /** They are to be read now. */
   isDue?: boolean;
+  /** What somebody has to read in passing takes more than one line. */
+  lines?: number;
   /** On a dark page. */
   onStrong?: boolean;
 }
 
 /** Fingerprints, how the app works, and what else nobody has to read now: one line in passing, whole when touched. */
-export function QuietLine({ texts, title, isDue = false, onStrong = false }: QuietLineProps) {
+export function QuietLine({ texts, title, isDue = false, lines = 1, onStrong = false }: QuietLineProps) {
   const [isWhole, toggle] = useFold(isDue);
   const whole = title ? [`${title} ▲`, ...texts] : texts;
   const inPassing = title ? `${title} ▼` : texts.join(' · ');
   return (
     <Pressable accessibilityRole="button" aria-expanded={isWhole} onPress={toggle} style={styles.area}>
       <Text
-        numberOfLines={isWhole ? undefined : 1}
+        numberOfLines={isWhole ? undefined : lines}
         style={onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted}
       >
         {isWhole ? whole.join('\n') : inPassing}

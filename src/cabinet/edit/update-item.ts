@@ -109,9 +109,9 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
     // What was published of a former scope has left the form with its name: what stands there was entered for this one.
     return { ...withOwnScope(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
   },
-  load: (values, stored, { publishedCharges }) => {
+  load: (values, stored, { publishedCharges, rifles }) => {
     const load = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
-    return { ...asCompared(load, asLoad(stored), publishedCharges) };
+    return { ...asCompared(load, asLoad(stored), publishedCharges, rifles) };
   },
   component: (values, stored, _document, at) => stampSpecifications(values, stored, at),
   reloadBatch: (values, stored, _document, at) => editReloadBatchRow(stored, values, at),

@@ -8,6 +8,7 @@ import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormPage } from '../../ui/form/FormPage';
 import { Pressable } from '../../ui/Pressable';
+import { QuietLine } from '../../ui/QuietLine';
 import { Title } from '../../ui/Title';
 import { type EditForm, editedItem, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
@@ -115,6 +116,7 @@ function Editor(props: EditorProps) {
                 />
               )}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
+              {shown.noted.length > 0 && <QuietLine lines={3} texts={shown.noted} />}
               {shown.context && (
                 <ReadOnlyContext
                   {...shown.context}

@@ -1,6 +1,6 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
-import { comparisonOf, loadNotice } from '../../records/charges/charge-doubts';
+import { comparisonOf, isWrittenKnowingly, loadNotice } from '../../records/charges/charge-doubts';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceFirst } from '../../shared/units';
 import {
@@ -80,7 +80,8 @@ const asPrinted = <Load extends Pick<LoadProfile, 'id' | 'name'>>(
 ) => {
   const known = loads.find(({ id }) => id === load?.id);
   if (!load || !known) return load;
-  if (loadNotice(known, publishedCharges, rifles)) return { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` };
+  if (loadNotice(known, publishedCharges, rifles) && !isWrittenKnowingly(known, publishedCharges, rifles))
+    return { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` };
   return comparisonOf(known, publishedCharges) ? { name: `COMPARE ITS CHARGE FIRST: ${load.name}` } : load;
 };
 

@@ -196,7 +196,7 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
     maximum ? grainsOf(maximum) : [],
   );
   const most = Math.max(...maxima);
-  const meant = roundDown(grains * GRAINS_PER_GRAM, 1);
+  const meant = roundDown(grains * GRAINS_PER_GRAM, 2);
   if (maxima.length > 0 && grains > 0 && meant < 2 * most) {
     return {
       message: `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`,

@@ -28,10 +28,10 @@ const withPowder = (typed: Record<string, string>) => {
 
 test.each([
   ['nothing', {}, []],
-  ['a charge', { charge: '2.8' }, ['Point 2, Powder charge (gr)', '43.2']],
+  ['a charge', { charge: '2.8' }, ['Point 2, Powder charge (gr)', '43.21']],
   ['more than is published', { charge: '2.95' }, ['Point 2, Powder charge (gr)', undefined]],
-  ['a published start', { publishedStartCharge: '2.6' }, ['Point 2, Published start (gr)', '40.1']],
-  ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.6']],
+  ['a published start', { publishedStartCharge: '2.6' }, ['Point 2, Published start (gr)', '40.12']],
+  ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.66']],
   ['a subsonic load', { charge: '11' }, []],
 ])('before a plan is saved, whoever typed grams is asked: %s', (_, typed, expected) => {
   const { plan, revision } = createReadyPlan([withPowder(typed)]);
@@ -53,7 +53,7 @@ test('a plan of which all was typed in grams is asked about, too', () => {
   const meant = measuredFields(state).flatMap(
     (field) => judgeField(field, field.load(state), state, false)?.instead ?? [],
   );
-  expect(meant).toEqual(expect.arrayContaining(['44.7', '50.9']));
+  expect(meant).toEqual(expect.arrayContaining(['44.75', '50.92']));
 });
 
 test.each([

@@ -3,7 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { type PublishedCharge, toldByPlans } from '../../records/charges/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { NOTES_OF_ROUNDS, withNotedPressure } from '../workflow/noted-pressure';
+import { NOTES_OF_ROUNDS, withRemarks } from '../workflow/noted-of-charges';
 import { maximaToTell, publishedChargesIn } from '../workflow/published-by-plans';
 import type { Workbench } from './workbench';
 
@@ -34,7 +34,7 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
       documents.update((current) => ({ ...current, toldMaxima: [...current.toldMaxima, ...toTell] }));
     }
     const publishedCharges = [
-      ...withNotedPressure(publishedChargesIn(snapshot), snapshot),
+      ...withRemarks(publishedChargesIn(snapshot), snapshot),
       ...untoldHere(document, snapshot),
     ];
     if (isSameContent(publishedCharges, toldByPlans(document.publishedCharges))) return;

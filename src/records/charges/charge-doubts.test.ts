@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile } from '../record-types';
 import {
+  asCompared,
   besideLoadDoubt,
   comparisonOf,
   isAtMaximum,
+  isWrittenKnowingly,
   loadNotice,
   maximumNotice,
   withSoundOffer,
@@ -161,6 +163,30 @@ test('a charge at its published maximum may stand, and is known as one', () => {
   expect(charges).toEqual([43.8, 44]);
 });
 
+test('words above the maximum that were kept at a save concern only who loads by them', () => {
+  const plans = [published(42.5)];
+  const kept = asCompared({ ...load(), name: 'Match', notes: 'Went up to 44 gr' }, undefined, plans);
+  expect(isWrittenKnowingly(kept, plans)).toBe(true);
+  expect(loadNotice(kept, plans)).toMatch(/^“44 gr” is written here/);
+  expect(isWrittenKnowingly(kept, [published(42)])).toBe(false);
+  // Nobody was asked about words that stood there before.
+  const stored = { ...kept, wordsComparedWith: undefined };
+  expect(isWrittenKnowingly(asCompared({ ...stored, primer: 'CCI' }, stored, plans), plans)).toBe(false);
+});
+
+test.each<[string, isCharge: boolean]>([
+  ['never above 2,9 g, primers went flat there!', false],
+  ['Not over 44 gr', false],
+  ['Do not load more than 44 gr', false],
+  ['Nie über 2,9 g', false],
+  ['Nooit meer as 44 gr', false],
+  ['never had flat primers above 44 gr', true],
+  ['Did not go above 44 gr', true],
+  ['44 gr, never above 45 gr', true],
+])('what nobody is to load is no charge: %s', (notes, isCharge) => {
+  expect(loadNotice({ ...load(), notes }, [published(42.5)]) !== '').toBe(isCharge);
+});
+
 test('a load’s primer and brass may tell of a charge, too', () => {
   const told = (words: Partial<LoadProfile>) => loadNotice({ ...load(), ...words }, [published(42.5)]);
   expect(told({ brass: 'Norma, 43.5 gr' })).toMatch(/^“43\.5 gr” is written here/);
@@ -205,10 +231,10 @@ test('forty-something grains are more than forty', () => {
 });
 
 test('grams are asked about by what the bullet takes, where the load has no charge', () => {
-  expect(besideLoadDoubt(2.95, { ofLoad: 0, bulletWeightGrains: 168 })).toMatchObject({ instead: '45.5' });
+  expect(besideLoadDoubt(2.95, { ofLoad: 0, bulletWeightGrains: 168 })).toMatchObject({ instead: '45.52' });
   expect(besideLoadDoubt(1, { ofLoad: 0, bulletWeightGrains: 40 })).toBeUndefined();
   const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
-  expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.8' });
+  expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.84' });
   expect(besideLoadDoubt(47.8, known)).toBeUndefined();
 });
 

@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../../document/document-store';
+import { grouped } from '../../shared/grouped';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
@@ -19,10 +20,11 @@ import {
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
-import { shortened } from './noted-rounds';
+import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifles';
 import { saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
+import { withoutForbidden } from './said-of-rounds';
 import { decimal, weightsIn } from './weights-in-words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
@@ -66,7 +68,7 @@ export const besideWords = ({
 });
 
 export const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
-  chargeAbove(words, mostGrains + WEIGHED, besideWords(known));
+  chargeAbove(withoutForbidden(words), mostGrains + WEIGHED, besideWords(known));
 
 type Maximum = Pick<Published, 'mostGrains'> & Partial<Pick<Published, 'powder'>>;
 
@@ -149,24 +151,87 @@ export const aboveForOther = ({ charge, published }: AboveForOther): string => {
   const { mostGrains, powder, cartridge } = published;
   return `${writtenHere(charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} in ${cartridge}`;
 };
+type Remarks = Pick<KnownCharge, 'remarks'>;
+
+/** What was noted of so much powder or less: what a rifle has shown there, it won't hide with more. The heaviest charge comes first. */
+const notedUpTo = (grains: number, { remarks = [] }: Remarks): NotedCharge[] =>
+  remarks
+    .filter((noted) => grains > noted.grains || isSameCharge(grains, noted.grains))
+    .sort((a, b) => b.grains - a.grains);
+
+function leastSign(noted: readonly NotedCharge[]): NotedCharge | undefined {
+  const signs = noted.filter(({ isSign }) => isSign);
+  return signs.find(({ grains }) => grains === signs.at(-1)?.grains);
+}
 
 /** What stands at a charge with which, or with less, its owner has noted too much pressure: "At 41.7 gr you noted: “bolt lift”." */
-export const pressureNotice = (grains: number, { pressure }: Pick<KnownCharge, 'pressure'>): string =>
-  pressure && (grains > pressure.grains || isSameCharge(grains, pressure.grains))
-    ? `At ${weighed(pressure.grains)} you noted: “${shortened(pressure.note)}”.`
-    : '';
+export function pressureNotice(grains: number, known: Remarks): string {
+  const sign = leastSign(notedUpTo(grains, known));
+  return sign ? `At ${weighed(sign.grains)} you noted: “${shortened(sign.note)}”.` : '';
+}
+
+/** All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. */
+export function notedOfCharge(grains: number, known: Remarks): string[] {
+  const noted = notedUpTo(grains, known);
+  const { note: warned = '' } = leastSign(noted) ?? {};
+  const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);
+  return [...grouped(others, (each) => weighed(each.grains))].map(
+    ([charge, alike]) =>
+      `At ${charge} you noted: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
+  );
+}
+
+type NamedLoad = Recipe &
+  Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass' | 'wordsComparedWith'>>;
+
+type OfRifles = OwnRifles['rifles'];
+
+/** What a load's notes say of its own rounds, and where they give another rifle too much. */
+const notesOf = (
+  { notes }: NamedLoad,
+  known: KnownCharge,
+  publishedCharges: readonly PublishedCharge[],
+  rifles: OfRifles,
+) => partedNotes(textOf(notes), { ...known, ownRifles: { rifles, publishedCharges } });
+
+/**
+ * By which a load remembers that its owner stands by a name or notes that tell of more than is published. Empty where they don't, or where
+ * its own charge is unknown or too much itself.
+ */
+function writtenKey(
+  load: NamedLoad,
+  publishedCharges: readonly PublishedCharge[],
+  rifles: OfRifles = [],
+): string {
+  const known = knownCharge(load, publishedCharges);
+  if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
+  const { own, above } = notesOf(load, known, publishedCharges, rifles);
+  const written = writtenAbove([load.name, own], known) ?? above;
+  return written ? `${written.charge} ${written.published.mostGrains}` : '';
+}
+
+/** What a load's words are held to. */
+type Known = [publishedCharges: readonly PublishedCharge[], rifles?: OfRifles];
+
+/** Whether such words concern only those who load by them: whoever fires the rounds has the load's own charge. */
+export function isWrittenKnowingly(load: NamedLoad, ...known: Known): boolean {
+  const { wordsComparedWith = '' } = load;
+  return wordsComparedWith !== '' && wordsComparedWith === writtenKey(load, ...known);
+}
+
+/** Whether there is something at a load that its owner can say to have compared with what is published. */
+export const isToCompare = (load: NamedLoad, ...known: Known): boolean =>
+  comparisonOf(load, known[0]) !== undefined ||
+  (writtenKey(load, ...known) !== '' && !isWrittenKnowingly(load, ...known));
 
 /** What stands at a load whose name or notes tell of more than is published by now, for itself or for another rifle. */
 export function loadWordsNotice(
-  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes'>>,
+  load: NamedLoad,
   publishedCharges: readonly PublishedCharge[],
-  rifles: OwnRifles['rifles'],
+  rifles: OfRifles,
 ): string {
   const known = knownCharge(load, publishedCharges);
-  const { own, above } = partedNotes(textOf(load.notes), {
-    ...known,
-    ownRifles: { rifles, publishedCharges },
-  });
+  const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return (
     maximumNotice(0, known, [load.name, own]) ||
     (above ? `${aboveForOther(above)} by now. Do not load or fire by that.` : '')
@@ -175,7 +240,7 @@ export function loadWordsNotice(
 
 /** The same of a load, wherever somebody may load or choose by it. */
 export function loadNotice(
-  load: Recipe & Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass'>>,
+  load: NamedLoad,
   publishedCharges: readonly PublishedCharge[],
   rifles: OwnRifles['rifles'] = [],
 ): string {
@@ -227,25 +292,32 @@ export const withCompared =
   (document) => ({
     ...document,
     loads: document.loads.map((load) => {
-      const comparison = load.id === loadId && comparisonOf(load, document.publishedCharges);
-      return comparison
-        ? { ...load, comparedWith: comparison.key, updatedAt: nowAfter(load.updatedAt) }
-        : load;
+      const known: Known = [document.publishedCharges, document.rifles];
+      if (load.id !== loadId || !isToCompare(load, ...known)) return load;
+      const { key: comparedWith = load.comparedWith } = comparisonOf(load, document.publishedCharges) ?? {};
+      const wordsComparedWith = writtenKey(load, ...known) || undefined;
+      return { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
     }),
   });
 
 /** A load that was just saved: where more powder, or another one, was typed, its owner has answered what there was to compare. */
-export function asCompared<Load extends Recipe>(
+export function asCompared<Load extends NamedLoad>(
   load: Load,
-  stored: Recipe | undefined,
-  publishedCharges: readonly PublishedCharge[],
+  stored: NamedLoad | undefined,
+  ...known: Known
 ): Load {
   const isAsked =
     !stored ||
     load.powderChargeGrains > stored.powderChargeGrains ||
     (['powder', 'bullet'] as const).some((part) => load[part] !== stored[part]);
-  const comparison = isAsked ? comparisonOf(load, publishedCharges) : undefined;
-  return comparison ? { ...load, comparedWith: comparison.key } : load;
+  const comparison = isAsked ? comparisonOf(load, known[0]) : undefined;
+  const written = writtenKey(load, ...known);
+  const isWrittenAnew = written !== '' && !(stored && written === writtenKey(stored, ...known));
+  return {
+    ...load,
+    ...(comparison && { comparedWith: comparison.key }),
+    ...(isWrittenAnew && { wordsComparedWith: written }),
+  };
 }
 
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
@@ -304,7 +376,7 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
   const swapped = Number(String(grains).replace(/^(\d)(\d)/, '$2$1'));
   const isSwapped = swapped > grains && swapped <= usual * MORE_POWDER && swapped >= usual * LESS_POWDER;
   if (grains <= 0 || grains >= usual * (isSwapped ? 0.9 : LESS_POWDER)) return undefined;
-  const inGrams = roundDown(grains * GRAINS_PER_GRAM, 1);
+  const inGrams = roundDown(grains * GRAINS_PER_GRAM, 2);
   if (inGrams <= usual * MORE_POWDER && inGrams >= usual * LESS_POWDER) {
     return { message: `${weighed(grains)} is far less than ${told}. Grams?`, instead: String(inGrams) };
   }
@@ -331,7 +403,7 @@ function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const { ofLoad, ofOther: other, noted = '' } = known;
   const maximum = grains > ofLoad ? lowerMaximumIn(noted, grains) : undefined;
   if (maximum) return { message: `“${maximum}” is noted at this load. Is ${weighed(grains)} right?` };
-  if (other?.grains === grains) {
+  if (other && isSameCharge(grains, other.grains)) {
     return {
       message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,
     };

@@ -1,3 +1,4 @@
+import { roundTo } from '../../shared/numbers';
 import { rarePattern } from '../../shared/rare-pattern';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
@@ -222,8 +223,8 @@ export function chargeAbove(text: string, most: number, beside: Beside = {}): st
   return found && asWritten(found, text);
 }
 
-/** Grams that were typed as grains have more digits than anybody can weigh. */
-export const isSameCharge = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05;
+/** Scales show hundredths of a gram or tenths of a grain: 2.85 g are 43.98 gr, and 43.9 or 44 on the other one. Ladders go further. */
+export const isSameCharge = (one: number, other: number): boolean => roundTo(Math.abs(one - other), 2) < 0.1;
 
 const isNear = (grains: number, charge: number) => grains * HOT > charge && grains < charge * HOT;
 

@@ -30,8 +30,8 @@ import {
   tellsOfBullet,
   tellsOfOtherBullet,
 } from './left-by-others';
+import type { NotedCharge } from './noted-rounds';
 import { powderKinship } from './powder-names';
-import type { PressureSign } from './pressure-signs';
 import { type PublishedCharge, wordKey } from './published-charges';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
@@ -42,8 +42,8 @@ export interface KnownCharge {
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
   published?: PublishedCharge;
-  /** The least with which the same rounds have shown too much pressure in this rifle, as far as its owner has noted that. */
-  pressure?: PressureSign;
+  /** What its owner has noted of the same rounds in this rifle, whatever their charge. */
+  remarks?: readonly NotedCharge[];
   /** Of other powders, as far as that is less: somebody may write of them. */
   otherPowders?: readonly Published[];
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
@@ -183,18 +183,19 @@ const isBoreKnown = (...rounds: Pick<Recipe, 'cartridge'>[]): boolean =>
   rounds.every(({ cartridge }) => bulletsOfCartridge(cartridge).length > 0);
 
 /** What was noted in this rifle stays true, whichever maximum counts by now. */
-const pressureIn = (load: Recipe, known: readonly PublishedCharge[]): PressureSign | undefined =>
+export const remarksIn = (load: Recipe, known: readonly PublishedCharge[]): readonly NotedCharge[] =>
   known
     .filter(
       (said) =>
-        said.pressure &&
+        said.remarks &&
+        // What came with a load was fired elsewhere.
+        !said.loadId &&
         said.rifleId === load.rifleId &&
         isPublishedFor(load.rifleId, load.cartridge)(said) &&
         (isOneBullet(said, load) || isWeightSwapped(said, load)) &&
         powderKinship(said.powder, load.powder) === 'same',
     )
-    .flatMap(({ pressure }) => pressure ?? [])
-    .sort((a, b) => a.grains - b.grains)[0];
+    .flatMap(({ remarks = [] }) => remarks);
 
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
@@ -281,7 +282,7 @@ export function knownCharge(
     of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
-    pressure: pressureIn(load, known),
+    remarks: remarksIn(load, known),
     otherPowders: ofCartridge.filter(
       (said) =>
         said.powder !== '' &&

@@ -10,6 +10,14 @@ import { weightsIn } from './weights-in-words';
 
 // No rule knows all that may be written of a powder: what was noted of rounds is read wherever their charge is.
 
+/** What the owner wrote of rounds with this charge. */
+export interface NotedCharge {
+  grains: number;
+  note: string;
+  /** It tells of too much pressure, as far as a rule knows its words. */
+  isSign?: boolean;
+}
+
 const OF_POWDER = `${POWDER}|${WEIGHING}`;
 const OF_LOADING = new RegExp(`${OF_POWDER}|${LOADED.source}`, 'iu');
 const USED_NAME = new RegExp(`${word('us(?:ed|ing)|took|all with|alle mit|alles? met|alla med')}\\s+$`, 'iu');

@@ -3,12 +3,6 @@ import { word } from './bench-words';
 
 // What shooters write of a round that was too hot for their rifle.
 
-/** The least charge of a powder at which the owner has noted signs of too much pressure. */
-export interface PressureSign {
-  grains: number;
-  note: string;
-}
-
 /** Up to two words between: "primers a bit flat". */
 const BETWEEN = `(?:[\\s-]+${LETTER}+){0,2}[\\s-]+`;
 const HARD =

@@ -5,7 +5,7 @@ import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import type { LoadProfile } from '../record-types';
 import { type OtherNames, otherNamesOf } from '../same-cartridge';
-import type { PressureSign } from './pressure-signs';
+import type { NotedCharge } from './noted-rounds';
 import { perhapsOf, withOtherNames } from './published-names';
 
 /** The most of a powder that a development plan says is published for a bullet. */
@@ -24,7 +24,7 @@ export interface PublishedCharge extends OtherNames {
   /** Of one that another phone has saved: what it says isn't here yet. */
   revisionId?: string;
   /** What its owner has noted of the plan's rounds. It says little of another rifle. */
-  pressure?: PressureSign;
+  remarks?: readonly NotedCharge[];
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
   /** Lower ones of other plans that its owner has compared with it: see `wordKey`. They say nothing more of its rifle's rounds. */

@@ -1,5 +1,6 @@
 import { LETTER } from '../../shared/words';
-import { CONTAINER } from './bench-words';
+import { CONTAINER, MORE, word } from './bench-words';
+import { DIGITS, UNIT } from './weights-in-words';
 
 /** "Switched from Harrier" and "out of Harrier" tell what wasn't loaded, "from the Harrier tub" what was. */
 const LEFT = [
@@ -16,6 +17,21 @@ const OF_OTHERS = new RegExp(
   `(?<!${LETTER})(?:than|as|like|vs|versus|against|compared? (?:with|to)|instead of|${LEFT}|not?|without)(?:\\s+(?:the|any|my))?\\s+\\S+(?:\\s+${LETTER}{0,2}\\s?\\d+)?`,
   'giu',
 );
+
+const NEVER = word(
+  `never|(?<!did\\s+)not|don['’]?t|nie(?:mals)?|nicht|niet|nooit|moenie|aldrig?|ikke|inte|jamais|nunca`,
+);
+/** "Never had signs above 45 gr" tells of such rounds. */
+const LOADING = word(
+  'to|go(?:ing)?|load(?:ing)?|use|shoot|fire|again|wieder|laden|laai|gehen|gaan|gå|lade?|ladda',
+);
+const FORBIDDEN = new RegExp(
+  `${NEVER}(?:\\s+${LOADING})*\\s+(?:${MORE}|${word('bo|exceed')})\\s*(?:${word('than|als|as|enn|än|que|de')}\\s*)?${DIGITS}(?:[\\s-]*${UNIT})?`,
+  'giu',
+);
+
+/** "Never above 2.9 g" is no charge that anybody loads. */
+export const withoutForbidden = (text: string): string => text.replace(FORBIDDEN, '\n');
 
 const CLAUSE = /[;:()\n]|[.,!?](?!\d)/;
 

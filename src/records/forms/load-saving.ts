@@ -157,7 +157,7 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
       !isEntered(RECIPE) &&
       normalizeChambering(stored.cartridge) === normalizeChambering(chambering);
     const typed = loadRecord(form, id, isKept ? stored.cartridge : chambering, stored);
-    const load = asCompared(typed, stored, document.publishedCharges);
+    const load = asCompared(typed, stored, document.publishedCharges, document.rifles);
     const { components, record } = equippedLoad(document, load, stored);
     const saved = { ...document, components, loads: withRecord(document.loads, record) };
     return isOfFormerBarrel(form, document)

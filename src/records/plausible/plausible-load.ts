@@ -137,7 +137,7 @@ export function tooLittleDoubt(
   const isCharge = joulesInGrams === undefined ? inGrams < load.weightGrains : joulesInGrams >= leastJoules;
   // Nobody is offered a charge that no case for this bullet holds.
   return isCharge
-    ? { message: `${what} Grams?`, instead: String(roundDown(inGrams, 1)) }
+    ? { message: `${what} Grams?`, instead: String(roundDown(inGrams, 2)) }
     : { message: `${what} Is it right?` };
 }
 

@@ -351,11 +351,11 @@ test('values that can’t belong together are asked about, though each could sta
   expect(velocityDoubt(890, factory)?.instead).toBe('2920');
   expect(chargeDoubt(2.7, CREEDMOOR)).toEqual({
     message: '2.7 gr of powder is too little for 2700 fps. Grams?',
-    // 41.67: as a maximum, 41.7 would be too much.
-    instead: '41.6',
+    // 41.667: as a maximum, 41.67 would be too much.
+    instead: '41.66',
   });
   const blackPowder = { ...CREEDMOOR, cartridge: '.451 Gibbs', weightGrains: 536, diameterInches: 0.451 };
-  expect(chargeDoubt(5.2, { ...blackPowder, velocityFps: 1312 })?.instead).toBe('80.2');
+  expect(chargeDoubt(5.2, { ...blackPowder, velocityFps: 1312 })?.instead).toBe('80.24');
   // No black powder is that fast, and no case holds so much of another one.
   expect(chargeDoubt(12, { ...blackPowder, velocityFps: 1800 })?.instead).toBeUndefined();
   expect(chargeDoubt(60, { ...CREEDMOOR, cartridge: '308 Win' })?.message).toBe(

@@ -20,7 +20,7 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { comparisonOf, isAtMaximum, withCompared } from '../charges/charge-doubts';
+import { isAtMaximum, isToCompare, withCompared } from '../charges/charge-doubts';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -48,6 +48,7 @@ import { ChargeNotice } from './ChargeNotice';
 import { FormIntro } from './FormIntro';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
+import { NotedOfLoad } from './NotedOfCharge';
 import { ProfileCard } from './ProfileCard';
 import { PublishedG7 } from './PublishedG7';
 import { canTakeAlong, RifleOfLoad } from './RifleOfLoad';
@@ -151,6 +152,7 @@ export function LoadRecords(screen: RecordScreenProps) {
   const proven = provenValues(values, document.chronographSessions, rifle);
   const references = Object.entries(form.catalogReferences);
   const cartridge = cartridgeOf(form, document);
+  const typed = typedRecipe({ ...form, cartridge });
   return (
     <View style={recordStyles.page}>
       {cards}
@@ -199,24 +201,19 @@ export function LoadRecords(screen: RecordScreenProps) {
                 >
                   <FormInput field={field} />
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
-                    <ChargeNotice
-                      document={document}
-                      item={typedRecipe({ ...form, cartridge })}
-                      kind="load"
-                    />
+                    <ChargeNotice document={document} item={typed} kind="load" />
                   )}
-                  {field.key === 'charge' &&
-                    !isStored &&
-                    isAtMaximum(typedRecipe({ ...form, cartridge }), document.publishedCharges) && (
-                      <Text style={textStyles.smallMuted}>
-                        At or just below the published maximum: work up to it from less.
-                      </Text>
-                    )}
+                  {field.key === 'charge' && !isStored && isAtMaximum(typed, document.publishedCharges) && (
+                    <Text style={textStyles.smallMuted}>
+                      At or just below the published maximum: work up to it from less.
+                    </Text>
+                  )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                 </View>
               );
             })}
           </View>
+          <NotedOfLoad load={typed} published={document.publishedCharges} />
           <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
           {values.publishedBcG7 > 0 && (
             <Button
@@ -314,9 +311,11 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <AcceptedRecipe load={load} />
           {noticeOfLoad?.(load)}
           <ChargeNotice document={document} item={load} kind="load" />
-          {recordNotice('load', load, document) !== '' && comparisonOf(load, document.publishedCharges) && (
-            <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
-          )}
+          <NotedOfLoad load={load} published={document.publishedCharges} />
+          {recordNotice('load', load, document) !== '' &&
+            isToCompare(load, document.publishedCharges, document.rifles) && (
+              <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
+            )}
         </ProfileCard>
       )}
     </FewAtFirst>

@@ -295,6 +295,9 @@ export function createBatchEditor(
       if (held && load) show({ held: { ...held, compared: recipeOf(load) } });
     },
 
+    /** What the charge of its rounds is held to. */
+    known: () => knownIn(documents.latest()),
+
     /** The user says that a doubtful text is right. */
     confirm(key: string, text: string): void {
       confirmed.set(key, text);

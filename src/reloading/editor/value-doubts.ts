@@ -92,7 +92,7 @@ export function unusualDoubt(value: number, usual: number | undefined, unit: str
   const slip = SLIPS.find((other) => Math.abs(factor * other - 1) < 0.2);
   const [told, others] = [value, Number(usual.toPrecision(3))].map((each) => `${each} ${unit}`.trim());
   const message = `${told} is far from the usual ${others}.`;
-  const inGrams = roundDown(value * GRAINS_PER_GRAM, 1);
+  const inGrams = roundDown(value * GRAINS_PER_GRAM, 2);
   if (unit === 'gr' && Math.abs(inGrams / usual - 1) < 0.2) {
     return { message: `${message} Grams?`, instead: String(inGrams) };
   }
@@ -188,10 +188,10 @@ function chargeOfRounds(
   const cartridge = textOf(rounds.cartridge);
   if (cartridge === '' || isSameCartridge(cartridge, recipe.cartridge)) return known;
   // What is published for the cartridge that they were loaded for holds, whatever their load is called by now.
-  const { published, pressure = known.pressure } = knownCharge({ ...recipe, cartridge }, publishedCharges);
+  const { published, remarks = [] } = knownCharge({ ...recipe, cartridge }, publishedCharges);
   return {
     ...known,
-    pressure,
+    remarks: [...(known.remarks ?? []), ...remarks],
     published: lowest([known.published, published].filter((said) => said !== undefined)),
   };
 }

@@ -275,6 +275,28 @@ test('rounds of a load that a similar powder’s maximum hasn’t been compared 
   expect(documents.latest().reloadBatches).toEqual([]);
 });
 
+test('what was noted of as much powder stands at a new batch, follows its charge, and asks nothing', async () => {
+  const { documents } = openPage();
+  const remarks = [{ grains: 41.5, note: 'Pr. flat, b. stiff' }];
+  const plan = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', cartridge: '6.5 Creedmoor', bullet: '' };
+  const said = { ...plan, bulletWeightGrains: 140, powder: 'Harrier', mostGrains: 44, remarks };
+  await act(async () =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'Harrier' })),
+      publishedCharges: [said],
+    })),
+  );
+  const noted = () => screen.queryByText('At 41.5 gr you noted: “Pr. flat, b. stiff”');
+  expect(noted()).toBeTruthy();
+  type('Powder charge', '41.2');
+  expect(noted()).toBeNull();
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  expect(noted()).toBeTruthy();
+  await press('SAVE BATCH OFFLINE');
+  expect(documents.latest().reloadBatches).toHaveLength(1);
+});
+
 test('a batch that is begun with more than is published by now says so beside the charge, and asks once', async () => {
   const { documents } = openPage();
   const publish = (mostGrains: number) =>

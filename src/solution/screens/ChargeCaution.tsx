@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import {
   comparisonOf,
+  isWrittenKnowingly,
   loadWordsNotice,
   maximumNotice,
   pressureNotice,
@@ -35,7 +36,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
       ['Charge above the published maximum.', maximumNotice(load.powderChargeGrains, known)],
       [
         'Its name or notes tell of a charge above the published maximum.',
-        loadWordsNotice(load, published, rifles),
+        isWrittenKnowingly(load, published, rifles) ? '' : loadWordsNotice(load, published, rifles),
       ],
       [
         'You have noted pressure signs at this charge or less.',

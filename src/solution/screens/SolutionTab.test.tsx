@@ -9,6 +9,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Platform } from '../../platform/platform';
 import type { Position } from '../../platform/position';
 import type { Speech } from '../../platform/speech';
+import { withCompared } from '../../records/charges/charge-doubts';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
@@ -1042,6 +1043,21 @@ test('a load above its published maximum is not named without that, and the way 
   expect(screen.queryByText(notice)).toBeNull();
   await press(/^Its name or notes tell of a charge above the published maximum/);
   expect(shown.at(-1)?.message).toContain('“43.0 gr” is written here');
+  const ofWords = /^Its name or notes tell of a charge/;
+  act(() => core.documents.update(withCompared('load-1')));
+  expect(screen.queryByText(ofWords)).toBeNull();
+  const rename = (name: string, powderChargeGrains: number) =>
+    act(() =>
+      core.documents.update((now) => ({
+        ...now,
+        loads: now.loads.map((load) => ({ ...load, name, powderChargeGrains })),
+      })),
+    );
+  rename('Match 43.5 gr', 41.9);
+  expect(screen.queryByText(ofWords)).toBeTruthy();
+  // Nothing but its name says then what the rounds hold.
+  rename('Match 43.0 gr', 0);
+  expect(screen.queryByText(ofWords)).toBeTruthy();
 });
 
 test('a load whose bullet its barrel can’t take is not named without that', async () => {

@@ -1,6 +1,11 @@
 import { isSameCharge } from '../../../records/charges/charge-words';
-import { isAboutLoading, isOfCharge, notedText } from '../../../records/charges/noted-rounds';
-import { type PressureSign, tellsOfPressure } from '../../../records/charges/pressure-signs';
+import {
+  isAboutLoading,
+  isOfCharge,
+  type NotedCharge,
+  notedText,
+} from '../../../records/charges/noted-rounds';
+import { tellsOfPressure } from '../../../records/charges/pressure-signs';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
@@ -180,18 +185,19 @@ export function remarksOn(
     .map(({ of, notes, isWeaker }) => ({ of, notes, isWeaker }));
 }
 
-interface NotedPressure extends PressureSign {
+interface NotedInPlan extends NotedCharge {
   planId: string;
   powder: string;
 }
 
 /** Of all plans. What was noted of a whole run doesn't say at which of its charges. */
-export function notedPressure(records: Records): NotedPressure[] {
+export function notedOfCharges(records: Records): NotedInPlan[] {
   const notesOn = notesIn({ ...records, runs: records.runs.map((run) => ({ ...run, notes: '' })) });
   return records.revisions.flatMap(allSettings).flatMap((setting) => {
     const { grains, powder, revision } = setting;
-    const note = grains ? notesOn(setting).find(tellsOfPressure) : undefined;
-    return grains && note ? [{ planId: revision.planId, powder, grains, note }] : [];
+    if (!grains) return [];
+    const { planId } = revision;
+    return notesOn(setting).map((note) => ({ planId, powder, grains, note, isSign: tellsOfPressure(note) }));
   });
 }
 

@@ -4,6 +4,8 @@ import { useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms, type UnsavedForms } from '../../../core/unsaved-forms';
 import { chargeCaution } from '../../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../../records/record-types';
+import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
+import { readNumber } from '../../../shared/numbers';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
@@ -130,6 +132,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
           onDiscard={drop}
           onTake={isBlank ? takeAlong : undefined}
         />
+        <NotedOfCharge grains={readNumber(texts.charge) ?? 0} known={known} />
         <FormFields lines={QUICK_LINES} />
       </View>
     </Form>

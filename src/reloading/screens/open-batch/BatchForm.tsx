@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
+import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
@@ -141,12 +142,15 @@ function Docked({
     for (const input of editor.unsaved(header)) form.leave(input);
   }, [editor, header, form]);
   const { id } = editor.getState().batch;
+  const grains = useStore(editor, ({ batch }) => batch.powderChargeGrains);
+  const known = useStore(editor, editor.known);
   const isAsRecorded = useStore(editor, ({ held }) => held === null);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
       <LoadOfBatch editor={editor} isLocked={readOnly} />
       <PutAwayNotice batchId={id} />
       {isAsRecorded && <MaximumNotice batchId={id} />}
+      <NotedOfCharge grains={grains ?? known.ofLoad} known={known} />
       <RoundsOf editor={editor} />
       <BesideForm editor={editor} />
       {children}

@@ -1,7 +1,7 @@
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { rememberedFor } from '../../shared/remembered';
 import { isSound } from '../kinds/record-members';
-import { notedPressure } from '../model/evidence/remarks';
+import { notedOfCharges } from '../model/evidence/remarks';
 import { named } from '../model/plans/plan-powders';
 import { isOnePowder } from '../model/plans/powder';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -14,21 +14,22 @@ type Noted = Plans & Pick<LoadDevelopmentSnapshot, (typeof NOTES_OF_ROUNDS)[numb
 
 /** Years of records are looked through only once one of them has changed. */
 const notedIn = rememberedFor(['revisions', ...NOTES_OF_ROUNDS], (snapshot: Noted) =>
-  notedPressure({ ...snapshot, revisions: snapshot.revisions.filter(isSound) }),
+  notedOfCharges({ ...snapshot, revisions: snapshot.revisions.filter(isSound) }),
 );
 
-/** What plans say is published, each with the least charge at which its owner has noted too much pressure. */
-export function withNotedPressure(
+/** What plans say is published, each with what its owner has noted of its charges. */
+export function withRemarks(
   published: readonly PublishedCharge[],
   snapshot: Noted,
 ): readonly PublishedCharge[] {
-  const noted = [...notedIn(snapshot)].sort((a, b) => a.grains - b.grains);
+  const noted = notedIn(snapshot);
   if (noted.length === 0) return published;
   return published.map((said) => {
-    const least = noted.find(
+    const ofPowder = noted.filter(
       ({ planId, powder }) =>
         planId === said.planId && isOnePowder(named(powder), named(said.powder), snapshot.powders),
     );
-    return least ? { ...said, pressure: { grains: least.grains, note: least.note } } : said;
+    const remarks = ofPowder.map(({ grains, note, isSign }) => ({ grains, note, ...(isSign && { isSign }) }));
+    return remarks.length > 0 ? { ...said, remarks } : said;
   });
 }
