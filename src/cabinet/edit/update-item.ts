@@ -3,7 +3,7 @@ import { changedFields } from '../../document/items/fields';
 import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import { asCompared } from '../../records/charges/charge-doubts';
+import { asCompared } from '../../records/charges/load-notices';
 import type { Equipped } from '../../records/components';
 import { asPublished, equippedLoad } from '../../records/forms/load-saving';
 import { equippedRifle } from '../../records/forms/rifle-saving';

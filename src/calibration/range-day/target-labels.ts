@@ -1,6 +1,6 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
-import { comparisonOf, isWrittenKnowingly, loadNotice } from '../../records/charges/charge-doubts';
+import { comparisonOf, isWrittenKnowingly, loadNotice } from '../../records/charges/load-notices';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceFirst } from '../../shared/units';
 import {

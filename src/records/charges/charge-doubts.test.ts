@@ -1,16 +1,8 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile } from '../record-types';
-import {
-  asCompared,
-  besideLoadDoubt,
-  comparisonOf,
-  isAtMaximum,
-  isWrittenKnowingly,
-  loadNotice,
-  maximumNotice,
-  withSoundOffer,
-} from './charge-doubts';
+import { besideLoadDoubt, maximumNotice, withSoundOffer } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
+import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
 import { broughtByLoads, type PublishedCharge, wordKey } from './published-charges';
 import {
   loadNotesDoubt,

@@ -1,29 +1,16 @@
-import type { DocumentChange } from '../../document/document-store';
 import { grouped } from '../../shared/grouped';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { nowAfter } from '../../shared/times';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { tooLittleDoubt } from '../plausible/plausible-load';
-import type { LoadProfile } from '../record-types';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
-import {
-  comparisonKey,
-  isAboveMaximum,
-  type KnownCharge,
-  knownCharge,
-  type Published,
-  type Recipe,
-  saidWords,
-  WEIGHED,
-} from './known-charge';
+import { isAboveMaximum, type KnownCharge, type Published, saidWords, WEIGHED } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifles';
 import { saidOfPowders } from './powder-names';
-import type { PublishedCharge } from './published-charges';
 import { withoutForbidden } from './said-of-rounds';
 import { decimal, weightsIn } from './weights-in-words';
 
@@ -181,147 +168,8 @@ export function notedOfCharge(grains: number, known: Remarks): string[] {
   );
 }
 
-type NamedLoad = Recipe &
-  Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass' | 'wordsComparedWith'>>;
-
-type OfRifles = OwnRifles['rifles'];
-
-/** What a load's notes say of its own rounds, and where they give another rifle too much. */
-const notesOf = (
-  { notes }: NamedLoad,
-  known: KnownCharge,
-  publishedCharges: readonly PublishedCharge[],
-  rifles: OfRifles,
-) => partedNotes(textOf(notes), { ...known, ownRifles: { rifles, publishedCharges } });
-
-/**
- * By which a load remembers that its owner stands by a name or notes that tell of more than is published. Empty where they don't, or where
- * its own charge is unknown or too much itself.
- */
-function writtenKey(
-  load: NamedLoad,
-  publishedCharges: readonly PublishedCharge[],
-  rifles: OfRifles = [],
-): string {
-  const known = knownCharge(load, publishedCharges);
-  if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
-  const { own, above } = notesOf(load, known, publishedCharges, rifles);
-  const written = writtenAbove([load.name, own], known) ?? above;
-  return written ? `${written.charge} ${written.published.mostGrains}` : '';
-}
-
-/** What a load's words are held to. */
-type Known = [publishedCharges: readonly PublishedCharge[], rifles?: OfRifles];
-
-/** Whether such words concern only those who load by them: whoever fires the rounds has the load's own charge. */
-export function isWrittenKnowingly(load: NamedLoad, ...known: Known): boolean {
-  const { wordsComparedWith = '' } = load;
-  return wordsComparedWith !== '' && wordsComparedWith === writtenKey(load, ...known);
-}
-
-/** Whether there is something at a load that its owner can say to have compared with what is published. */
-export const isToCompare = (load: NamedLoad, ...known: Known): boolean =>
-  comparisonOf(load, known[0]) !== undefined ||
-  (writtenKey(load, ...known) !== '' && !isWrittenKnowingly(load, ...known));
-
-/** What stands at a load whose name or notes tell of more than is published by now, for itself or for another rifle. */
-export function loadWordsNotice(
-  load: NamedLoad,
-  publishedCharges: readonly PublishedCharge[],
-  rifles: OfRifles,
-): string {
-  const known = knownCharge(load, publishedCharges);
-  const { own, above } = notesOf(load, known, publishedCharges, rifles);
-  return (
-    maximumNotice(0, known, [load.name, own]) ||
-    (above ? `${aboveForOther(above)} by now. Do not load or fire by that.` : '')
-  );
-}
-
-/** The same of a load, wherever somebody may load or choose by it. */
-export function loadNotice(
-  load: NamedLoad,
-  publishedCharges: readonly PublishedCharge[],
-  rifles: OwnRifles['rifles'] = [],
-): string {
-  const known = knownCharge(load, publishedCharges);
-  return (
-    maximumNotice(load.powderChargeGrains, known) ||
-    loadWordsNotice(load, publishedCharges, rifles) ||
-    // These names have numbers of their own.
-    maximumNotice(0, { ...known, onlyWithUnit: true }, [load.powder, load.primer, load.brass])
-  );
-}
-
-/** So near to its maximum, a warm day is enough to go beyond. */
-const HAIR = 0.99;
-
-/** Whether a charge leaves nothing to its published maximum. It may stand, but nobody should begin with it. */
-export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCharge[]): boolean {
-  const { ofLoad, published } = knownCharge(load, publishedCharges);
-  return (
-    published !== undefined &&
-    ofLoad >= published.mostGrains * HAIR &&
-    !isAboveMaximum(ofLoad, published.mostGrains)
-  );
-}
-
-interface Comparison {
-  key: string;
-  message: string;
-}
-
-/**
- * What is to be compared with a load's charge before anybody loads or fires it: a plan that may mean the same powder gives less. Whoever
- * types such a charge is asked; one that came by a file, or was there before the plan, is told of until its owner has looked.
- */
-export function comparisonOf(
-  load: Recipe,
-  publishedCharges: readonly PublishedCharge[],
-): Comparison | undefined {
-  const known = knownCharge(load, publishedCharges);
-  const { similar } = known;
-  if (!similar?.isClose || similar.isSettled) return undefined;
-  const message = similarQuestion(load.powderChargeGrains, known);
-  return message ? { key: comparisonKey(load, similar), message } : undefined;
-}
-
-/** Keeps that the owner has compared a load's charge: whoever knows that a similar powder is another one says so once. */
-export const withCompared =
-  (loadId: string): DocumentChange =>
-  (document) => ({
-    ...document,
-    loads: document.loads.map((load) => {
-      const known: Known = [document.publishedCharges, document.rifles];
-      if (load.id !== loadId || !isToCompare(load, ...known)) return load;
-      const { key: comparedWith = load.comparedWith } = comparisonOf(load, document.publishedCharges) ?? {};
-      const wordsComparedWith = writtenKey(load, ...known) || undefined;
-      return { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
-    }),
-  });
-
-/** A load that was just saved: where more powder, or another one, was typed, its owner has answered what there was to compare. */
-export function asCompared<Load extends NamedLoad>(
-  load: Load,
-  stored: NamedLoad | undefined,
-  ...known: Known
-): Load {
-  const isAsked =
-    !stored ||
-    load.powderChargeGrains > stored.powderChargeGrains ||
-    (['powder', 'bullet'] as const).some((part) => load[part] !== stored[part]);
-  const comparison = isAsked ? comparisonOf(load, known[0]) : undefined;
-  const written = writtenKey(load, ...known);
-  const isWrittenAnew = written !== '' && !(stored && written === writtenKey(stored, ...known));
-  return {
-    ...load,
-    ...(comparison && { comparedWith: comparison.key }),
-    ...(isWrittenAnew && { wordsComparedWith: written }),
-  };
-}
-
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
-function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
+export function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
   const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { loadNotice } from './charge-doubts';
 import { knownCharge, type Recipe } from './known-charge';
+import { loadNotice } from './load-notices';
 import type { PublishedCharge } from './published-charges';
 import { loadNotesDoubt, nameDoubt, notesDoubt, roundsNoteDoubt } from './words-doubts';
 

@@ -8,7 +8,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeLoad, activeRifle } from '../active-pair';
 import { APP_NOTES } from '../app-notes';
 import { normalizeChambering } from '../chambering';
-import { asCompared } from '../charges/charge-doubts';
+import { asCompared } from '../charges/load-notices';
 import {
   type ComponentSpec,
   catalogComponentTexts,

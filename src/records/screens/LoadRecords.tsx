@@ -20,7 +20,7 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { isAtMaximum, isToCompare, withCompared } from '../charges/charge-doubts';
+import { isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,

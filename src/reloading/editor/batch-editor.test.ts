@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
-import { withCompared } from '../../records/charges/charge-doubts';
+import { withCompared } from '../../records/charges/load-notices';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { withFormer } from '../../records/former-records';
 import { nowAfter } from '../../shared/times';

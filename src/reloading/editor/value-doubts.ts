@@ -4,7 +4,6 @@ import type { LocalData } from '../../document/local-data';
 import {
   aboveSomeMaximum,
   besideLoadDoubt,
-  comparisonOf,
   farLessDoubt,
   maximumNotice,
   pressureNotice,
@@ -16,6 +15,7 @@ import {
   NOTHING_KNOWN,
 } from '../../records/charges/known-charge';
 import { lowest } from '../../records/charges/left-by-others';
+import { comparisonOf } from '../../records/charges/load-notices';
 import { withoutOwnNumbers } from '../../records/charges/own-numbers';
 import { nameDoubt, type notesDoubt, roundsWeightDoubt } from '../../records/charges/words-doubts';
 import { formerLoad } from '../../records/former-records';

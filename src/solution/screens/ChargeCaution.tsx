@@ -1,14 +1,9 @@
 import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import {
-  comparisonOf,
-  isWrittenKnowingly,
-  loadWordsNotice,
-  maximumNotice,
-  pressureNotice,
-} from '../../records/charges/charge-doubts';
+import { maximumNotice, pressureNotice } from '../../records/charges/charge-doubts';
 import { knownCharge } from '../../records/charges/known-charge';
+import { comparisonOf, isWrittenKnowingly, loadWordsNotice } from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import { misfitNotice } from '../../records/record-words';
 import { createRetoldVelocities, retoldText } from '../../records/retold-velocities';

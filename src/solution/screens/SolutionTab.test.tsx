@@ -9,7 +9,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Platform } from '../../platform/platform';
 import type { Position } from '../../platform/position';
 import type { Speech } from '../../platform/speech';
-import { withCompared } from '../../records/charges/charge-doubts';
+import { withCompared } from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
