@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { createDefaultData } from '../document/defaults';
-import { createDocumentStore } from '../document/document-store';
+import { createDocumentStore, type DocumentStore } from '../document/document-store';
 import { normalizePersonalItemData } from '../document/normalize';
 import { createDocumentStorage } from '../document/storage/document-storage';
 import type { Platform } from '../platform/platform';
@@ -18,7 +18,7 @@ function createFoundation(platform: Platform) {
   const alert = (title: string, message: string) => dialogs.show({ title, message });
 
   const storage = createDocumentStorage({ databases, now: nowIso, trace });
-  const documents = createDocumentStore({
+  const store = createDocumentStore({
     createDefault: createDefaultData,
     normalize: (value, accountId, before) => normalizePersonalItemData(value, { accountId, before }),
     write: storage.writeLocalData,
@@ -29,8 +29,18 @@ function createFoundation(platform: Platform) {
     alert,
     saveFailed: (error) => log.warn('Local record save failed', error),
   });
-  const serverAddress = () => documents.latest().settings.serverAddress;
+  const serverAddress = () => store.latest().settings.serverAddress;
   const session = createSession(serverAddress);
+  // News is about what the user did last, and that is over with the next thing that they do, or when they go elsewhere.
+  const documents: DocumentStore = {
+    ...store,
+    commit(change) {
+      const { statusLine } = session.getState();
+      const isKept = store.commit(change);
+      if (isKept && session.getState().statusLine === statusLine) session.report('');
+      return isKept;
+    },
+  };
   const request = createServerRequest({
     serverAddress,
     token: session.token,
@@ -51,7 +61,6 @@ function createFoundation(platform: Platform) {
     toast: toast.show,
     closeApp: platform.backButton.exitApp,
   });
-  // News is about what the user just did, and that is over when they go elsewhere.
   navigation.subscribe((now, before) => {
     if (now.tab !== before.tab || now.recordTab !== before.recordTab) session.report('');
   });
