@@ -31,13 +31,12 @@ function createFoundation(platform: Platform) {
   });
   const serverAddress = () => store.latest().settings.serverAddress;
   const session = createSession(serverAddress);
-  // News is about what the user did last, and that is over with the next thing that they do, or when they go elsewhere.
+  let takeDoneBack = () => {};
   const documents: DocumentStore = {
     ...store,
     commit(change) {
-      const { statusLine } = session.getState();
       const isKept = store.commit(change);
-      if (isKept && session.getState().statusLine === statusLine) session.report('');
+      if (isKept) takeDoneBack();
       return isKept;
     },
   };
@@ -61,6 +60,7 @@ function createFoundation(platform: Platform) {
     toast: toast.show,
     closeApp: platform.backButton.exitApp,
   });
+  // News is about what the user just did, and that is over when they go elsewhere.
   navigation.subscribe((now, before) => {
     if (now.tab !== before.tab || now.recordTab !== before.recordTab) session.report('');
   });
@@ -74,6 +74,11 @@ function createFoundation(platform: Platform) {
     askServer,
     navigation,
     alert,
+    /** Tells what the user has just done, until the next thing is done. Gives the function that takes it back before. */
+    tellDone(news: string): () => void {
+      takeDoneBack = session.report(news);
+      return takeDoneBack;
+    },
     /** What is being done that concerns the whole app: the main screen says it over every page. */
     working: createStore<readonly string[]>(() => []),
     /** What is typed but not yet sent: it survives a look at another tab, and ends with the account. */

@@ -95,11 +95,19 @@ test('the news is about what was done last', async () => {
   expect(news()).toBe('Spare rifle is saved on this device.');
 
   go({ recordTab: 'components' });
-  act(() => void core.session.report('Range rifle is restored.'));
+  act(() => void core.tellDone('Range rifle is restored.'));
   type('Part name', 'Karoo 140');
   await follow('ADD CUSTOM COMPONENT');
   expect(core.documents.latest().components).toHaveLength(1);
   expect(news()).toBe('');
+
+  // What the user hasn’t done may still have to be read.
+  act(() => void core.session.report('Two phones differ.'));
+  await follow('CREATE ANOTHER PART');
+  type('Part name', 'Karoo 150');
+  await follow('ADD CUSTOM COMPONENT');
+  expect(core.documents.latest().components).toHaveLength(2);
+  expect(news()).toBe('Two phones differ.');
 });
 
 test('an edit keeps what another device changed while the editor was open', async () => {

@@ -124,7 +124,7 @@ export function createWorkspace(core: Core) {
       if (!item) return;
       const name = personalItemLabel(editorTarget.kind, membersOf(item), documents.latest());
       const place = PUT_AWAY[lifecycleOf(item).state];
-      session.report(place ? `${name} is saved, and still ${place}.` : `${name} is saved on this device.`);
+      core.tellDone(place ? `${name} is saved, and still ${place}.` : `${name} is saved on this device.`);
     },
 
     async reviewProposal(proposal: ProposalRecord, approve: boolean): Promise<void> {
