@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { createDefaultData } from '../document/defaults';
-import { createDocumentStore } from '../document/document-store';
+import { createDocumentStore, type DocumentStore } from '../document/document-store';
 import { normalizePersonalItemData } from '../document/normalize';
 import { createDocumentStorage } from '../document/storage/document-storage';
 import type { Platform } from '../platform/platform';
@@ -18,7 +18,7 @@ function createFoundation(platform: Platform) {
   const alert = (title: string, message: string) => dialogs.show({ title, message });
 
   const storage = createDocumentStorage({ databases, now: nowIso, trace });
-  const documents = createDocumentStore({
+  const store = createDocumentStore({
     createDefault: createDefaultData,
     normalize: (value, accountId, before) => normalizePersonalItemData(value, { accountId, before }),
     write: storage.writeLocalData,
@@ -29,8 +29,17 @@ function createFoundation(platform: Platform) {
     alert,
     saveFailed: (error) => log.warn('Local record save failed', error),
   });
-  const serverAddress = () => documents.latest().settings.serverAddress;
+  const serverAddress = () => store.latest().settings.serverAddress;
   const session = createSession(serverAddress);
+  let takeDoneBack = () => {};
+  const documents: DocumentStore = {
+    ...store,
+    commit(change) {
+      const isKept = store.commit(change);
+      if (isKept) takeDoneBack();
+      return isKept;
+    },
+  };
   const request = createServerRequest({
     serverAddress,
     token: session.token,
@@ -65,6 +74,11 @@ function createFoundation(platform: Platform) {
     askServer,
     navigation,
     alert,
+    /** Tells what the user has just done, until the next thing is done. Gives the function that takes it back before. */
+    tellDone(news: string): () => void {
+      takeDoneBack = session.report(news);
+      return takeDoneBack;
+    },
     /** What is being done that concerns the whole app: the main screen says it over every page. */
     working: createStore<readonly string[]>(() => []),
     /** What is typed but not yet sent: it survives a look at another tab, and ends with the account. */

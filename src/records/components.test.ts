@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { lifecycleOf, putAway } from '../document/items/lifecycle';
 import { componentValuesForLoad, ensureManualComponent, mergeComponentEditorValues } from './components';
 import type { ComponentRecord, ComponentValue, LoadProfile } from './record-types';
 import { normalizeComponents } from './repair/component';
@@ -26,14 +27,53 @@ test('a part of the same kind and name is brought up to date instead of made aga
   const known = ensureManualComponent({ components: [part], formerRecords: [] }, spec);
   expect(known.components).toEqual([{ ...part, notes: 'new', updatedAt: expect.any(String) }]);
 
-  const archived = { ...part, archivedAt: 'then' };
   const otherKind = { ...part, categoryCode: 'powder' };
-  expect(
-    ensureManualComponent({ components: [archived, otherKind], formerRecords: [] }, spec).components,
-  ).toHaveLength(3);
+  expect(ensureManualComponent({ components: [otherKind], formerRecords: [] }, spec).components).toHaveLength(
+    2,
+  );
   expect(ensureManualComponent({ components: [part], formerRecords: [] }, { ...spec, name: ' ' })).toEqual({
     components: [part],
   });
+});
+
+const inTrash = (name: string, members: Partial<ComponentRecord> = {}): ComponentRecord =>
+  putAway(
+    { ...part, catalogReference: undefined, name, values: [], ...members },
+    { action: 'trash', nextState: 'trashed' },
+    '2031-01-01T00:00:00.000Z',
+  );
+
+test.each<[string, ComponentRecord[], attachedId: string | undefined, states: string[]]>([
+  ['of its load stays there, and with its load', [inTrash('Karoo')], 'c1', ['trashed']],
+  ['is back once a load is made with it anew', [inTrash('Karoo')], undefined, ['active']],
+  [
+    'stays there where another one of its name is in use',
+    [inTrash('Karoo'), { ...part, id: 'c2', name: 'Karoo', values: [] }],
+    undefined,
+    ['trashed', 'active'],
+  ],
+  [
+    'with a lot of its own may be another one',
+    [inTrash('Karoo', { notes: 'Lot 7' })],
+    undefined,
+    ['trashed', 'active'],
+  ],
+  [
+    'and had that name before may be another one',
+    [inTrash('Kestrel', { names: ['Karoo'] })],
+    undefined,
+    ['trashed', 'active'],
+  ],
+])('a part in Trash %s', (_, components, attachedId, states) => {
+  const spec = {
+    categoryCode: 'projectile',
+    name: 'Karoo',
+    attachedId,
+    values: [{ ...published, value: 0.31 }],
+  };
+  const ensured = ensureManualComponent({ components, formerRecords: [] }, { ...spec, valuesBefore: [] });
+  expect(ensured.components.map((each) => lifecycleOf(each).state)).toEqual(states);
+  expect(ensured.component?.values).toMatchObject([{ value: 0.31 }]);
 });
 
 test('a part that only one load names gets its name without the slip, and stays the same part', () => {

@@ -1,10 +1,10 @@
+import { inUseAgain } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { makeId } from '../shared/ids';
 import { isSameContent } from '../shared/same-content';
 import { sha256Text } from '../shared/sha256';
 import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
-import { bareName } from '../shared/words';
 import { losesThousands, readTypedNumber } from '../ui/form/typed-number';
 import type { Bullet } from './bullet-names';
 import { partKind } from './catalog/categories';
@@ -12,7 +12,9 @@ import { factNumber, formatCatalogValue, SCOPE_CLICK, specificationName } from '
 import { inchesOf } from './catalog/g7-options';
 import { isMisspelt } from './charges/powder-names';
 import { formerRecord } from './former-records';
+import { isOnePartTwice } from './namesakes';
 import { haveSameNumbers, isAmong, namesOf } from './part-names';
+import { bulletWeight, withLacking, withPublishedAnew } from './part-values';
 import { clickWithUnit } from './plausible/plausible-click';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
@@ -45,7 +47,7 @@ export interface ComponentSpec {
    * without a slip.
    */
   correctedId?: string;
-  /** The part that the record has in this role already: of namesakes, that one is meant. */
+  /** The part that the record has in this role already: of namesakes, that one is meant, and it stays where its owner has put it. */
   attachedId?: string;
   /** It only has the former name of one that is called otherwise by now. */
   isAnother?: boolean;
@@ -58,12 +60,6 @@ interface EnsuredComponent {
   /** None for a part without a name. */
   component?: ComponentRecord;
   components: ComponentRecord[];
-}
-
-/** The weight by which bullets of one name differ; undefined where nobody has told it. */
-export function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
-  const value = values.find((each) => measureOf(each) === 'projectile_weight_gr')?.value;
-  return factNumber(value) || undefined;
 }
 
 /** What the owner's own record of a bullet says under this key; undefined where there is none. */
@@ -105,7 +101,18 @@ const isMistyped = (part: ComponentRecord, name: string): boolean =>
   haveSameNumbers(part.name, name) &&
   isMisspelt(part.name, name);
 
-/** Finds the user's part of this kind and name and brings it up to date, or makes it. */
+/** One that was put away, and that nothing tells from what a rifle or load is made with now. */
+const putAwayTwin = (
+  components: readonly ComponentRecord[],
+  { catalogReference, ...part }: ComponentRecord,
+): ComponentRecord | undefined =>
+  components.find(
+    (other) =>
+      other.archivedAt &&
+      isOnePartTwice(other, { ...part, catalogReference: catalogReference ?? other.catalogReference }),
+  );
+
+/** Finds the user's part of this kind and name and brings it up to date, or makes it. One that was put away is back in use. */
 export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): EnsuredComponent {
   const { components } = parts;
   const name = spec.name.trim();
@@ -117,44 +124,48 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     notes: spec.notes?.trim() ?? '',
   };
   const now = nowIso();
-  const namesakes = components.filter(
-    (component) =>
-      !component.archivedAt &&
+  const namesakes = components.filter((component) => {
+    const { archivedAt, categoryCode, id } = component;
+    if (archivedAt && id !== spec.attachedId) return false;
+    // Nobody was asked whether the former name of one that was put away means that.
+    const names = spec.isAnother || archivedAt ? [component.name] : namesOf(component);
+    return (
       // The catalogue has codes of its own.
-      partKind(component.categoryCode) === partKind(spec.categoryCode) &&
-      (spec.isAnother ? [component.name] : namesOf(component)).some(
-        (known) => known.trim().toLowerCase() === name.toLowerCase(),
-      ),
-  );
+      partKind(categoryCode) === partKind(spec.categoryCode) &&
+      names.some((known) => known.trim().toLowerCase() === name.toLowerCase())
+    );
+  });
   // A former name is that of another part, once one has it.
   const fitOf = (part: ComponentRecord) =>
     2 * Number(isNamed(part, name)) + Number(part.id === spec.attachedId);
   namesakes.sort((a, b) => fitOf(b) - fitOf(a));
   const weight = bulletWeight(spec.values);
   const mistyped = components.find((part) => part.id === spec.correctedId && isMistyped(part, name));
+  const asNew: ComponentRecord = {
+    id: '',
+    categoryCode: spec.categoryCode,
+    name,
+    ...texts,
+    notes: texts.notes || (spec.remark ?? ''),
+    ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
+    values: spec.values ?? [],
+    archivedAt: null,
+    createdAt: now,
+    updatedAt: now,
+  };
   const known =
     namesakes.find((component) => bulletWeight(component.values) === weight) ??
     namesakes.find(({ id, values }) => !weight || !bulletWeight(values) || id === spec.correctedId) ??
-    mistyped;
+    mistyped ??
+    putAwayTwin(components, asNew);
   if (!known) {
-    const component: ComponentRecord = {
-      id: idOfNew(parts, spec),
-      categoryCode: spec.categoryCode,
-      name,
-      ...texts,
-      notes: texts.notes || (spec.remark ?? ''),
-      ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
-      values: spec.values ?? [],
-      archivedAt: null,
-      createdAt: now,
-      updatedAt: now,
-    };
+    const component = { ...asNew, id: idOfNew(parts, spec) };
     return { component, components: [...components, component] };
   }
   const { values = [], valuesBefore, catalogReference } = spec;
   const [first, second] = valuesBefore ? [known, texts] : [texts, known];
   const reference = first === known ? (known.catalogReference ?? catalogReference) : catalogReference;
-  const component: ComponentRecord = {
+  const told: ComponentRecord = {
     ...known,
     name: known === mistyped ? name : known.name,
     manufacturer: first.manufacturer || second.manufacturer,
@@ -167,44 +178,10 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
       : withPublishedAnew(known.values, values),
   };
   // What says nothing new is no edit: another phone's would have to give way to it.
-  if (isSameContent(component, known)) return { component: known, components };
-  component.updatedAt = now;
+  const edited = isSameContent(told, known) ? known : { ...told, updatedAt: now };
+  const component = known.id === spec.attachedId ? edited : inUseAgain(edited, now);
+  if (component === known) return { component, components };
   return { component, components: components.map((other) => (other === known ? component : other)) };
-}
-
-/** A part's values with those that it lacks. What was only `said` by the same load follows it. */
-function withLacking(
-  known: readonly ComponentValue[],
-  told: readonly ComponentValue[],
-  said: readonly ComponentValue[],
-): ComponentValue[] {
-  const kept = known.flatMap((value) => {
-    const isSaid = said.some(
-      ({ fieldKey, value: before }) => fieldKey === value.fieldKey && before === value.value,
-    );
-    const now = told.find(({ fieldKey }) => fieldKey === value.fieldKey);
-    return isSaid && now?.value !== value.value ? (now ?? []) : value;
-  });
-  return [...kept, ...told.filter((value) => !kept.some((other) => isSameMeasure(value, other)))];
-}
-
-/** The owner's own values stay beside the new ones. A value that says what it said before keeps its time. */
-function withPublishedAnew(
-  known: readonly ComponentValue[],
-  told: readonly ComponentValue[],
-): ComponentValue[] {
-  const isPublishedAnew = told.some(({ origin }) => origin === 'published_snapshot');
-  const own = known.filter(
-    ({ origin, fieldKey }) =>
-      !(isPublishedAnew && origin === 'published_snapshot') &&
-      !told.some((value) => value.fieldKey === fieldKey),
-  );
-  return [
-    ...own,
-    ...told.map(
-      (value) => known.find((old) => isSameContent({ ...value, updatedAt: old.updatedAt }, old)) ?? value,
-    ),
-  ];
 }
 
 /** The record of a rifle or load with these parts attached, each under its role, and all parts of the user with them. */
@@ -267,23 +244,6 @@ export function publishedComponentValues(
     updatedAt: source ? selectedAt : unsourcedAt,
   }));
 }
-
-/** What loads call the values of their bullet that the catalogue has, too. */
-const PUBLISHED_AS: Readonly<Record<string, string>> = {
-  'projectile.weight_gr': 'projectile_weight_gr',
-  'projectile.bc_g7': 'published_bc_g7',
-  'projectile.length_mm': 'projectile_length_in',
-  'projectile.diameter_mm': 'projectile_diameter_in',
-};
-
-const measureOf = ({ fieldKey }: ComponentValue): string => PUBLISHED_AS[fieldKey] ?? fieldKey;
-
-/** Whoever enters a value in the part's own form gives it a key of its own, under the same words. */
-export const isSameMeasure = (...values: [ComponentValue, ComponentValue]): boolean => {
-  const [word, otherWord] = values.map(({ label, fieldKey }) => bareName(label || fieldKey));
-  const [measure, otherMeasure] = values.map(measureOf);
-  return measure === otherMeasure || word === otherWord;
-};
 
 type LoadValueRow = [
   fieldKey: string,

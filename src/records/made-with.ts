@@ -4,8 +4,8 @@ import { remembered } from '../shared/remembered';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import { partKind } from './catalog/categories';
-import { bulletWeight } from './components';
 import { asCalledNow, isAmong, namesOf } from './part-names';
+import { bulletWeight } from './part-values';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 
 // Rifles, loads and batches say by name what they are made of.

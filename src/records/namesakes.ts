@@ -1,8 +1,8 @@
 import { textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
 import { lotIn } from './charges/powder-names';
-import { bulletWeight, isSameMeasure } from './components';
 import { isAmong } from './part-names';
+import { bulletWeight, isSameMeasure } from './part-values';
 import type { ComponentRecord, ComponentValue } from './record-types';
 
 // One part may have several records: one was typed, another came with a file or from a second phone.
@@ -31,7 +31,7 @@ const isOtherValue = (one: ComponentValue, other: ComponentValue): boolean =>
  * Whether two records of one name are of one part, as far as they tell. Whoever has noted the lot of only one of them may
  * have two cans, and what is published has its true name already.
  */
-const isOnePartTwice = (one: ComponentRecord, other: ComponentRecord): boolean =>
+export const isOnePartTwice = (one: ComponentRecord, other: ComponentRecord): boolean =>
   partKind(one.categoryCode) === partKind(other.categoryCode) &&
   isAmong([one.name], other.name) &&
   one.catalogReference?.researchKey === other.catalogReference?.researchKey &&

@@ -1,23 +1,35 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { membersOf } from '../shared/stored-values';
 import { listed } from '../shared/words';
-import type { ComponentRecord } from './record-types';
+import { isMadeWith } from './made-with';
+import { othersNamedAnew } from './namesakes';
 
 /**
- * Whoever corrects a scope's click or a bullet's weight in its part would otherwise believe that clicks follow: a rifle and a
- * load count with values of their own.
+ * What a change of a part reaches. Whoever corrects a scope's click or a bullet's weight in it would otherwise believe that clicks
+ * follow: a rifle and a load count with values of their own.
  */
 export function keptByUsers(
-  { rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>,
-  part: object,
+  { rifles, loads, components }: Pick<LocalData, 'rifles' | 'loads' | 'components'>,
+  partId: string,
 ): string | undefined {
-  const { id, values = [] } = membersOf(part) as Partial<ComponentRecord>;
+  const part = components.find(({ id }) => id === partId);
+  if (!part) return undefined;
+  const others = othersNamedAnew(part, part.name, components);
+  const records = [part, ...others];
+  const ids = new Set(records.map(({ id }) => id));
+  const checks = records.map(isMadeWith);
   const users = [...rifles, ...loads].filter(
     (user) =>
-      isPersonalItemVisible(user) && user.componentAttachments.some(({ componentId }) => componentId === id),
+      isPersonalItemVisible(user) &&
+      (user.componentAttachments.some(({ componentId }) => ids.has(componentId)) ||
+        checks.some((isOfPart) => isOfPart(user))),
   );
-  if (values.length === 0 || users.length === 0) return undefined;
   const names = listed(users.map(({ name }) => name));
-  return `Part of ${names}. Clicks count with the values in ${users.length > 1 ? 'their' : 'its'} own form: correct them there, too.`;
+  const said = [
+    part.values.length > 0 &&
+      users.length > 0 &&
+      `Part of ${names}. Clicks count with the values in ${users.length > 1 ? 'their' : 'its'} own form: correct them there, too.`,
+    others.length > 0 && `If you rename it, your other record of “${part.name}” gets that name, too.`,
+  ];
+  return said.filter(Boolean).join(' ') || undefined;
 }

@@ -1,8 +1,9 @@
 import { describe, expect, test, vi } from 'vitest';
+import { putAway } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
-import { paperTime } from '../shared/times';
+import { nowIso, paperTime } from '../shared/times';
 import { APP_NOTES } from './app-notes';
 import { maximumNotice } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
@@ -86,6 +87,13 @@ test('a copy is independent of the sender’s records and becomes the active pai
     expect(again?.componentAttachments).toMatchObject([{ componentId: document.components[0]?.id }]);
     expect(receiver.latest().components).toHaveLength(2);
   }
+  const trash = { action: 'trash', nextState: 'trashed' } as const;
+  receiver.update(({ components, ...now }) => ({
+    ...now,
+    components: components.map((part) => putAway(part, trash, nowIso())),
+  }));
+  receiver.update(personalProfileCopy(fileText).addTo);
+  expect(receiver.latest().components.map(({ archivedAt }) => archivedAt)).toEqual([null, null]);
   expect([document.activeRifleId, document.activeLoadId]).toEqual([rifle?.id, load?.id]);
   expect(load?.rifleId).toBe(rifle?.id);
   expect(document.dopeRecords[0]).toMatchObject({ rifleId: rifle?.id, loadId: load?.id, distanceM: 600 });

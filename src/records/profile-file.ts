@@ -1,6 +1,6 @@
 import { changedFields } from '../document/items/fields';
 import type { PersonalRecord } from '../document/items/kinds';
-import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle';
+import { inUseAgain, isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../document/local-data';
 import { makeId } from '../shared/ids';
 import {
@@ -285,14 +285,14 @@ export function personalProfileCopy(
     rifleId,
     loadId,
     addTo(document) {
-      const { rifles, loads, components: newParts } = withKnownParts(added, document.components);
+      const { rifles, loads, components } = withKnownParts(added, document.components, times.createdAt);
       return {
         ...document,
         activeRifleId: rifleId,
         activeLoadId: loadId,
         rifles: [...document.rifles, ...withFreeNames(rifles, document.rifles)],
         loads: [...document.loads, ...withFreeNames(loads, document.loads)],
-        components: [...document.components, ...newParts],
+        components,
         reloadingEquipment: [...document.reloadingEquipment, ...added.reloadingEquipment],
         equipmentSettings: [...document.equipmentSettings, ...added.equipmentSettings],
         dopeRecords: [...added.dopeRecords, ...document.dopeRecords],
@@ -309,19 +309,24 @@ export function personalProfileCopy(
 type Equipped = Pick<LocalData, 'rifles' | 'loads' | 'components'>;
 
 /**
- * What comes along uses the parts that are here already: each import would else add the same powder again. Tools stay copies,
- * because a setting is true of one die only.
+ * What comes along uses the parts that are here already, also out of the archive or Trash: each import would else add the same powder
+ * again. Tools stay copies, because a setting is true of one die only.
  */
 function withKnownParts(
   { rifles, loads, components }: Equipped,
   known: readonly ComponentRecord[],
+  at: string,
 ): Equipped {
+  const inUseFirst = [...known].sort(
+    (a, b) => Number(!isPersonalItemVisible(a)) - Number(!isPersonalItemVisible(b)),
+  );
   const twins = new Map(
     components.flatMap((part) => {
-      const twin = known.find((other) => isSamePart(other, part));
+      const twin = inUseFirst.find((other) => isSamePart(other, part));
       return twin ? [[part.id, twin.id] as const] : [];
     }),
   );
+  const used = new Set(twins.values());
   const equipped = <Item extends RifleProfile | LoadProfile>(item: Item): Item => ({
     ...item,
     componentAttachments: item.componentAttachments.map((attachment) => ({
@@ -332,17 +337,17 @@ function withKnownParts(
   return {
     rifles: rifles.map(equipped),
     loads: loads.map(equipped),
-    components: components.filter(({ id }) => !twins.has(id)),
+    components: [
+      ...known.map((part) => (used.has(part.id) ? inUseAgain(part, at) : part)),
+      ...components.filter(({ id }) => !twins.has(id)),
+    ],
   };
 }
 
 /** The owner may have noted more of it. */
 function isSamePart(known: ComponentRecord, part: ComponentRecord): boolean {
   const told = Object.entries(part).filter(([, said]) => (Array.isArray(said) ? said.length > 0 : said));
-  return (
-    lifecycleOf(known).state === lifecycleOf(part).state &&
-    changedFields(RECORD_FIELDS.component, known, { ...known, ...Object.fromEntries(told) }).size === 0
-  );
+  return changedFields(RECORD_FIELDS.component, known, { ...known, ...Object.fromEntries(told) }).size === 0;
 }
 
 /** Whoever gets a profile again must be able to tell the new copy from the old one. */

@@ -12,6 +12,7 @@ import { componentSaving } from './forms/component-form';
 import { loadSaving } from './forms/load-saving';
 import { rifleSaving } from './forms/rifle-saving';
 import { isOnePart } from './part-names';
+import { keptByUsers } from './part-users';
 import { RECORD_FIELDS } from './record-fields';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { formerNameDoubt, renamedPart, withNamesHeard } from './renamed-part';
@@ -164,6 +165,26 @@ test('another phone’s next load and an older plan still say the former name, a
   ]);
   expect(record.componentAttachments[0]?.componentId).toBe('match');
   expect(components).toBe(both.components);
+});
+
+test('the page of a part names all that its new name reaches', () => {
+  const values = [{ fieldKey: 'lot_price', label: 'Price', value: 60 }] as never;
+  const before = recordOf({
+    components: ['can', 'twin', 'other'].map((id) => ({
+      ...partOf(id, 'powder', 'Kestrel'),
+      values,
+      notes: id === 'other' ? 'Lot 8' : '',
+    })),
+    loads: ['can', 'twin', 'other']
+      .map((id) => loadOf(`of ${id}`, { powder: 'Kestrel', ...attached('powder', id) }))
+      .concat(loadOf('typed', { powder: 'Kestrel' })),
+  });
+  const reached = renamed(before, 'can', 'Harrier').loads.filter(({ powder }) => powder === 'Harrier');
+  expect(reached.map(({ name }) => name)).toEqual(['of can', 'of twin', 'typed']);
+  const told = keptByUsers(before, 'can');
+  expect(told).toContain('Part of of can, of twin and typed.');
+  expect(told).toContain('your other record of “Kestrel” gets that name, too');
+  expect(keptByUsers(before, 'other')).not.toContain('other record');
 });
 
 test('a name that another part has by now is that one’s', () => {

@@ -9,16 +9,11 @@ import { isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
 import { isMisspelt, lotIn, mayBeSamePowder } from './charges/powder-names';
 import { toldByPlans } from './charges/published-charges';
-import {
-  attachComponents,
-  bulletWeight,
-  type ComponentSpec,
-  type Equipped,
-  type KnownParts,
-} from './components';
+import { attachComponents, type ComponentSpec, type Equipped, type KnownParts } from './components';
 import { isLoadedWith, isMadeWith, type Made, MEMBERS, type Member, memberOf } from './made-with';
 import { othersNamedAnew } from './namesakes';
 import { calledAnew, haveSameNumbers, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
+import { bulletWeight } from './part-values';
 import type { ComponentRecord } from './record-types';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.

@@ -81,6 +81,35 @@ test('that something lies in Trash is told no longer than another phone leaves i
   expect(core.session.getState().statusLine).toBe('');
 });
 
+test('the news is about what was done last', async () => {
+  const { core, go, answer } = openWorkspace();
+  const news = () => core.session.getState().statusLine;
+  await press('Show details for Match load');
+  await press('Move Match load to Trash');
+  await answer('Move to Trash');
+  expect(news()).toBe('Match load is in Trash now. It can be restored.');
+  await press('Show details for Spare rifle');
+  await press('Edit Spare rifle');
+  type('Notes', 'New barrel');
+  await press('Save item changes');
+  expect(news()).toBe('Spare rifle is saved on this device.');
+
+  go({ recordTab: 'components' });
+  act(() => void core.tellDone('Range rifle is restored.'));
+  type('Part name', 'Karoo 140');
+  await follow('ADD CUSTOM COMPONENT');
+  expect(core.documents.latest().components).toHaveLength(1);
+  expect(news()).toBe('');
+
+  // What the user hasn’t done may still have to be read.
+  act(() => void core.session.report('Two phones differ.'));
+  await follow('CREATE ANOTHER PART');
+  type('Part name', 'Karoo 150');
+  await follow('ADD CUSTOM COMPONENT');
+  expect(core.documents.latest().components).toHaveLength(2);
+  expect(news()).toBe('Two phones differ.');
+});
+
 test('an edit keeps what another device changed while the editor was open', async () => {
   const { core } = openWorkspace();
   await press('Show details for Spare rifle');

@@ -5,7 +5,7 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 
 /** Tells where records were put for as long as they are there: another phone may bring them back. */
-export function createPlaceNews({ documents, session }: Pick<Core, 'documents' | 'session'>) {
+export function createPlaceNews({ documents, tellDone }: Pick<Core, 'documents' | 'tellDone'>) {
   let stopWatching = () => {};
 
   return (news: string, refs: readonly PersonalItemRef[]): void => {
@@ -16,7 +16,7 @@ export function createPlaceNews({ documents, session }: Pick<Core, 'documents' |
     };
     const placesIn = (document: LocalData): string => refs.map((ref) => placeIn(document, ref)).join();
     const places = placesIn(documents.latest());
-    const takeBack = session.report(news);
+    const takeBack = tellDone(news);
     stopWatching = documents.subscribe(({ document }) => {
       if (placesIn(document) === places) return;
       stopWatching();

@@ -121,11 +121,10 @@ export function createWorkspace(core: Core) {
       // An edit restores nothing, and another phone may have put the record away since it was opened.
       const { editorTarget } = state.getState();
       const item = editorTarget && findItem(documents.latest(), editorTarget);
-      const place = item && PUT_AWAY[lifecycleOf(item).state];
-      if (place) {
-        const name = personalItemLabel(editorTarget.kind, membersOf(item), documents.latest());
-        session.report(`${name} is saved, and still ${place}.`);
-      }
+      if (!item) return;
+      const name = personalItemLabel(editorTarget.kind, membersOf(item), documents.latest());
+      const place = PUT_AWAY[lifecycleOf(item).state];
+      core.tellDone(place ? `${name} is saved, and still ${place}.` : `${name} is saved on this device.`);
     },
 
     async reviewProposal(proposal: ProposalRecord, approve: boolean): Promise<void> {

@@ -373,7 +373,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       ];
     },
     complete: readSpecifications,
-    note: (part, document) => keptByUsers(document, part),
+    note: ({ id }, document) => keptByUsers(document, textOf(id)),
     problem: specificationProblem,
   },
   equipment: {

@@ -18,11 +18,15 @@ interface Setups {
   loads: readonly LoadProfile[];
 }
 
-/** Those that are neither archived nor in Trash. */
-export const visibleSetups = ({ rifles, loads }: Setups): Setups => ({
-  rifles: rifles.filter(isPersonalItemVisible),
-  loads: loads.filter(isPersonalItemVisible),
-});
+/** Those that are neither archived nor in Trash. A rifle takes its loads along. */
+export function visibleSetups({ rifles, loads }: Setups): Setups {
+  const visibleRifles = rifles.filter(isPersonalItemVisible);
+  const ids = new Set(visibleRifles.map(({ id }) => id));
+  return {
+    rifles: visibleRifles,
+    loads: loads.filter((load) => isPersonalItemVisible(load) && ids.has(load.rifleId)),
+  };
+}
 
 export function listChronographImportDestinations({ rifles, loads }: Setups): ChronographImportDestination[] {
   const rifleById = new Map(rifles.map((rifle) => [rifle.id, rifle]));

@@ -14,7 +14,7 @@ async function reviewed(name: string, windSpeedKmh = 2) {
 const textsOf = (lines: { text: string }[]) => lines.map(({ text }) => text);
 
 test('a LabRadar import shows what was read, left out and fitted', async () => {
-  const { review, chooseLoad } = await reviewed('labradar-series.zip');
+  const { review, chooseLoad, documents } = await reviewed('labradar-series.zip');
   const shown = review();
   expect(shown).toMatchObject({
     destination: [{ tone: 'success', text: 'REVIEWED DESTINATION: Range rifle · Match load' }],
@@ -37,12 +37,15 @@ test('a LabRadar import shows what was read, left out and fitted', async () => {
   expect(textsOf(shown.apparentG7).at(-1)).toMatch(/^BC difference from published: -1\d\.\d+%$/);
   expect(review().report).toBe(shown.report);
 
+  const nowhere = { canSave: false, destination: [{ tone: 'error' }], report: { loadName: null } };
+  const { rifles } = documents.latest();
+  const archived = { state: 'archived', archivedAt: '2026-06-01T08:00:00.000Z' } as never;
+  const keepRifles = (kept: typeof rifles) => documents.update((document) => ({ ...document, rifles: kept }));
+  keepRifles(rifles.map((rifle) => ({ ...rifle, lifecycle: archived })));
+  expect(review()).toMatchObject(nowhere);
+  keepRifles(rifles);
   chooseLoad('gone');
-  expect(review()).toMatchObject({
-    canSave: false,
-    destination: [{ tone: 'error' }],
-    report: { loadName: null },
-  });
+  expect(review()).toMatchObject(nowhere);
 });
 
 test('a fit in the wind shows why it is locked', async () => {

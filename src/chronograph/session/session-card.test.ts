@@ -46,6 +46,16 @@ test('a session tells its rifle, load and day, also when its load is put away', 
     linkCandidates: [],
     report: { rifleName: 'Range rifle', loadName: 'Match load' },
   });
+
+  const { rifleId } = tab.documents.latest().loads[0]!;
+  const deleted = { id: `rifle:${rifleId}`, name: 'Range rifle', editedAt: '', updatedAt: '' };
+  tab.documents.update((document) => ({ ...document, rifles: [], formerRecords: [deleted] }));
+  expect(sessionCard(edited, tab.documents.latest())).toMatchObject({
+    status: expect.arrayContaining([
+      { tone: 'quiet', text: expect.stringContaining('rifle Range rifle (deleted) ·') },
+    ]),
+    report: { rifleName: 'Range rifle (deleted)' },
+  });
 });
 
 test('what a chronograph noted of a session stands beside its rounds, before and after it is saved', async () => {

@@ -3,7 +3,7 @@ import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { LocalData } from '../../document/local-data';
 import { isSameNumber } from '../../records/applied-values';
 import { linkedName } from '../../records/former-records';
-import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { listOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { storedText, withChosenUnits } from '../../shared/units';
@@ -22,7 +22,7 @@ import type {
   EvidenceSession,
 } from './evidence-session';
 import { laterShotsNote, linkCandidatesOf } from './link-actions';
-import { setupOf, setupText } from './session-setup';
+import { rifleIdOf, setupOf, setupText } from './session-setup';
 
 /** What a saved session's card shows; the report is there for structured LabRadar sessions only. */
 export interface SessionCard {
@@ -69,7 +69,8 @@ export function sessionCard(session: EvidenceSession, document: LocalData): Sess
 
 function createCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
   const { source, garminShotViewImport: garmin } = session;
-  const { load, rifle } = setupOf(session, document);
+  const { load } = setupOf(session, document);
+  const rifleName = linkedName(document, 'rifle', rifleIdOf(session, document));
   const otherRounds = load ? roundsDoubts(session, load, document) : [];
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
@@ -93,7 +94,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
       ...otherFiguresLines(session, document.settings),
     ],
     status: [
-      scopeLine(session, rifle),
+      scopeLine(session, rifleName),
       ...appliedLines(session, load, document),
       ...otherRounds.map(({ message }) => warning(message)),
     ],
@@ -107,7 +108,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     report:
       source === 'labradar' && session.labradarImport
         ? labradarReportModelFromSession(session, {
-            rifleName: rifle?.name,
+            rifleName,
             loadName: load?.name ?? linkedName(document, 'load', session.loadId),
             cartridgeName: load?.cartridge,
             generatedAt: session.updatedAt || session.createdAt,
@@ -119,11 +120,11 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
 
 function scopeLine(
   { evidenceScope: scope, evidenceScopeIntegrityError }: EvidenceSession,
-  rifle: RifleProfile | undefined,
+  rifleName: string,
 ): StatusLine {
   if (scope) {
     const { rifleId, profileVersionId, profileFingerprint } = scope;
-    const text = `EVIDENCE SCOPE: rifle ${rifle?.name || rifleId} · profile ${profileVersionId} · fingerprint ${profileFingerprint}`;
+    const text = `EVIDENCE SCOPE: rifle ${rifleName || rifleId} · profile ${profileVersionId} · fingerprint ${profileFingerprint}`;
     return quiet(text);
   }
   return warning(

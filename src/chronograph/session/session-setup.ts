@@ -31,8 +31,8 @@ export function setupOf(
 
 /** "Range rifle / Match load · fired 2026-05-14" */
 export function setupText(session: ChronographSession, document: LocalData): string {
-  const { load, rifle } = setupOf(session, document);
-  const rifleName = rifle?.name ?? linkedName(document, 'rifle', session.evidenceScope?.rifleId);
+  const { load } = setupOf(session, document);
+  const rifleName = linkedName(document, 'rifle', rifleIdOf(session, document));
   const loadName = load?.name ?? linkedName(document, 'load', session.loadId);
   return [[rifleName, loadName].filter(Boolean).join(' / '), sessionTime(session)]
     .filter(Boolean)

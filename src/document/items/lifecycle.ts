@@ -83,6 +83,10 @@ export function putAway<Item extends StoredItem>(item: Item, step: LifecycleStep
   return withLifecycleOf({ ...item, updatedAt: at }, { lifecycle });
 }
 
+/** The record in use, wherever it was put. */
+export const inUseAgain = <Item extends StoredItem>(item: Item, at: string): Item =>
+  isPersonalItemVisible(item) ? item : putAway(item, { action: 'restore', nextState: 'active' }, at);
+
 function changedLifecycle(
   before: PersonalItemLifecycle,
   { action, nextState }: LifecycleStep,

@@ -52,12 +52,18 @@ test('a setting can be for everything, a rifle or a load', () => {
   const orphan = { id: 'l2', rifleId: 'r9', name: 'Orphan' } as LoadProfile;
   const put = { ...rifles[0]!, id: 'r3', name: 'Sako', archivedAt: '2026-01-01' };
   const ofPutAway = { ...orphan, id: 'l3', rifleId: 'r3', name: 'Put away' };
-  const { latest } = memoryDocuments({ rifles: [...rifles, put], loads: [...loads, orphan, ofPutAway] });
+  const ofDeleted = { ...orphan, id: 'l4', rifleId: 'r4', name: 'Left' };
+  const { latest } = memoryDocuments({
+    rifles: [...rifles, put],
+    loads: [...loads, orphan, ofPutAway, ofDeleted],
+    formerRecords: [{ id: 'rifle:r4', name: 'Bergara · .308 Win', editedAt: '', updatedAt: '' }],
+  });
   expect(settingLinkChoices(latest()).map(({ label }) => label)).toEqual([
     'General',
     'Rifle - Tikka',
     'Load - 140 match / Tikka',
-    'Load - Orphan / Rifle',
+    'Load - Orphan / Unknown rifle',
+    'Load - Left / Bergara · .308 Win (deleted)',
   ]);
 });
 

@@ -191,10 +191,10 @@ function settingRecord(form: EquipmentSettingForm, id: string, createdAt?: strin
 }
 
 /** What a setting can be recorded for. */
-export const settingLinkChoices = remembered(({ rifles, loads }: LocalData): FormOption[] => {
-  const visibleRifles = rifles.filter(isPersonalItemVisible);
-  const visibleLoads = loadsOnOffer({ rifles, loads });
-  const rifleName = (rifleId: string) => visibleRifles.find(({ id }) => id === rifleId)?.name ?? 'Rifle';
+export const settingLinkChoices = remembered((document: LocalData): FormOption[] => {
+  const visibleRifles = document.rifles.filter(isPersonalItemVisible);
+  const visibleLoads = loadsOnOffer(document);
+  const rifleName = (rifleId: string) => linkedName(document, 'rifle', rifleId) || 'Unknown rifle';
   return [
     { value: 'general', label: 'General' },
     ...visibleRifles.map(({ id, name }) => ({ value: `rifle:${id}`, label: `Rifle - ${name}` })),

@@ -247,10 +247,10 @@ describe('a saved rifle', () => {
       values: [{ value: 0.1, unit: 'mil', origin: 'measured' }],
     });
     // Corrected there, it wouldn't reach the rifle.
-    expect(keptByUsers(documents.latest(), scope!)).toMatch(
+    expect(keptByUsers(documents.latest(), scope!.id)).toMatch(
       /^Part of .+\. Clicks count with the values in its own/,
     );
-    expect(keptByUsers({ rifles: [], loads: [] }, scope!)).toBeUndefined();
+    expect(keptByUsers({ ...documents.latest(), rifles: [] }, scope!.id)).toBeUndefined();
   });
 
   test('becomes the active rifle and keeps only its own load active', () => {

@@ -4,8 +4,8 @@ import { type Bullet, isOtherWeight, isWeightSwapped, weightsInName } from '../b
 import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
 import { partKind } from '../catalog/categories';
 import { catalogFactNumber } from '../catalog/facts';
-import { bulletWeight } from '../components';
 import { isAmong, namesOf } from '../part-names';
+import { bulletWeight } from '../part-values';
 import type { LoadProfile } from '../record-types';
 
 type KnownBullets = {

@@ -37,7 +37,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
   const { document, catalogClient, dialogs } = screen;
   const recordForm = useRecordForm(componentSaving, screen, { emptyForm: emptyComponentForm });
   const { form, isStored, outcome, record } = recordForm.draft;
-  const kept = record && keptByUsers(document, record);
+  const kept = record && keptByUsers(document, record.id);
   const [isPicking, setPicking] = useState(false);
   // A part that came with a rifle has the catalogue's own code.
   const partType = partKind(form.categoryCode);
