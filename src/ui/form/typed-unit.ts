@@ -77,7 +77,7 @@ const SIGNS: Readonly<Record<string, string>> = { '¼': ' 1/4', '½': ' 1/2', '�
 const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d)/;
 
 /** "42 1/2" as "42.5", and "3/4" as "0.75": so scales and rulers are read. */
-const inDecimals = (typed: string): string =>
+export const inDecimals = (typed: string): string =>
   withPlainMinus(typed)
     .replace(/\s*[¼½¾]/, (sign) => SIGNS[sign.trim()]!)
     .replace(FRACTION, (written, side: string, whole = '0', part: string, parts: string) => {
