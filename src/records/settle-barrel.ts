@@ -30,12 +30,13 @@ export function settleBarrel(
     rifles: document.rifles.map((each) => (each.id === rifle.id ? { ...each, isRebarrelled: true } : each)),
   });
   dialogs.show({
-    title: 'Was this barrel always on?',
-    message: `“${name}” is the first barrel that you name here, and ${have}. If it is a new one, measure again with it.`,
+    title: 'Is this a new barrel?',
+    message: `“${name}” is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
-      { label: 'IT WAS ALWAYS ON', onPress: () => save((document) => document) },
+      // Pressed out of habit, the main button may cost a question, and no wrong clicks.
       { label: 'IT IS A NEW ONE', onPress: () => save(isNew) },
+      { label: 'IT WAS ALWAYS ON', onPress: () => save((document) => document) },
     ],
   });
 }

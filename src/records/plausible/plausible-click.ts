@@ -67,6 +67,16 @@ export function clickWithUnit(typed: string): { unit: ClickUnit; value: string }
   return unit ? { unit, value } : clickAt100M(told);
 }
 
+/** What is left of "7 mm/100m" and "0.07 mils" where the unit was understood while somebody still typed it. */
+const REST_OF_UNIT = /^\s*([\d.,]+)\s*(?:s|et(?:er|re)s?|\W*(?:[a-z]+\s+)?100\s*m)?\s*$/i;
+
+/** The same, key by key: beside a unit that was understood before, the rest of it says nothing new. */
+export function typedClick(typed: string): { unit?: ClickUnit; value: string } | undefined {
+  const told = clickWithUnit(typed);
+  const value = REST_OF_UNIT.exec(typed.replace(OF_ONE_CLICK, ''))?.[1];
+  return told ?? (value && value !== typed.trim() ? { value } : undefined);
+}
+
 function clickAt100M(typed: string): ReturnType<typeof clickWithUnit> {
   const [, length = '', unit] =
     /^\s*([\d.,]+)\s*([cm])m(?:\W*(?:[a-z]+\s+)?100\s*m(?:et(?:er|re)s?)?)?\s*$/i.exec(typed) ?? [];
