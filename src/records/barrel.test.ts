@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest';
 import type { ChronographSession } from './chronograph-session';
-import { rifles } from './document-parts';
+import { loads, rifles } from './document-parts';
 import { formerBarrelDoubt } from './former-values';
 import { velocityGap } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
+import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
+import { settleBarrel } from './settle-barrel';
+import { memoryDocuments } from './testing/memory-documents';
+import { isOfFormerBarrel } from './velocity-time';
 
 const [rifle] = normalizeRifles([
   { id: 'r', caliber: 'Karoo 6', barrelLengthMm: 610, updatedAt: '2026-05-01T00:00:00.000Z' },
@@ -42,3 +46,59 @@ test('whoever chooses another barrel of the same length hears that its velocitie
   expect(formerBarrelDoubt(second, first, [load])?.message).toMatch(/another barrel .* measure again/);
   expect(formerBarrelDoubt(first, rifle, [load])).toBeUndefined();
 });
+
+test('a velocity is in doubt from the next barrel on, until it is measured again or the former one is back', () => {
+  const [load] = normalizeLoads(
+    [{ id: 'l', rifleId: 'r', muzzleVelocityFps: 2700, createdAt: '2026-05-03', updatedAt: '2026-05-03' }],
+    [rifle],
+  ) as [LoadProfile];
+  const edited = (change: Partial<LoadProfile>) =>
+    loads.edited!([load], [{ ...load, ...change, updatedAt: '2026-05-15T12:00:00.000Z' }])[0]!;
+  const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
+  const shorter = withBarrel(first, 'first', '2026-05-10T12:00:00.000Z', 510);
+  const whole = withBarrel(shorter, 'first', '2026-05-20T12:00:00.000Z');
+  const inDoubt = (each: LoadProfile, sessions: ChronographSession[] = []) =>
+    [first, shorter, whole].map((now) => isOfFormerBarrel(each, now, sessions));
+  expect(inDoubt(load)).toEqual([false, true, false]);
+  expect(inDoubt(edited({ notes: 'Clean barrel.' }))).toEqual([false, true, false]);
+  expect(inDoubt(edited({ muzzleVelocityFps: 2610 }))).toEqual([false, false, true]);
+  expect(inDoubt(load, measured('2026-05-15T12:00:00.000Z'))).toEqual([false, false, false]);
+});
+
+test.each([
+  ['IT WAS ALWAYS ON', false],
+  ['IT IS A NEW ONE', true],
+])(
+  'of a barrel that gets its first name, only the owner knows whether it is another: %s',
+  (answer, isOther) => {
+    const load = {
+      id: 'l',
+      rifleId: 'r',
+      cartridge: 'Karoo 6',
+      muzzleVelocityFps: 2700,
+      createdAt: '2026-05-01',
+    } as LoadProfile;
+    const { latest } = memoryDocuments({ rifles: [rifle], loads: [load] });
+    const named = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
+    const asked: string[] = [];
+    const settled: RifleProfile[] = [];
+    const settle = (before: RifleProfile, now: RifleProfile) =>
+      settleBarrel(
+        {
+          show({ title, buttons = [] }) {
+            asked.push(title);
+            buttons.find(({ label }) => label === answer)?.onPress?.();
+          },
+        },
+        { ...latest(), rifles: [before] },
+        now,
+        (change) => settled.push(...change({ ...latest(), rifles: [now] }).rifles),
+      );
+    settle(rifle, named);
+    const [first] = rifles.edited!([rifle], settled) as [RifleProfile];
+    expect(isOfFormerBarrel(load, first, [])).toBe(isOther);
+    expect(first.remountedAt !== undefined).toBe(isOther);
+    settle(first, { ...first, notes: 'Cleaned.' });
+    expect(asked).toEqual(['Is this a new barrel?']);
+  },
+);

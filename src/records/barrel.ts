@@ -12,6 +12,8 @@ export interface Barrel {
   /** The published one that was chosen. */
   published: string;
   barrelLengthMm: number;
+  /** It is surely another one than the rifle had before any was named. */
+  isRebarrelled?: boolean;
 }
 
 /** One that the rifle had, and until when. */
@@ -20,17 +22,27 @@ export interface FormerBarrel extends Barrel {
 }
 
 export type Barrelled = Pick<RifleProfile, 'barrelLengthMm'> &
-  Partial<Pick<RifleProfile, 'componentAttachments' | 'catalogReferences' | 'formerBarrels'>>;
+  Partial<
+    Pick<RifleProfile, 'componentAttachments' | 'catalogReferences' | 'formerBarrels' | 'isRebarrelled'>
+  >;
 
 export const barrelOf = ({
   barrelLengthMm,
   componentAttachments = [],
   catalogReferences,
+  isRebarrelled,
 }: Barrelled): Barrel => ({
   part: componentAttachments.find(({ role }) => role === 'barrel')?.componentId ?? '',
   published: catalogReferences?.barrel?.researchKey ?? '',
   barrelLengthMm,
+  ...(isRebarrelled && { isRebarrelled }),
 });
+
+const isNamed = ({ part, published }: Barrel): boolean => (part || published) !== '';
+
+/** Whether a rifle's barrel only got a name: that may be the one that was always on, or a new one. */
+export const isNamedFirst = (before: Barrel, now: Barrel): boolean =>
+  !isNamed(before) && isNamed(now) && isSameBarrel(before, now);
 
 /** So little is only another way to measure or round it, and no velocity tells the two apart. */
 const SAME_BARREL_MM = 5;
@@ -42,8 +54,9 @@ export const isSameLength = (oneMm: number | undefined, otherMm: number | undefi
 /** Whether another one was chosen. Two barrels of one kind are two parts. */
 export function isOtherPart(one: Barrel, other: Barrel): boolean {
   if (one.part && other.part) return one.part !== other.part;
-  const areNamed = [one, other].every(({ part, published }) => part || published);
-  return areNamed && one.published !== other.published;
+  if (isNamed(one) !== isNamed(other))
+    return [one, other].some((each) => isNamed(each) && each.isRebarrelled);
+  return one.published !== other.published;
 }
 
 export const isSameBarrel = (one: Barrel, other: Barrel): boolean =>
@@ -65,10 +78,16 @@ export function formerBarrelsOf(
 }
 
 /** Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known. */
-export function isOfThisBarrel(rifle: Barrelled | undefined, session: ChronographSession): boolean {
-  const wasShotBefore = ({ until }: FormerBarrel) =>
-    (session.createdAt ?? '') < until || isEarlierDay(shotOn(session), localDateOnly(new Date(until)));
-  const then = rifle?.formerBarrels?.find(wasShotBefore);
+export const isOfThisBarrel = (rifle: Barrelled | undefined, session: ChronographSession): boolean =>
+  hadThisBarrel(
+    rifle,
+    (until) =>
+      (session.createdAt ?? '') < until || isEarlierDay(shotOn(session), localDateOnly(new Date(until))),
+  );
+
+/** Whether a rifle had the barrel of now at a time of which this tells what it came before. */
+export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: (at: string) => boolean): boolean {
+  const then = rifle?.formerBarrels?.find(({ until }) => isBefore(until));
   return !rifle || !then || isSameBarrel(then, barrelOf(rifle));
 }
 

@@ -15,6 +15,7 @@ import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
 import { settleLoad } from './settle-load';
 import { settleNames } from './settle-names';
+import { withVelocityTimes } from './velocity-time';
 
 const { rifle, load, component, equipment, equipmentSetting } = RECORD_FIELDS;
 const rifleList = fieldwiseListPart(
@@ -27,12 +28,16 @@ export const rifles: typeof rifleList = {
   ...rifleList,
   edited: (before, after) => rifleList.edited!(before, withRemounted(before, after)),
 };
-export const loads = fieldwiseListPart(
+const loadList = fieldwiseListPart(
   (stored, document) => normalizeLoads(stored, document.rifles),
   load,
   settleLoad,
   asNamedAlike,
 );
+export const loads: typeof loadList = {
+  ...loadList,
+  edited: (before, after) => loadList.edited!(before, withVelocityTimes(before, after)),
+};
 export const components = fieldwiseListPart((stored) => normalizeComponents(stored), component);
 export const reloadingEquipment = fieldwiseListPart((stored) => normalizeEquipment(stored), equipment);
 export const equipmentSettings = fieldwiseListPart(

@@ -7,6 +7,7 @@ import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet }
 import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
 import { isMisspelt, powderKinship } from './charges/powder-names';
+import { formerScopeOf, type Scoped } from './former-scope';
 import { isNamedMoreFully } from './part-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -100,23 +101,41 @@ export function formerVelocityDoubt(
   };
 }
 
-type Clicked = Pick<RifleProfile, 'scope' | 'clickUnit' | 'clickValue'>;
-
 /** A click that stayed when its scope was changed for another one, of which nobody has entered it. */
 export function formerClickDoubt(
-  { scope, clickUnit, clickValue }: Clicked,
-  stored: Clicked | undefined,
+  { scope, clickUnit, clickValue }: Pick<RifleProfile, 'scope' | 'clickUnit' | 'clickValue'>,
+  stored: Scoped | undefined,
   parts: readonly ComponentRecord[],
 ): Doubt | undefined {
-  const isKept = clickValue > 0 && clickValue === stored?.clickValue && clickUnit === stored.clickUnit;
-  if (!isKept || isNamedMoreFully(stored.scope, scope)) return undefined;
+  const former = formerScopeOf({ clickUnit, clickValue }, stored);
+  if (!former || isNamedMoreFully(former, scope)) return undefined;
   const click = clickText(clickUnit, clickValue);
   return parts.some((part) => part.name === scope.trim() && clickOfPart(part) === click)
     ? undefined
-    : { message: `${click} was the click of ${stored.scope}. Is it right for this scope, too?` };
+    : {
+        message: `${click} was the click of ${former}. Is it right for this scope, too?`,
+        kept: `YES, KEEP ${click}`,
+      };
 }
 
 type ChamberedBarrel = Barrelled & Pick<RifleProfile, 'caliber'>;
+
+/** "2 loads of this rifle have a muzzle velocity"; empty where none has. */
+export function velocitiesTold(
+  { id, caliber }: Pick<RifleProfile, 'id' | 'caliber'>,
+  loads: readonly LoadProfile[],
+): string {
+  const { length } = loads.filter(
+    (load) =>
+      load.rifleId === id &&
+      isSameCartridge(load.cartridge, caliber) &&
+      load.muzzleVelocityFps > 0 &&
+      isPersonalItemVisible(load),
+  );
+  return length > 0
+    ? `${counted(length, 'load')} of this rifle ${length > 1 ? 'have' : 'has'} a muzzle velocity`
+    : '';
+}
 
 /**
  * Velocities that were measured with another barrel. What was made for a former barrel rests on that one: where the
@@ -131,15 +150,8 @@ export function formerBarrelDoubt(
   if (!stored || barrelLengthMm <= 0 || !mayBeSameCartridge(caliber, stored.caliber)) return undefined;
   const [now, before] = [barrelOf(rifle), barrelOf(stored)];
   if (isSameBarrel(now, before)) return undefined;
-  const measured = loads.filter(
-    (load) =>
-      load.rifleId === stored.id &&
-      isSameCartridge(load.cartridge, stored.caliber) &&
-      load.muzzleVelocityFps > 0 &&
-      isPersonalItemVisible(load),
-  );
-  if (measured.length === 0) return undefined;
-  const have = `${counted(measured.length, 'load')} of this rifle ${measured.length > 1 ? 'have' : 'has'} a muzzle velocity`;
+  const have = velocitiesTold(stored, loads);
+  if (!have) return undefined;
   return {
     message: isOtherPart(now, before)
       ? `This is another barrel than until now, and ${have}: measure again with this one. Is ${barrelLengthMm} mm right for it?`

@@ -3,6 +3,7 @@ import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { hasWords, searchable, searchedWords } from '../shared/search';
 import { formerBarrelsOf, isSameLength } from './barrel';
+import { clickScopeOf } from './former-scope';
 import { isAmong } from './part-names';
 import type { RifleProfile } from './record-types';
 
@@ -56,7 +57,20 @@ export const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): b
   one.remountedAt === other.remountedAt &&
   hasSameScope(one, other) &&
   isSameLength(one.barrelLengthMm, other.barrelLengthMm) &&
-  (one.parts === undefined || other.parts === undefined || one.parts === other.parts);
+  haveSameParts(one.parts, other.parts);
+
+const OF_BARREL = /^barrel /;
+
+/** A barrel that only one of them names was there before: its owner was asked (`settleBarrel`), and a new one has set `remountedAt`. */
+function haveSameParts(...both: (string | undefined)[]): boolean {
+  const [one, other] = both.map((parts) => parts?.split(',').filter(Boolean));
+  if (!one || !other) return true;
+  const areNamed = [one, other].every((parts) => parts.some((part) => OF_BARREL.test(part)));
+  const [a, b] = [one, other].map((parts) =>
+    parts.filter((part) => areNamed || !OF_BARREL.test(part)).join(),
+  );
+  return a === b;
+}
 
 export const hasSameScope = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
   scopesOf(one).some((scope) => scopesOf(other).some((others) => isSameScope(scope, others)));
@@ -90,10 +104,13 @@ export const withRemounted = (before: readonly RifleProfile[], after: RifleProfi
       const at = editedAtOf(rifle);
       if (!old || old === rifle || at === editedAtOf(old)) return rifle;
       const formerBarrels = formerBarrelsOf(old, rifle, at);
+      const isOff = isTakenOff(old, rifle) || formerBarrels !== old.formerBarrels;
+      const clickScope = clickScopeOf(old, rifle);
       return preferStored(rifle, {
         ...rifle,
         ...(formerBarrels && { formerBarrels }),
-        ...(isTakenOff(old, rifle) && { remountedAt: at }),
+        ...(isOff && { remountedAt: at }),
+        ...(clickScope !== rifle.clickScope && { clickScope }),
       });
     }),
   );

@@ -101,6 +101,7 @@ export function personalProfileExport(
       // Neither what was shot with them nor their parts are in the file.
       remountedAt: undefined,
       formerBarrels: undefined,
+      isRebarrelled: undefined,
     },
     load: {
       ...withoutFieldTimes(load),

@@ -63,6 +63,8 @@ const rifle: FieldsOf<RifleProfile> = {
   partNames: 'partNames',
   remountedAt: 'remountedAt',
   formerBarrels: 'formerBarrels',
+  isRebarrelled: 'isRebarrelled',
+  clickScope: 'clickScope',
 };
 
 const load: FieldsOf<LoadProfile> = {
@@ -80,6 +82,7 @@ const load: FieldsOf<LoadProfile> = {
   publishedG7FactKey: RECIPE,
   muzzleVelocityFps: RECIPE,
   muzzleVelocityTemperatureC: RECIPE,
+  velocityAt: 'velocityAt',
   powder: RECIPE,
   powderChargeGrains: RECIPE,
   primer: 'primer',

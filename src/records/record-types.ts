@@ -86,6 +86,10 @@ export interface RifleProfile extends PersonalRecord {
   remountedAt?: string;
   /** The latest last. */
   formerBarrels?: FormerBarrel[];
+  /** The barrel that it had before any was named is off. */
+  isRebarrelled?: boolean;
+  /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
+  clickScope?: string;
   createdAt: string;
   updatedAt: string;
 }
@@ -117,6 +121,8 @@ export interface LoadProfile extends PersonalRecord {
   publishedG7FactKey?: string;
   muzzleVelocityFps: number;
   muzzleVelocityTemperatureC?: number;
+  /** When its velocity was last changed; one that never was is as old as the load. */
+  velocityAt?: string;
   powder: string;
   powderChargeGrains: number;
   primer: string;

@@ -59,6 +59,10 @@ const DOUBTS = {
     'This load was measured in much colder or warmer air',
     'Hierdie lading is in baie kouer of warmer lug gemeet',
   ],
+  'former barrel': [
+    'The barrel was changed since this load got its velocity',
+    'Die loop is verander sedert hierdie lading sy snelheid gekry het',
+  ],
   miss: ['Your results ask for other clicks', 'Jou resultate vra ander klikke'],
   zero: ['The zero is not confirmed with this load', 'Die nulpunt is nie met hierdie lading bevestig nie'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;

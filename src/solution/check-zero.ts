@@ -46,8 +46,11 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
     return 'Wind may have moved that group, and so may a scope that is off. Enter the wind, and shoot there again before you turn the scope sideways.';
   }
   if (zero.state !== 'misses') {
-    const { hitting = [], zeroedOn = '' } = zero.state === 'unknown' ? zero : {};
-    const others = [hitting.length > 0 ? 'the others' : [], zeroedOn ? `the zero of ${zeroedOn}` : []].flat();
+    const { hitting = [], zeroedOn } = zero.state === 'unknown' ? zero : {};
+    const others = [
+      hitting.length > 0 ? 'the others' : [],
+      zeroedOn && !zeroedOn.isWithoutIt ? `the zero of ${zeroedOn.name}` : [],
+    ].flat();
     const turned =
       others.length > 0
         ? `\n\nIf you have turned the scope to zero it with this load, ${listed(others)} ${hitting.length > 0 ? 'have' : 'has'} to be confirmed again.`

@@ -6,6 +6,19 @@ import { profileQuestion } from './profile-doubts';
 
 const long = { cartridge: '.223 Remington', bulletWeightGrains: 77, bulletDiameterInches: 0.224 };
 
+test('a scope that another rifle counts otherwise is asked about where its clicks are dialled, too', () => {
+  const scoped = { ...exampleRifle, scope: 'Tor R1', scopeAdjustmentSource: 'manual' } as const;
+  const other = { ...scoped, id: 'other', name: 'Karoo 20', clickUnit: 'mil', clickValue: 0.1 } as const;
+  const document = {
+    ...createDefaultData(),
+    rifles: [scoped, other],
+    loads: [exampleLoad],
+    activeRifleId: exampleRifle.id,
+    activeLoadId: exampleLoad.id,
+  };
+  expect(profileQuestion(document)?.message).toContain('Karoo 20 has 0.1 MRAD for the same Tor R1');
+});
+
 test.each<[string, Partial<RifleProfile>, Partial<LoadProfile>, RegExp | undefined]>([
   ['a sound setup', {}, {}, undefined],
   ['a scope in MRAD', { scope: 'Delta 5-25 MRAD' }, {}, /called “MRAD”, and one click counts as ¼ MOA/],

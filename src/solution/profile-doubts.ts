@@ -3,6 +3,7 @@ import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { answerTo } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
+import { otherClickNotice } from '../records/forms/rifle-saving';
 import { doubtOf, sightHeightDoubt } from '../records/plausible/plausible';
 import { clickDoubt, scopeUnitDoubt, turretDoubt } from '../records/plausible/plausible-click';
 import { g7Doubt, publishedG7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible/plausible-load';
@@ -29,6 +30,7 @@ export function profileQuestion(document: LocalData): ProfileQuestion | null {
   const { clickUnit, clickValue, scope } = activeRifle;
   const twist = twistFor(activeLoad, [activeRifle]);
   const isOwnClick = scopeAdjustmentSource(activeRifle) === 'manual';
+  const otherClick = otherClickNotice(activeRifle, document);
   const g7 = workingBcG7(activeLoad);
   const inLoad = { kind: 'load', ...activeLoad } as const;
   const inRifle = { kind: 'rifle', ...activeRifle } as const;
@@ -44,6 +46,7 @@ export function profileQuestion(document: LocalData): ProfileQuestion | null {
       ? ([inRifle, 'manualClickValue', clickDoubt(clickValue, clickUnit)] as const)
       : ([inRifle, 'scope', turretDoubt(clickValue, clickUnit)] as const),
     [inRifle, 'scope', isOwnClick ? scopeUnitDoubt(scope, clickValue, clickUnit) : undefined],
+    [inRifle, isOwnClick ? 'manualClickValue' : 'scope', otherClick ? { message: otherClick } : undefined],
   ] as const;
   const open = judged.flatMap(([{ kind, id, name }, doubtful, doubt]) => {
     const answer = doubt && answerTo(doubt.message, id);

@@ -5,6 +5,7 @@ import type { LocalData } from '../document/local-data';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
 import { calibrationCautions } from './calibration-cautions';
+import { formerVelocity } from './check-velocity';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
@@ -40,6 +41,7 @@ function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt
     calibration: calibrationCautions(firingContext(document), document.settings).some(
       ({ isKept }) => !isKept,
     ),
+    'former barrel': formerVelocity(document) !== null,
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
     miss: learnedMisses(document, solution).length > 0,
   };

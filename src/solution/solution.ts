@@ -24,6 +24,7 @@ import { createTargets } from '../targets/targets';
 import { correctionsOf } from './beside-clicks';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
+import { checkVelocity } from './check-velocity';
 import { checkZero } from './check-zero';
 import { conditionsQuestion } from './condition-doubts';
 import { type DialTexts, untypedDial } from './dial-choices';
@@ -252,6 +253,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     checkCalibration: (isKept: boolean) =>
       checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
     checkZero: () => checkZero({ documents, platform }),
+    checkVelocity: () => checkVelocity({ documents, platform }, openForm),
 
     announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),
     wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),

@@ -251,6 +251,7 @@ test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
   ['another scope', { scope: 'Other 5-25' }, 'unknown'],
   ['a higher mount', { sightHeightMm: 61 }, 'unknown'],
   ['another mount of the same height', { componentAttachments: [attached('mount')] }, 'unknown'],
+  ['a name for the barrel that was always on', { componentAttachments: [attached('barrel')] }, 'hits'],
   ['a saved part for the stock', { componentAttachments: [attached('stock')] }, 'hits'],
   ['another barrel', { barrelLengthMm: 510 }, 'unknown'],
   ['another turret', { clickUnit: 'mil', clickValue: 0.1 }, 'unknown'],
@@ -318,6 +319,22 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
   expect(besides({})).toEqual(outdated);
   // It has gone back to the first rifle for good.
   expect(besides({}, { scope: 'Tor', componentAttachments: [] })).toEqual(outdated);
+  const zeroing = {
+    ...withWordOnZero(here, here.lastSolution!, true).zeroings[0]!,
+    rifleId: 'other',
+    at: now(),
+  };
+  const askedWith = (componentAttachments: RifleProfile['componentAttachments']) => {
+    const other = { ...rifle, id: 'other', name: 'Karoo 20', componentAttachments };
+    const messages: string[] = [];
+    const latest = () => ({ ...here, rifles: [rifle, other], zeroings: [zeroing] });
+    const dialogs = { show: ({ message }: { message: string }) => messages.push(message) };
+    checkZero({ documents: { latest }, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
+    return messages[0];
+  };
+  const again = 'the zero of Karoo 20 has to be confirmed again';
+  expect(askedWith(rifle.componentAttachments)).toContain(again);
+  expect(askedWith([])).not.toContain(again);
   const namesake = [{ ...attached('scope'), componentId: 'second' }];
   expect(besides({ componentAttachments: namesake })).toEqual(['', '']);
 });

@@ -5,7 +5,7 @@ import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/cha
 import { formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
 import { namesOf } from '../../records/part-names';
-import { clickDoubt, clickWithUnit } from '../../records/plausible/plausible-click';
+import { clickDoubt, typedClick } from '../../records/plausible/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible/plausible-spin';
 import { knownWeightDoubt } from '../../records/plausible/plausible-weight';
@@ -27,8 +27,8 @@ export const clickOf = (field: EditField, unitKey: string): EditField => ({
   ...field,
   doubt: (value, rifle) => clickDoubt(numberOr(value, 0), readClickUnit(textOf(rifle[unitKey])) ?? 'moa'),
   alsoSets(entered): Draft {
-    const told = clickWithUnit(entered);
-    return told ? { [unitKey]: told.unit, [field.key]: told.value } : {};
+    const told = typedClick(entered);
+    return told ? { ...(told.unit && { [unitKey]: told.unit }), [field.key]: told.value } : {};
   },
 });
 

@@ -140,6 +140,18 @@ test('a calibration knows how warm it was when it was shot, as long as it is use
   expect(calibratedValues(ledger, rifle, { ...load, bcG7: 0.4 }).shotAtC).toEqual([]);
 });
 
+test('a click that was another scope’s was no mistake, and one that was corrected may have been', () => {
+  const shooter = createShooter();
+  shooter.rifle = { ...shooter.rifle, scope: 'Ridge 10x' };
+  shooter.calibrate();
+  const { ledger, rifle, load } = shooter;
+  const doubtful = (change: Partial<RifleProfile>) =>
+    calibratedValues(ledger, { ...rifle, ...change }, load).doubtful.length;
+  const other = { clickUnit: 'mil', clickValue: 0.1, sightHeightMm: 61 } as const;
+  expect(doubtful(other)).toBe(1);
+  expect(doubtful({ ...other, scope: 'Tor R1' })).toBe(0);
+});
+
 test('each barrel has the coefficient that was found with it, and with a new one the last stands in doubt', () => {
   const shooter = createShooter();
   const mount = (componentId: string) => {

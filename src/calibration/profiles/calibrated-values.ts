@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { type Barrel, barrelOf, isSameBarrel } from '../../records/barrel';
+import { hasSameScope, mountedOn } from '../../records/mounted';
 import { isOnePart } from '../../records/part-names';
 import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -118,7 +119,10 @@ export function calibratedValues(
   const inUse = { ...recorded, ...calibrated };
   const doubtful = latest
     .filter(({ key }) => key in calibrated)
-    .map((found) => ({ found, changes: [...barrelSince(found, rifle), ...changesSince(found, inUse)] }))
+    .map((found) => ({
+      found,
+      changes: [...barrelSince(found, rifle), ...changesSince(found, inUse, rifle)],
+    }))
     .filter(({ changes }) => changes.length > 0)
     .map(({ found: { proposalId, key, value }, changes }) => {
       const open = changes.filter(isOpen);
@@ -145,31 +149,41 @@ function barrelSince({ shot, proposalId }: CalibratedValue, rifle: RifleProfile)
   return [{ id: `${proposalId} barrel ${name}`, key: 'barrel', before, now }];
 }
 
-export const isOfOtherBarrel = (
-  shot: Pick<UsedSolutionShotEvent['snapshot'], 'rifle'> | undefined,
-  rifle: RifleProfile,
-): boolean => !!shot && !isSameBarrel(barrelOf(shot.rifle), barrelOf(rifle));
+export const isOfOtherBarrel = (shot: Shot | undefined, rifle: RifleProfile): boolean =>
+  !!shot && !isSameBarrel(barrelOf(shot.rifle), barrelOf(rifle));
 
 const changesSince = (
-  { key: foundKey, foundWith, proposalId }: CalibratedValue,
+  { key: foundKey, foundWith, proposalId, shot }: CalibratedValue,
   inUse: ValuesInUse,
+  rifle: RifleProfile,
 ): ChangedValue[] =>
-  changedBeside(foundWith, inUse)
+  changedBeside(foundWith, inUse, rifle, shot)
     .filter(({ key }) => key !== foundKey)
     .map((change) => ({ id: `${proposalId} ${change.key}`, ...change }));
+
+/** With another scope come others, and the former ones were no slips. */
+const OF_SCOPE: readonly CalculatorKey[] = ['sightHeightMm', 'clickUnit', 'clickValue'];
+
+type Shot = Pick<UsedSolutionShotEvent['snapshot'], 'rifle'>;
 
 /** What rifle and load give the calculator now that matters to a calibration which was found beside other values. */
 export function changedBeside(
   foundWith: CalibrationProfileValues,
   inUse: ValuesInUse,
+  rifle: RifleProfile,
+  shot: Shot | undefined,
 ): Omit<ChangedValue, 'id'>[] {
+  const isOtherScope = !!shot && !hasSameScope(mountedOn(shot.rifle), mountedOn(rifle));
   return (
     (Object.keys(inUse) as CalculatorKey[])
       .map((key) => ({ key, before: foundWith[key], now: inUse[key] }))
       // A value that the older ones don't hold is the record's own.
       .filter(
         ({ key, before, now }) =>
-          (before ?? null) !== null && !isSameValue(before, now) && matters(key, before, now),
+          (before ?? null) !== null &&
+          !isSameValue(before, now) &&
+          matters(key, before, now) &&
+          !(isOtherScope && OF_SCOPE.includes(key)),
       )
   );
 }

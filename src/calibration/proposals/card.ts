@@ -173,14 +173,15 @@ function changeLines(
   { rifle, load }: Pair,
 ): CardLine[] {
   const { calibrated } = calibratedValues(ledger, rifle, load);
-  const changes = changedBeside(baseProfile.values, { ...calculatorValuesOf(rifle, load), ...calibrated });
+  const shot = findShot(ledger, evidence[0]?.shotEventId ?? '')?.snapshot;
+  const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
+  const changes = changedBeside(baseProfile.values, inUse, rifle, shot);
   const told = changes.map(
     ({ key, before, now }) =>
       `${CALCULATOR_NAMES[key]} ${valueText(key, before)}, now ${valueText(key, now)}`,
   );
   const texts = [
-    isOfOtherBarrel(findShot(ledger, evidence[0]?.shotEventId ?? '')?.snapshot, rifle) &&
-      'This was shot with another barrel than the rifle has now.',
+    isOfOtherBarrel(shot, rifle) && 'This was shot with another barrel than the rifle has now.',
     told.length > 0 &&
       `Changed since this was shot: ${told.join('; ')}. If the old value was a mistake, don’t apply this, and calibrate again.`,
   ];

@@ -1,6 +1,7 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/load-words';
+import { scopePartOf } from '../../records/mounted';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { withChosenUnits } from '../../shared/units';
 import { listed } from '../../shared/words';
@@ -28,10 +29,16 @@ export type ZeroOfLoad =
       hitting: readonly LoadProfile[];
       isSaidByWrong?: boolean;
       /** The rifle on which the scope was zeroed since. */
-      zeroedOn?: string;
+      zeroedOn?: OtherRifle;
       /** It went beside in a wind that nobody entered, at the right height. */
       inOpenWind?: ZeroResult;
     };
+
+interface OtherRifle {
+  name: string;
+  /** The scope is off it by now, and so that zero is none any more. */
+  isWithoutIt: boolean;
+}
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoad | null {
@@ -96,7 +103,7 @@ function doubtText(
   if (zero.state === 'misses') return `${missText(zero.result, true)} Zeroed since?`;
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
-  return `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}${zero.zeroedOn ? ` since the scope was zeroed on ${zero.zeroedOn}` : ''}.`;
+  return `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}${zero.zeroedOn ? ` since the scope was zeroed on ${zero.zeroedOn.name}` : ''}.`;
 }
 
 /** How a load misses at its rifle's zero; empty where that isn't known. */
@@ -169,10 +176,14 @@ function scalesSetFor(
 }
 
 /** The other rifle that this one's scope was last zeroed on; undefined if it was this one. */
-function otherZeroed(document: LocalData, solution: ZeroedPair): string | undefined {
+function otherZeroed(document: LocalData, solution: ZeroedPair): OtherRifle | undefined {
   const set = scalesSetFor(document, solution);
   if (!set || set.rifleId === solution.rifleId) return undefined;
-  return document.rifles.find(({ id }) => id === set.rifleId)?.name ?? 'another rifle';
+  const rifle = document.rifles.find(({ id }) => id === set.rifleId);
+  return {
+    name: rifle?.name ?? 'another rifle',
+    isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
+  };
 }
 
 /**

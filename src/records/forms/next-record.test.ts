@@ -42,9 +42,9 @@ test('a rifle that was just saved may get another scope or barrel, with what is 
   expect(isOtherRecord(withEntries(saved, scoped), rifleSaving)).toBe(false);
   const barrelled = { ...saved.form, caliber: '6.5x55', barrel: '600', zero: '200' };
   expect(isOtherRecord(withEntries(saved, barrelled), rifleSaving)).toBe(false);
-  expect(isOtherRecord(withEntries(saved, { ...scoped, make: 'Sauer', notes: 'new' }), rifleSaving)).toBe(
-    true,
-  );
+  const corrected = { ...scoped, caliber: '6.5x55', barrel: '600', twist: '8', notes: 'new' };
+  expect(isOtherRecord(withEntries(saved, corrected), rifleSaving)).toBe(false);
+  expect(isOtherRecord(withEntries(saved, { ...corrected, name: 'Sauer' }), rifleSaving)).toBe(true);
 });
 
 test.each([

@@ -549,3 +549,16 @@ test.each([
   expect(Object.keys(form.catalogReferences)).toEqual(left);
   expect(role === 'rifle' ? form.name : form.scope).toBe(told);
 });
+
+test.each([
+  ['7 mm/100m', 'mil', '0.07'],
+  ['0,7 cm auf 100 m', 'mil', '0.07'],
+  ['0.07 mils', 'mil', '0.07'],
+  ['0.2 moa per click', 'moa', '0.2'],
+])('a click is understood while %s is still typed', (typed, unit, value) => {
+  const { form } = [...typed].reduce(
+    ({ form: before }, key) => enterRifleText(before, 'manualClickValue', before.manualClickValue + key),
+    { form: emptyRifleForm() },
+  );
+  expect([form.manualClickUnit, form.manualClickValue]).toEqual([unit, value]);
+});

@@ -8,6 +8,7 @@ import { CATALOG_CATEGORY_BY_ROLE, type CatalogRole } from '../catalog/categorie
 import { catalogFactNumber, catalogFactText, SCOPE_CLICK } from '../catalog/facts';
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
+import { formerScopeOf } from '../former-scope';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
 import { catalogAdjustmentFromReference, clickOfPart, clickText } from '../scope-click';
 import { twistIn } from '../twist';
@@ -190,6 +191,7 @@ export function selectPersonalPart(
   role: PersonalPartRole,
   component: ComponentRecord | undefined,
   rifles: readonly RifleProfile[] = [],
+  rifleId = '',
 ): FormChange<RifleForm> {
   if (!component) {
     return role === 'scope'
@@ -200,27 +202,41 @@ export function selectPersonalPart(
   const known = catalogReference
     ? withPublishedPart(form, role, catalogReference)
     : role === 'scope'
-      ? nameOwnScope(form, component, rifles)
+      ? nameOwnScope(form, component, rifles, rifleId)
       : // The save would attach a published one in its place.
         removeRiflePart(form, role);
   return { ...known, form: withPart(known.form, role, component) };
 }
 
-/** Beside no scope yet, a click was entered for the one to come. */
-const enteredForNext = ({ scope, manualClickUnit, manualClickValue }: RifleForm): string =>
-  scope.trim() === '' ? clickText(manualClickUnit, readTypedNumber(manualClickValue)) : '';
+/** Beside no scope yet, a click was entered for the one to come, unless it is left of one that was taken off. */
+function enteredForNext(
+  { scope, manualClickUnit: clickUnit, manualClickValue }: RifleForm,
+  stored: RifleProfile | undefined,
+): string {
+  const clickValue = readTypedNumber(manualClickValue) ?? 0;
+  return scope.trim() || formerScopeOf({ clickUnit, clickValue }, stored)
+    ? ''
+    : clickText(clickUnit, clickValue);
+}
 
 /** A save attaches the scope that is named. One that was on another rifle has the click that was entered there. */
 function nameOwnScope(
   form: RifleForm,
   { id, name, values }: ComponentRecord,
   rifles: readonly RifleProfile[],
+  rifleId: string,
 ): FormChange<RifleForm> {
   // Back on the rifle that it was on, its clicks are what they were there.
   if (textOf(membersOf(form.replaced.scope?.own).scope) === name) return { form: returnToManualScope(form) };
   const named = enterRifleText(form, 'scope', name);
   const click = values.find(({ fieldKey }) => fieldKey === SCOPE_CLICK.fieldKey);
-  const [entered, before] = [enteredForNext(form), clickOfPart({ values })];
+  const [entered, before] = [
+    enteredForNext(
+      form,
+      rifles.find((rifle) => rifle.id === rifleId),
+    ),
+    clickOfPart({ values }),
+  ];
   if (entered && before && entered !== before) {
     return {
       form: withChosenScope(form, named.form),

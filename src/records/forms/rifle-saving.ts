@@ -24,6 +24,7 @@ import type { ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
 import { attachNamed } from '../renamed-part';
 import { clickText } from '../scope-click';
+import { settleBarrel } from '../settle-barrel';
 import { settleLoads } from '../settle-loads';
 import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
@@ -62,7 +63,10 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   enter: enterRifleText,
   identity: ['name'],
   toldApartBy: 'caliber',
-  remeasured: { scope: ['sightHeight', 'zero'], [BARREL]: ['zero'] },
+  remeasured: {
+    scope: ['sightHeight', 'zero', 'notes'],
+    [BARREL]: ['scope', 'sightHeight', 'zero', 'notes'],
+  },
   ofAnother: rifleOfAnother,
   measured: measuredOn,
   judgedBeside: (
@@ -80,7 +84,11 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   doubtElsewhere: otherClickNotice,
   refusal: rifleRefusal,
   settle: ({ form, recordId }, document, { dialogs }, save) =>
-    settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, (change) => save({ change })),
+    settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, (loadsSettled) =>
+      settleBarrel(dialogs, document, rifleNamed(form, recordId), (barrelSettled) =>
+        save({ change: (current) => barrelSettled(loadsSettled(current)) }),
+      ),
+    ),
   usedInstead({ recordId }, document) {
     const rifle = activeRifle(document);
     return rifle && rifle.id !== recordId ? rifle.name : '';
@@ -120,6 +128,13 @@ function measuredOn(
     ...(hasOwnClick(form) ? [click] : []),
   ];
 }
+
+/** What the settled barrel is told by. */
+const rifleNamed = ({ barrel, ...form }: RifleForm, id: string) => ({
+  ...form,
+  id,
+  barrelLengthMm: readTypedNumber(barrel) ?? 0,
+});
 
 function rifleRefusal(form: RifleForm): Notice | undefined {
   if (!form.name.trim() || !form.caliber.trim()) {
@@ -230,7 +245,7 @@ function areNamesakes(...rifles: [RifleProfile, RifleProfile]): boolean {
 }
 
 /** A click that was corrected on one rifle is as wrong on the next. */
-function otherClickNotice(rifle: RifleProfile, { rifles }: LocalData): string {
+export function otherClickNotice(rifle: RifleProfile, { rifles }: Pick<LocalData, 'rifles'>): string {
   const others = countedOtherwise(rifle, rifles).map(
     ({ name, clickUnit, clickValue }) => `${name} has ${clickText(clickUnit, clickValue)}`,
   );

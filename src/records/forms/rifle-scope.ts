@@ -1,4 +1,4 @@
-import { clickWithUnit } from '../plausible/plausible-click';
+import { typedClick } from '../plausible/plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment, clickText, matchingManualClickChoice } from '../scope-click';
 import type { FormChange } from './record-form';
@@ -33,9 +33,9 @@ export function chooseManualClickIncrement(form: RifleForm, manualClickChoice: s
 }
 
 export function enterCustomManualClickIncrement(form: RifleForm, manualClickValue: string): RifleForm {
-  const told = clickWithUnit(manualClickValue);
+  const told = typedClick(manualClickValue);
   if (told) {
-    const { unit, value } = told;
+    const { unit = form.manualClickUnit, value } = told;
     const choice = matchingManualClickChoice(unit, value);
     return { ...form, manualClickUnit: unit, manualClickChoice: choice || 'custom', manualClickValue: value };
   }

@@ -1,5 +1,6 @@
 import { readNumber, roundTo } from '../../shared/numbers';
 import type { Doubt } from '../../ui/form/fields';
+import { inDecimals } from '../../ui/form/typed-unit';
 import type { ClickUnit } from '../record-types';
 import { clickText, isCommonClick, readClickUnit } from '../scope-click';
 import { doubtOf } from './plausible';
@@ -55,15 +56,30 @@ export function scopeUnitDoubt(scope: string, clickValue: number, unit: ClickUni
     : undefined;
 }
 
-/** What "0.1 mil" says in a field for the value alone, or "1 cm at 100 m", as leaflets put it. */
+/** "1 click = 1 cm / 100 m", "1/4 MOA per click" */
+const OF_ONE_CLICK = /^\s*(?:1|one)\s+click\s*[=:]|(?:\bper|\ba|\/)\s*click\s*$/gi;
+
+/** What "0.1 mil" or "1/4 moa" says in a field for the value alone, or "1 cm at 100 m", as leaflets put it. */
 export function clickWithUnit(typed: string): { unit: ClickUnit; value: string } | undefined {
-  const [, value = '', word = ''] = /^\s*([\d.,]+)\s*([a-z]+)\s*$/i.exec(typed) ?? [];
+  const told = inDecimals(typed.replace(OF_ONE_CLICK, ''));
+  const [, value = '', word = ''] = /^\s*([\d.,]+)\s*([a-z]+)\s*$/i.exec(told) ?? [];
   const unit = readClickUnit(word);
-  return unit ? { unit, value } : clickAt100M(typed);
+  return unit ? { unit, value } : clickAt100M(told);
+}
+
+/** What is left of "7 mm/100m" and "0.07 mils" where the unit was understood while somebody still typed it. */
+const REST_OF_UNIT = /^\s*([\d.,]+)\s*(?:s|et(?:er|re)s?|\W*(?:[a-z]+\s+)?100\s*m)?\s*$/i;
+
+/** The same, key by key: beside a unit that was understood before, the rest of it says nothing new. */
+export function typedClick(typed: string): { unit?: ClickUnit; value: string } | undefined {
+  const told = clickWithUnit(typed);
+  const value = REST_OF_UNIT.exec(typed.replace(OF_ONE_CLICK, ''))?.[1];
+  return told ?? (value && value !== typed.trim() ? { value } : undefined);
 }
 
 function clickAt100M(typed: string): ReturnType<typeof clickWithUnit> {
-  const [, length = '', unit] = /^\s*([\d.,]+)\s*([cm])m(?:\W*(?:[a-z]+\s+)?100\s*m)?\s*$/i.exec(typed) ?? [];
+  const [, length = '', unit] =
+    /^\s*([\d.,]+)\s*([cm])m(?:\W*(?:[a-z]+\s+)?100\s*m(?:et(?:er|re)s?)?)?\s*$/i.exec(typed) ?? [];
   const moved = readNumber(length);
   if (!moved) return undefined;
   return {

@@ -20,13 +20,15 @@ const ROLE_CHOICES = PERSONAL_PART_ROLES.map((role) => ({ value: role, label: ro
 interface PersonalPartsProps {
   form: RifleForm;
   document: LocalData;
+  /** Empty for a new one. */
+  rifleId: string;
   role: PersonalPartRole;
   onChooseRole: (role: PersonalPartRole) => void;
   onChange: (change: FormChange<RifleForm>) => void;
 }
 
 /** Attaches parts that the user has recorded before. */
-export function PersonalParts({ form, document, role, onChooseRole, onChange }: PersonalPartsProps) {
+export function PersonalParts({ form, document, rifleId, role, onChooseRole, onChange }: PersonalPartsProps) {
   const { components } = document;
   const visible = useMemo(() => components.filter(isPersonalItemVisible), [components]);
   const parts = matchingParts(visible, role);
@@ -53,6 +55,7 @@ export function PersonalParts({ form, document, role, onChooseRole, onChange }: 
                 role,
                 parts.find(({ id }) => id === partId),
                 document.rifles,
+                rifleId,
               ),
             )
           }

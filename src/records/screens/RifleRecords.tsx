@@ -145,6 +145,7 @@ export function RifleRecords(screen: RecordScreenProps) {
                   form={form}
                   onChange={recordForm.take}
                   onChooseRole={setPartRole}
+                  rifleId={recordForm.draft.recordId}
                   role={partRole}
                 />
                 <FormInput field={NOTES} />

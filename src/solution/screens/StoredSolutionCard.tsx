@@ -42,6 +42,7 @@ import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
+import { VelocityCaution } from './VelocityCaution';
 import { ZeroCaution } from './ZeroCaution';
 
 interface StoredSolutionCardProps {
@@ -151,6 +152,7 @@ function SavedSolution({
         </Text>
       ))}
       {isCurrent && <ZeroCaution solution={solution} />}
+      {isOfActivePair && <VelocityCaution />}
       {isOfActivePair && <CalibrationCautions onStrong />}
       {isCurrent && <ShotNews solution={solution} />}
       <ObservedDope settings={settings} solution={solution} />

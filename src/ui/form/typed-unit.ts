@@ -73,13 +73,13 @@ const isWritten = (unit: string, written: string): boolean =>
 export const unitCalled = (written: string): string | undefined =>
   Object.keys(WRITTEN).find((unit) => isWritten(unit, written));
 
-const SIGNS: Readonly<Record<string, string>> = { '¼': ' 1/4', '½': ' 1/2', '¾': ' 3/4' };
+const SIGNS: Readonly<Record<string, string>> = { '¼': ' 1/4', '½': ' 1/2', '¾': ' 3/4', '⅛': ' 1/8' };
 const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d)/;
 
 /** "42 1/2" as "42.5", and "3/4" as "0.75": so scales and rulers are read. */
-const inDecimals = (typed: string): string =>
+export const inDecimals = (typed: string): string =>
   withPlainMinus(typed)
-    .replace(/\s*[¼½¾]/, (sign) => SIGNS[sign.trim()]!)
+    .replace(/\s*[¼½¾⅛]/, (sign) => SIGNS[sign.trim()]!)
     .replace(FRACTION, (written, side: string, whole = '0', part: string, parts: string) => {
       const share = Number(part) / Number(parts);
       return share > 0 && share < 1 ? side + whole + String(roundTo(share, 4)).slice(1) : written;

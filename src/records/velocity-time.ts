@@ -1,0 +1,32 @@
+import { itemsById } from '../document/items/items';
+import { editedAtOf } from '../document/items/lifecycle';
+import { preferStored } from '../shared/prefer-stored';
+import { hadThisBarrel } from './barrel';
+import type { ChronographSession } from './chronograph-session';
+import { velocityGap } from './provenance';
+import type { LoadProfile, RifleProfile } from './record-types';
+
+/** The edited loads, which know since when they have their velocity. Whoever changes one needn't think of it. */
+export const withVelocityTimes = (before: readonly LoadProfile[], after: LoadProfile[]): LoadProfile[] =>
+  preferStored(
+    after,
+    after.map((load, i) => {
+      const old = load === before[i] ? load : (itemsById(before).get(load.id) as LoadProfile | undefined);
+      return !old || old.muzzleVelocityFps === load.muzzleVelocityFps
+        ? load
+        : { ...load, velocityAt: editedAtOf(load) };
+    }),
+  );
+
+/** Whether a load still has the velocity that it had with a former barrel, and no session with this one says the same. */
+export function isOfFormerBarrel(
+  { id: loadId, muzzleVelocityFps, createdAt, velocityAt = createdAt }: LoadProfile,
+  rifle: RifleProfile,
+  sessions: readonly ChronographSession[],
+): boolean {
+  return (
+    muzzleVelocityFps > 0 &&
+    !hadThisBarrel(rifle, (until) => velocityAt < until) &&
+    velocityGap({ loadId, muzzleVelocityFps }, sessions, rifle) !== undefined
+  );
+}
