@@ -346,3 +346,17 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   await act(async () => answer('ADD THEM SO'));
   await vi.waitFor(() => expect(ways()).toEqual([]));
 });
+
+test('the unit that was meant is offered until somebody types on, also to whoever looks again', async () => {
+  const { runs, show } = await openRuns();
+  show(runs[0], 'results');
+  const velocities = screen.getByLabelText('Point 1, new velocities in feet per second');
+  const offered = () => screen.queryByRole('button', { name: 'THEY ARE METRES PER SECOND' }) !== null;
+  fireEvent.focus(velocities);
+  fireEvent.change(velocities, { target: { value: '742, 748, 745' } });
+  expect(offered()).toBe(false);
+  fireEvent.blur(velocities);
+  await vi.waitFor(() => expect(offered()).toBe(true));
+  fireEvent.focus(velocities);
+  expect(offered()).toBe(true);
+});
