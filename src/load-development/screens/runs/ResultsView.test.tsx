@@ -363,8 +363,8 @@ test('the unit that was meant is offered until somebody types on, also to whoeve
   expect(offered()).toBe(true);
 });
 
-test('a date that can be two days is asked about, and offers both', async () => {
-  const { runs, show } = await openRuns();
+test('a date that can be two days is asked about, and saved as the one that was meant', async () => {
+  const { workbench, runs, show } = await openRuns();
   show(runs[0], 'results');
   fireEvent.click(screen.getAllByRole('button', { name: /^Show (?!or hide)/ })[0]!);
   const shot = screen.getByLabelText<HTMLInputElement>('Date shot');
@@ -373,4 +373,8 @@ test('a date that can be two days is asked about, and offers both', async () => 
   fireEvent.blur(shot);
   fireEvent.click(await screen.findByRole('button', { name: '5 August 2006' }));
   expect(shot.value).toBe('2006-08-05');
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+  const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id);
+  await vi.waitFor(() => expect(saved()?.shotAt).toBe('2006-08-05T00:00:00.000Z'));
 });
