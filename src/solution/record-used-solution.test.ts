@@ -9,7 +9,7 @@ import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
-import { nowIso } from '../shared/times';
+import { localDateOnly, nowIso } from '../shared/times';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
@@ -82,7 +82,11 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       document = withPrintedTargets(document, [{ ...createTargetPhotoTargetLink(sheet), printedForM }]);
     },
     titles: () => shown.map(({ title }) => title),
-    fire(distanceM: number, dialOf = (solution: BallisticSolution) => untypedDial(solution, [])) {
+    fire(
+      distanceM: number,
+      dialOf = (solution: BallisticSolution) => untypedDial(solution, []),
+      shotOn?: string,
+    ) {
       vi.setSystemTime(Date.now() + 60_000);
       const environment = { ...createDefaultEnvironment(), shotAngleDeg, targetDistanceM: distanceM };
       const { baselineProfileVersionId: profileVersionId } = firingContext(document);
@@ -100,6 +104,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
           targetInUse: () => sheet,
         },
         dialOf(solution),
+        shotOn,
       );
     },
     answer: (label: string) =>
@@ -108,6 +113,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
         ?.buttons?.find((button) => button.label === label)
         ?.onPress?.(),
     message: () => shown.at(-1)?.message,
+    days: () => document.calibration.shotEvents.map(({ usedAt }) => localDateOnly(new Date(usedAt))),
     roles: () => document.calibration.shotEvents.map(({ evidenceRole }) => evidenceRole),
   };
 }
@@ -119,6 +125,20 @@ test('nobody is asked who has measured the air of today’s Range Day', () => {
   range.fire(300);
   expect(range.titles()).toEqual([SAVED]);
   expect(range.message()).toContain('It is the CALIBRATION FIT shot of the Range Day 300 m / 400 m / 500 m');
+});
+
+test('a shot of an earlier day is none of today’s Range Day, and needs that day', () => {
+  const range = atTheRange();
+  for (const unclear of ['', '5/8-06', 'long ago']) {
+    range.fire(300, undefined, unclear);
+    expect(range.titles()).toEqual(['When was it shot?']);
+  }
+  range.fire(300, undefined, '12 October 2011');
+  range.fire(300, undefined, '12 October 2011');
+  expect(range.titles()).toEqual([SAVED]);
+  range.fire(300);
+  expect(range.days()).toEqual(['2011-10-12', '2011-10-12', localDateOnly()]);
+  expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit']);
 });
 
 test('a Range Day that was left open gets a shot only when the shooter says so, and asks once', () => {

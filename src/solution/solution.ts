@@ -42,6 +42,8 @@ interface CardState {
   details: boolean;
   /** Null until the shooter corrects what the solution says. */
   dial: DialTexts | null;
+  /** The day of a shot that is recorded later, as typed; none unless somebody says that it was another one than today. */
+  shotOn?: string;
   /** The shooter said which sheet hangs on the frame. */
   isSheetNamed: boolean;
   solutionAt?: string;
@@ -65,11 +67,11 @@ const OPEN_CONDITIONS = 'open conditions';
 /** The card with a typed dial outlives the app's end under this name, as its solution does. */
 const TYPED_DIAL = 'actual dial';
 
-const hasTypedDial = (kept: unknown): kept is CardState =>
-  isRecord(kept) &&
-  isRecord(kept.dial) &&
-  typeof kept.dial.elevation === 'string' &&
-  typeof kept.dial.wind === 'string';
+const isDial = (kept: unknown): boolean =>
+  isRecord(kept) && typeof kept.elevation === 'string' && typeof kept.wind === 'string';
+
+const isTypedCard = (kept: unknown): kept is CardState =>
+  isRecord(kept) && (isDial(kept.dial) || (kept.dial === null && typeof kept.shotOn === 'string'));
 
 /** What the solution tab does, and what it remembers while another tab is shown. */
 export function createSolution({ documents, session, platform, navigation, subject }: Core) {
@@ -105,7 +107,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     const solutionAt = lastSolution?.calculatedAt;
     if (state.solutionAt === solutionAt) return state;
     const kept = unsaved.read(TYPED_DIAL);
-    return hasTypedDial(kept) && kept.solutionAt === solutionAt ? kept : AS_CALCULATED;
+    return isTypedCard(kept) && kept.solutionAt === solutionAt ? kept : AS_CALCULATED;
   }
 
   function changeCard(change: (now: CardState) => Partial<CardState>): void {
@@ -113,8 +115,9 @@ export function createSolution({ documents, session, platform, navigation, subje
     const now = cardNow(document);
     const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
     card.setState(next);
-    const { dial, solutionAt } = next;
-    unsaved.remember(TYPED_DIAL, dial && { ...AS_CALCULATED, dial, solutionAt });
+    const { dial, shotOn, solutionAt } = next;
+    const isTyped = dial !== null || shotOn !== undefined;
+    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, dial, shotOn, solutionAt } : null);
   }
 
   /** A refusal is news until the conditions change that it was about. */
@@ -219,6 +222,8 @@ export function createSolution({ documents, session, platform, navigation, subje
     enterDistance: () => enterCondition('targetDistanceM'),
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
+    /** None: today. */
+    enterShotOn: (shotOn?: string) => changeCard(() => ({ shotOn })),
 
     sheetNow,
     /** Null: no printed sheet hangs on the frame. */
@@ -245,6 +250,7 @@ export function createSolution({ documents, session, platform, navigation, subje
           endRangeDay,
         },
         dial,
+        cardNow(documents.latest()).shotOn,
       );
     },
 

@@ -9,6 +9,10 @@ import { textStyles } from '../../ui/styles/text';
 import { createAccount } from '../account';
 import { SignInAgain } from './SignInAgain';
 
+/** Whoever gives the phone away may take signing out for more than it is. */
+const STAYS_HERE =
+  'Signing out leaves your record and photos on this phone. Removing the app, or this site’s data in a browser, takes them off, with all that only this phone has.';
+
 /** The e-mail and password of the account, and the way out of it. */
 export function AccountSettings() {
   const { updateAccount, signOut, working } = useSubject(createAccount);
@@ -66,6 +70,7 @@ export function AccountSettings() {
       <Button disabled={busy} label="UPDATE ACCOUNT" onPress={update} variant="secondary" />
       {hasEnded && <Button label="SIGN IN AGAIN ON THIS PHONE" onPress={() => setSigningIn(true)} />}
       {hasEnded && isSigningIn && <SignInAgain onBack={() => setSigningIn(false)} />}
+      <Text style={textStyles.smallMuted}>{STAYS_HERE}</Text>
       <Button label="SIGN OUT" onPress={signOut} variant="danger" />
     </Section>
   );

@@ -22,6 +22,14 @@ const lastTimeIn = remembered(
 export const timeOfNextStep = (ledger: CalibrationLedger, now = nowIso()): string =>
   nowAfter(lastTimeIn(ledger), now);
 
+/** Of a shot that is recorded on a later day than it was fired: that day, behind its other shots. */
+export function timeOfEarlierShot({ shotEvents }: CalibrationLedger, day: string): string {
+  const ofThatDay = shotEvents.flatMap(({ usedAt }) =>
+    localDateOnly(new Date(usedAt)) === day ? usedAt : [],
+  );
+  return nowAfter(ofThatDay.sort().at(-1) ?? '', new Date(`${day}T12:00`).toISOString());
+}
+
 /** The day that a shooter remembers: its `usedAt` may only tell the order. */
 export const firedAt = ({ id, usedAt }: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string =>
   madeAt({ id, at: usedAt });

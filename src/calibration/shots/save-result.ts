@@ -1,11 +1,12 @@
 import type { Attempt } from '../../core/steps';
 import { lifecycleOf, withLifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { madeAt, makeId } from '../../shared/ids';
+import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
+import { localDateOnly } from '../../shared/times';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
-import { timeOfNextStep } from '../ledger/ledger-time';
+import { firedAt, timeOfNextStep } from '../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults } from '../ledger/shot-results';
 import { attempt, type LedgerStep } from '../ledger/step';
@@ -159,9 +160,10 @@ export function withSavedResult(
 
 function dopeRecordOf(
   { id, observedAt, notes, rawEvidence, observedCorrection }: DopeObservation,
-  { snapshot, target }: UsedSolutionShotEvent,
+  shot: UsedSolutionShotEvent,
 ): DopeRecord | null {
   if (rawEvidence.method === 'not_inspected' || !observedCorrection) return null;
+  const { snapshot, target } = shot;
   // Once it was dialled to the centre, that is where it hits.
   const { verticalMm, horizontalMm } =
     rawEvidence.method === 'measured_impact'
@@ -172,7 +174,7 @@ function dopeRecordOf(
     id: dopeRecordId(id),
     rifleId: snapshot.rifle.id,
     loadId: snapshot.load.id,
-    observedAt: madeAt({ id, at: observedAt }).slice(0, 10),
+    observedAt: localDateOnly(new Date(firedAt(shot))),
     distanceM: target.distanceM,
     elevationMoa: observedCorrection.elevation.moa,
     windMoa: observedCorrection.wind.moa,

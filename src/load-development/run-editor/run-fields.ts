@@ -6,6 +6,7 @@ import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { inWords } from '../../shared/words';
 import { type Doubt, type FormOption, fieldProblem, type RecordField } from '../../ui/form/fields';
+import { dateDoubt } from '../../ui/form/typed-date';
 import { readingNote, readTypedCount, readTypedNumber } from '../../ui/form/typed-number';
 import type {
   BoreState,
@@ -36,7 +37,8 @@ type Look = Partial<
 >;
 
 /** Reads and writes one member of a record. */
-interface Reading<Value> extends Pick<RunField, 'keyboard' | 'unit' | 'note' | 'problem' | 'isWords'> {
+interface Reading<Value>
+  extends Pick<RunField, 'keyboard' | 'unit' | 'note' | 'problem' | 'readings' | 'isWords'> {
   read(typed: string): Value;
   show(value: Value): string;
 }
@@ -75,9 +77,12 @@ const NO_TIME = 'Enter a day, such as 2026-08-21, or a day and a time: 2026-08-2
 const time: Reading<string | null> = {
   read(typed) {
     const value = readRunTime(typed);
-    if (value === null && typed.trim()) throw new Error(NO_TIME);
+    if (value === null && typed.trim()) {
+      throw new Error(time.readings?.(typed) ? dateDoubt(typed)?.message : NO_TIME);
+    }
     return value;
   },
+  readings: (typed) => dateDoubt(typed)?.readings,
   show: shownRunTime,
 };
 

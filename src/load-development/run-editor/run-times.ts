@@ -1,8 +1,8 @@
 import { localDateOnly, twoDigits } from '../../shared/times';
+import { readTypedDate } from '../../ui/form/typed-date';
 import type { DevelopmentRun } from '../model/records/run-types';
 
-const DAY_FIRST = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(.*)$/;
-const TYPED = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[\sT,]+(\d{1,2}):(\d{2}))?$/;
+const READ = /^(\d{4})-(\d\d)-(\d\d)(?:[\sT,]+(\d{1,2}):(\d\d))?$/;
 const MIDNIGHT = 'T00:00:00.000Z';
 
 /** Tells a time from the day that begins with it: one evening in America is the next day's midnight in UTC. */
@@ -13,13 +13,10 @@ const NOT_A_DAY_MS = 1;
  * the same day wherever it is read. A time is one of the phone's own zone.
  */
 export function readRunTime(typed: string): string | null {
-  const [, year, month, day, hour, minute] = TYPED.exec(typed.trim().replace(DAY_FIRST, '$3-$2-$1$4')) ?? [];
+  const [, year, month, day, hour, minute] = READ.exec(readTypedDate(typed) ?? '') ?? [];
+  if (!year) return null;
   const date = [Number(year), Number(month) - 1, Number(day)] as const;
-  const wholeDay = new Date(Date.UTC(...date));
-  // The 31st of June would be the 1st of July.
-  if (!year || wholeDay.getUTCMonth() !== date[1]) return null;
-  if (hour === undefined) return wholeDay.toISOString();
-  if (Number(hour) > 23 || Number(minute) > 59) return null;
+  if (hour === undefined) return new Date(Date.UTC(...date)).toISOString();
   const time = new Date(...date, Number(hour), Number(minute));
   const isMidnight = time.toISOString().endsWith(MIDNIGHT);
   return new Date(time.getTime() + (isMidnight ? NOT_A_DAY_MS : 0)).toISOString();

@@ -44,6 +44,28 @@ test('a decimal comma is read as one, also in metres per second', () => {
   expect(typedVelocities(listTypedIn('802,5 804,803,5', 'mps'))).toEqual([2632.874, 2637.795, 2636.155]);
 });
 
+test.each([
+  ['742 m/s, 748 m/s, 745 m/s', 'fps'],
+  ['742 m/s, 748, 745', 'fps'],
+  ['742m/s 748m/s 745 mps', 'fps'],
+  ['742 m/s\n2454.068 fps 745 m/s', 'fps'],
+  ['742 748 745 m/s', 'fps'],
+  ['742 m/s, 748, 745', 'mps'],
+  ['2434.383 fps, 2454.068, 2444.226', 'mps'],
+] as const)('a unit behind some of the velocities holds for their neighbours: %j', (typed, unit) => {
+  const list = listTypedIn(typed, unit);
+  expect(typedVelocities(list)).toEqual([2434.383, 2454.068, 2444.226]);
+  expect(velocityListProblem(list)).toBeUndefined();
+  expect(velocitiesLeft(list, list)).toBe('');
+  expect(typedVelocities(listTypedIn(listShownIn(list, unit), unit))).toEqual(typedVelocities(list));
+});
+
+test('only what is no velocity is named and left, whatever its unit', () => {
+  const list = '742 m/s, 74 m/s, 8l2, 27 fps';
+  expect(velocityListProblem(list)).toMatch(/: 74 m\/s, 8l2, 27$/);
+  expect(velocityListProblem('742 m/s, 748 m', true)).toBeUndefined();
+});
+
 test('a list in metres per second stays one, in whichever unit it is shown and whenever it is saved', () => {
   const typed = listTypedIn('832.5 831 8', 'mps');
   expect(listShownIn(typed, 'mps')).toBe('832.5 831 8');
@@ -85,7 +107,9 @@ test.each([
   ['2026-08-21 20:00', '2026-08-22T00:00:00.001Z'],
   ['2026-02-30', null],
   ['2026-08-21 24:30', null],
-  ['8/21/2026', null],
+  ['8/21/2026', '2026-08-21T00:00:00.000Z'],
+  ['26 aug 2006 14:30', '2006-08-26T18:30:00.000Z'],
+  ['5/8-06', null],
   ['yesterday', null],
   ['', null],
 ])('the moment %j', (typed, stored) => {

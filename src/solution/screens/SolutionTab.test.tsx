@@ -3,6 +3,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createResultRequests } from '../../calibration/shots/result-requests';
+import { saveShotResult } from '../../calibration/shots/save-result';
+import { MEASURED } from '../../calibration/testing/measured-entries';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
@@ -12,6 +14,7 @@ import type { Speech } from '../../platform/speech';
 import { withCompared } from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
+import { nowIso } from '../../shared/times';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { createTargetPhotos } from '../../targets/photos/target-photos';
@@ -1105,4 +1108,21 @@ test('a rifle whose loads were all made for its former barrel leads to them, in 
   expect(screen.queryByRole('dialog')).toBeNull();
   act(() => core.documents.update((document) => ({ ...document, activeRifleId: 'rifle-2' })));
   await openLoad();
+});
+
+test('a hit from an old notebook counts from its own day', async () => {
+  const { core, answer } = openTab();
+  await press('CALCULATE + ANNOUNCE');
+  await press('SHOT ON AN EARLIER DAY');
+  const shots = () => core.documents.latest().calibration.shotEvents;
+  await shoot();
+  expect(shots()).toEqual([]);
+  await act(async () => answer('OK'));
+  type('Date shot', '12 okt 2011');
+  await shoot();
+  const [shot] = shots();
+  expect(new Date(shot!.usedAt).toDateString()).toBe('Wed Oct 12 2011');
+  const entries = { ...MEASURED, impactVertical: '-3', impactHorizontal: '0' };
+  const saved = saveShotResult(core.documents.latest().calibration, shot!.id, entries, nowIso());
+  expect(saved).toMatchObject({ dopeRecord: { observedAt: '2011-10-12' } });
 });

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { dialText } from '../../ballistics/dial-text';
@@ -14,11 +15,14 @@ import type { DocumentSettings } from '../../document/local-data';
 import { distanceText } from '../../shared/units';
 import { capitalized, inWords } from '../../shared/words';
 import { createTargets } from '../../targets/targets';
+import { afterPress } from '../../ui/after-press';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { Field, KEYBOARDS } from '../../ui/Field';
+import { DoubtAnswers } from '../../ui/form/DoubtAnswers';
 import { SideChoice } from '../../ui/form/SideChoice';
 import { sidedText, withTypedSize } from '../../ui/form/sides';
+import { dateDoubt } from '../../ui/form/typed-date';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
@@ -54,7 +58,8 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const { enterDial, recordUsedSolution } = useSubject(createSolution);
   const corrections = useDocument((document) => (canBeUsed ? correctionsOf(document, solution) : NONE));
   const untyped = untypedDial(solution, corrections);
-  const dial = useCard().dial ?? untyped;
+  const { dial: typedDial, shotOn } = useCard();
+  const dial = typedDial ?? untyped;
   const choices = dialChoices(solution, corrections, dial);
   const isOpen = choices.length > 1;
   const missedRow = useDocument(missedRowText);
@@ -94,8 +99,13 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           </View>
         );
       })}
-      {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
-      <SheetBeingShot solution={solution} />
+      {shotOn === undefined && (
+        <>
+          {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
+          <SheetBeingShot solution={solution} />
+        </>
+      )}
+      <ShotOn />
       {choices.map((choice) => (
         <Button
           disabled={!canBeUsed}
@@ -109,6 +119,48 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           onStrong
         />
       ))}
+    </>
+  );
+}
+
+/** Old notebooks hold hits, too: each counts from its own day. */
+function ShotOn() {
+  const { enterShotOn } = useSubject(createSolution);
+  const { shotOn } = useCard();
+  const [isLeft, setLeft] = useState(true);
+  if (shotOn === undefined) {
+    return (
+      <Button label="SHOT ON AN EARLIER DAY" onPress={() => enterShotOn('')} onStrong variant="secondary" />
+    );
+  }
+  const doubt = isLeft ? dateDoubt(shotOn) : undefined;
+  return (
+    <>
+      <View>
+        <Field
+          error={doubt?.message}
+          label="Date shot"
+          onBlur={() => afterPress(() => setLeft(true))}
+          onChangeText={(typed) => {
+            setLeft(false);
+            enterShotOn(typed);
+          }}
+          onStrong
+          placeholder="YYYY-MM-DD"
+          value={shotOn}
+        />
+        {doubt && (
+          <DoubtAnswers
+            name="Date shot"
+            onChange={enterShotOn}
+            onConfirm={() => {}}
+            onStrong
+            problem={{ key: 'shotOn', ...doubt }}
+            text={shotOn}
+          />
+        )}
+      </View>
+      <Button label="IT WAS TODAY" onPress={() => enterShotOn()} onStrong variant="secondary" />
     </>
   );
 }

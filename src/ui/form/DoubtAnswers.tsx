@@ -60,7 +60,7 @@ const LONGEST_NAMED = 12;
 export function DoubtAnswers(props: DoubtAnswersProps) {
   const { problem, name, sides, onStrong, onConfirm, onChange } = props;
   const { answer, readings = [], instead, mayStand } = problem;
-  if (!mayStand && !instead) return null;
+  if (!mayStand && !instead && readings.length === 0) return null;
   const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
   const kept = told(asItCounts(props.text));
   const meant = instead && told(instead);

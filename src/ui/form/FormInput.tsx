@@ -155,7 +155,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           text={text}
         />
       )}
-      {problem && !message && !readOnly && (
+      {problem && (!message || problem.readings) && !readOnly && (
         <DoubtAnswers
           name={fullName}
           onChange={onChange}

@@ -16,7 +16,7 @@ const ENGLISH = [
   'december',
 ];
 /** Books and boxes of rounds are dated in these, whatever the phone speaks. */
-const OTHERS = ['af', 'nl', 'de', 'fr', 'es', 'pt', 'it'];
+const OTHERS = ['af', 'nl', 'de', 'sv', 'nb', 'fr', 'es', 'pt', 'it'];
 
 const plain = (name: string): string =>
   name

@@ -13,7 +13,7 @@ import {
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
 import { piecesOf, readingNote, readTypedNumber } from './typed-number';
-import { askingInstead, inUnit, unitCalled, unitNote } from './typed-unit';
+import { askingInstead, inUnit, listInUnit, listNote, unitCalled, unitNote } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -60,7 +60,8 @@ const noteIn =
   (typed) =>
     takesUnits
       ? note?.(typed)
-      : ((isList ? undefined : unitNote(typed, unitName, isStep)) ?? note?.(inUnit(typed, unitName, isStep)));
+      : ((isList ? listNote(typed, unitName) : unitNote(typed, unitName, isStep)) ??
+        note?.(inUnit(typed, unitName, isStep)));
 
 /** What a typed length is in inches, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
 function inchesText(typed: string, unitName: string): string | undefined {
@@ -166,7 +167,8 @@ export function createSeenTexts(read = readTypedNumber) {
     entered(seen: Seen, key: string, text: string, before = ''): string {
       const sides = seen.field?.sides;
       const meant = sides ? withNamedSide(text, sides) : text;
-      const number = seen.field?.takesUnits ? meant : inUnit(meant, seen.unitName, seen.field?.isStep);
+      const inOwn = seen.field?.isList ? listInUnit : inUnit;
+      const number = seen.field?.takesUnits ? meant : inOwn(meant, seen.unitName, seen.field?.isStep);
       const isBefore = number === shownText(seen, before, read);
       const changed = () =>
         seen.field?.isList

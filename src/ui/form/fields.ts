@@ -76,6 +76,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   options?: readonly FormOption[];
   /** The number has one of these beside it in place of its sign: see `withSides`. */
   sides?: Sides;
+  /** What a text can mean that is refused because nobody knows which. */
+  readings?(typed: string): readonly DoubtAnswer[] | undefined;
   /** Fails with a sentence for the user. */
   read(typed: string): Value;
   /** Why the value that was read can't stand. */
@@ -204,7 +206,14 @@ export function judgeField(
     return canBeMeant(field.doubt?.(field.read(text), subject)) ? text : undefined;
   };
   const message = fieldProblem(field, typed, subject);
-  if (message) return { key, message, instead: soundOf(withoutThousandsComma(typed)) };
+  if (message) {
+    return {
+      key,
+      message,
+      instead: soundOf(withoutThousandsComma(typed)),
+      readings: field.readings?.(typed),
+    };
+  }
   const doubt = isSettled ? undefined : field.doubt?.(field.read(typed), subject);
   if (!doubt) return undefined;
   const thousands = soundOf(withoutThousandsComma(typed));

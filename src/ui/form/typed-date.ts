@@ -4,11 +4,11 @@ import { isWeekday, monthsCalled } from './calendar-names';
 import type { Doubt } from './fields';
 
 const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?=\D|$)/;
-const YEAR_LAST = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})(?=\D|$)/;
+const YEAR_LAST = /^(\d{1,2})\s?([-/.])\s?(\d{1,2})\s?([-/.])\s?(\d{4}|\d{2})(?=\D|$)/;
 const TIME = /^[T\s,]+([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?\s*(Z|[+-]\d\d:?\d\d)?$/;
-/** "7 June 1995", "1er juin 1995", "7 de junio de 1995", "7 June '95" */
+/** "7 June 1995", "7-Jun-95", "1er juin 1995", "7 de junio de 1995", "7 June '95" */
 const DAY_AND_WORD =
-  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?\s+(?:de\s+)?([^\s\d.,]{3,12})\.?,?\s+(?:de\s+)?['’]?(\d{4}|\d\d)(?!\d)(.*)$/i;
+  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?[\s/-]*(?:de\s+)?([^\s\d.,/-]{3,12})\.?,?[\s/-]*(?:de\s+)?['’]?(\d{4}|\d\d)(?!\d)(.*)$/i;
 const WORD_AND_DAY = /^([^\s\d.,]{3,12})\.?\s+(\d{1,2}(?:st|nd|rd|th)?),?\s+(?=['’]?\d\d)/i;
 const FIRST_WORD = /^([^\s\d.,]{2,12})[.,]*\s+/;
 
@@ -34,14 +34,16 @@ function fullYear(year: string): string {
 
 /**
  * Points stand between day and month everywhere; with "7/3" nobody knows which of them is the month, and a year of two
- * digits may stand at either end.
+ * digits may stand at either end, unless another sign sets it apart: "25/8-06".
  */
-function daysFromYearLast([, first = '', between, second = '', last = '']: RegExpExecArray) {
+function daysFromYearLast([, first = '', between, second = '', behind, last = '']: RegExpExecArray) {
   const year = fullYear(last);
   return [
     dayOf(year, second, first),
     between === '.' ? null : dayOf(year, first, second),
-    first.length === 2 && last.length === 2 ? dayOf(fullYear(first), second, last) : null,
+    between === behind && first.length === 2 && last.length === 2
+      ? dayOf(fullYear(first), second, last)
+      : null,
   ];
 }
 

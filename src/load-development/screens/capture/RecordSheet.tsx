@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useOutcome } from '../../../core/use-outcome';
 import { errorText } from '../../../shared/error-text';
+import { AS_DATE } from '../../../ui/form/typed-date';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
@@ -75,6 +76,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
     const stood = placedIn(recordSheets.savedRecord(run));
     const placed = placedIn(record).filter(({ note }, i) => note !== stood[i]?.note);
     if (!(await mayStand(placed))) return '';
+    line('shootingDate').onChangeText(AS_DATE.read(record.shootingDate));
     try {
       return await recordSheets.save();
     } catch (error) {
@@ -97,7 +99,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
       <LdInput {...line('title')} label="Record title" error={doubtOn(record.title)} />
       <LdInput
         {...line('shootingDate')}
-        error={shootingDateProblem(record.shootingDate)}
+        error={shootingDateProblem(AS_DATE.read(record.shootingDate))}
         label="Shooting date (optional YYYY-MM-DD)"
       />
       <LdInput {...line('notes')} label="Overall comments" multiline error={doubtOn(record.notes)} />

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { useDraft } from '../../../core/core-context';
 import { useOutcome } from '../../../core/use-outcome';
 import { errorText } from '../../../shared/error-text';
+import { AS_DATE } from '../../../ui/form/typed-date';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -64,7 +65,8 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
   const [testPointIds, setPoints] = useState<readonly string[]>([]);
   const isOff = isLocked || outcome.doing !== null;
   const isWaiting = pending?.runId === run.id && !snapshot.evidence.some(({ id }) => id === pending.id);
-  const wrongDate = dateProblem(shootingDate);
+  const readDate = AS_DATE.read(shootingDate);
+  const wrongDate = dateProblem(readDate);
   const { doubtOn, mayKeep } = useWrittenWords();
 
   function discard() {
@@ -74,7 +76,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
 
   async function choose(): Promise<string> {
     if (!(await mayKeep(title, notes))) return '';
-    const answer = await attachments.choose(run, { title, shootingDate, notes, testPointIds });
+    const answer = await attachments.choose(run, { title, shootingDate: readDate, notes, testPointIds });
     if (!answer) return '';
     if (!answer.isWhole) throw new Error(answer.text);
     // What was written for a file that was kept before isn't recorded anywhere yet.

@@ -260,6 +260,7 @@ test('words that are saved without the run are asked about in the same way', asy
   show(runs[0], 'results');
   fireEvent.click(screen.getByRole('button', { name: 'Show MANUAL RECORDS & COMMENTS' }));
   fireEvent.change(screen.getByLabelText('Overall comments'), { target: { value: 'From now on 45 gr' } });
+  fireEvent.change(screen.getByLabelText(/^Shooting date/), { target: { value: '26 aug 2006' } });
   const saveAnd = async (said: string) => {
     await act(() => vi.waitUntil(() => !workbench.getState().isResting));
     await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE MANUAL RECORD' })));
@@ -269,6 +270,7 @@ test('words that are saved without the run are asked about in the same way', asy
   expect(workbench.getState().snapshot.evidence).toEqual([]);
   await saveAnd('YES, KEEP THEM');
   await vi.waitFor(() => expect(workbench.getState().snapshot.evidence).toHaveLength(1));
+  expect(screen.getByLabelText<HTMLInputElement>(/^Shooting date/).value).toBe('2006-08-26');
   const labelAt = (place: number) => {
     fireEvent.click(screen.getAllByRole('button', { name: new RegExp(`^Show POINT ${place} `) }).at(-1)!);
     return screen.getByLabelText<HTMLInputElement>(`Point ${place} user label`);
@@ -345,4 +347,34 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   );
   await act(async () => answer('ADD THEM SO'));
   await vi.waitFor(() => expect(ways()).toEqual([]));
+});
+
+test('the unit that was meant is offered until somebody types on, also to whoever looks again', async () => {
+  const { runs, show } = await openRuns();
+  show(runs[0], 'results');
+  const velocities = screen.getByLabelText('Point 1, new velocities in feet per second');
+  const offered = () => screen.queryByRole('button', { name: 'THEY ARE METRES PER SECOND' }) !== null;
+  fireEvent.focus(velocities);
+  fireEvent.change(velocities, { target: { value: '742, 748, 745' } });
+  expect(offered()).toBe(false);
+  fireEvent.blur(velocities);
+  await vi.waitFor(() => expect(offered()).toBe(true));
+  fireEvent.focus(velocities);
+  expect(offered()).toBe(true);
+});
+
+test('a date that can be two days is asked about, and saved as the one that was meant', async () => {
+  const { workbench, runs, show } = await openRuns();
+  show(runs[0], 'results');
+  fireEvent.click(screen.getAllByRole('button', { name: /^Show (?!or hide)/ })[0]!);
+  const shot = screen.getByLabelText<HTMLInputElement>('Date shot');
+  fireEvent.focus(shot);
+  fireEvent.change(shot, { target: { value: '5/8-06' } });
+  fireEvent.blur(shot);
+  fireEvent.click(await screen.findByRole('button', { name: '5 August 2006' }));
+  expect(shot.value).toBe('2006-08-05');
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+  const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id);
+  await vi.waitFor(() => expect(saved()?.shotAt).toBe('2006-08-05T00:00:00.000Z'));
 });

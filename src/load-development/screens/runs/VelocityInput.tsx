@@ -40,8 +40,10 @@ export function VelocityInput({ field, resultId }: { field: EditorField; resultI
         multiline
         note={isTyping || !doubt ? undefined : withChosenUnits(doubt, units)}
         onBlur={() => afterPress(() => setIsTyping(false))}
-        onChangeText={(typed) => edit(field.enter(typed))}
-        onFocus={() => setIsTyping(true)}
+        onChangeText={(typed) => {
+          setIsTyping(true);
+          edit(field.enter(typed));
+        }}
         onNext={() => edit(field.enter(`${text.trimEnd()} `))}
         onStrong
         readOnly={readOnly}
