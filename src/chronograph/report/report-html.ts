@@ -3,6 +3,7 @@ import { block, flowing, type Part, pieces, wholeMm } from '../../paper/page-flo
 import { type PrintedColumn, tablePart } from '../../paper/printed-table';
 import { numbered, type ReportPage, reportDocument } from '../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
+import { activeChronographCalibrationEvents } from '../session/calibration-events';
 import { createLabradarResidualSvg, createLabradarVelocitySvg } from './report-charts';
 import { distanceColumns, rawTraceRows } from './report-facts';
 import { formatReportNumber } from './report-format';
@@ -28,11 +29,30 @@ export const createLabradarReportHtml = (model: LabradarReportModel): string =>
     title: `TallowVane LabRadar ${model.sessionId}`,
     kicker: 'TALLOWVANE / LABRADAR IMMUTABLE REPORT',
     names: `${model.sourceFileName} | ${model.loadName ?? 'Load not supplied'}`,
-    corner: `<b>RECORD ONLY</b>${escapeHtml(model.sessionId)}`,
+    corner: `<b>${appliedText(model)}</b>${escapeHtml(model.sessionId)}`,
     footer: `Report SHA-256 ${model.reportModelSha256}`,
     style: REPORT_STYLE,
     pages: reportPages(model),
   });
+
+const APPLIED = { mean_v0: 'MEAN V0', apparent_g7: 'APPARENT G7' } as const;
+
+/** What became of the session, on every page. */
+function appliedText(model: LabradarReportModel): string {
+  const metrics = new Set(activeChronographCalibrationEvents(model).map(({ to }) => to.metric));
+  const applied = [...metrics].map((metric) => APPLIED[metric]);
+  return applied.length > 0 ? `${applied.join(' + ')} APPLIED` : 'RECORD ONLY';
+}
+
+/** Why a part of the report has no pages; all of these share one. */
+interface EmptySection {
+  title: string;
+  none: string;
+}
+
+type Section = readonly ReportPage[] | EmptySection;
+
+const isEmpty = (section: Section): section is EmptySection => 'none' in section;
 
 const LEGEND_MM = 9;
 
@@ -40,10 +60,8 @@ const legend = (text: string, lead = ''): Part<string> =>
   block(element('p', { class: 'legend' }, lead && `<b>${lead}</b> `, escapeHtml(text)), LEGEND_MM);
 
 /** A graph fills its page, with the legend below. */
-const graphPage = (title: string, graph: string, explained: string): ReportPage => ({
-  title,
-  body: graph + legend(explained).items.join(''),
-});
+const graphSection = (title: string, graph: string, explained: string, none: string): Section =>
+  graph ? [{ title, body: graph + legend(explained).items.join('') }] : { title, none };
 
 interface PagedTable<Row> {
   title: string;
@@ -62,33 +80,38 @@ function tablePages<Row>({ title, columns, rows, isCounted, ...look }: PagedTabl
   return isCounted || bodies.length > 1 ? numbered(title, bodies) : bodies.map((body) => ({ title, body }));
 }
 
+const tableSection = <Row>(table: PagedTable<Row>): Section =>
+  table.rows.length > 0 ? tablePages(table) : table;
+
 const DISTANCES_A_PAGE = 8;
 
 function reportPages(model: LabradarReportModel): ReportPage[] {
   const { completeImport } = model;
-  return [
-    { title: 'SESSION SUMMARY', body: summary(model) },
-    ...roundPages(model),
-    graphPage(
+  const sections: Section[] = [
+    [{ title: 'SESSION SUMMARY', body: summary(model) }],
+    roundPages(model),
+    graphSection(
       'VELOCITY VS DISTANCE',
       createLabradarVelocitySvg(model),
       `Every series is linked to one physical Report round. Standard-distance points retain R/T/I provenance; unknown values are omitted rather than rendered as zero. ${countedOutliers(model)}`,
+      'No downrange graph data.',
     ),
-    ...tablePages({
+    tableSection({
       title: 'PER-DISTANCE STATISTICS',
       columns: STATISTIC_COLUMNS,
       rows: completeImport?.distanceStatistics ?? [],
       none: 'Legacy record: re-import originals to generate audited distance statistics.',
       legend: model.rejectedVelocitiesFps.length > 0 ? legend(countedOutliers(model)) : undefined,
     }),
-    graphPage(
+    graphSection(
       'FIT RESIDUAL GRAPH',
       createLabradarResidualSvg(model),
       'Residual = measured - predicted. Marker size follows the retained robust fit weight.',
+      'No retained fit residuals.',
     ),
-    ...fitPages(model),
-    ...sourcePages(model),
-    ...tablePages({
+    fitSection(model),
+    sourceSection(model),
+    tableSection({
       title: 'RANGE DAY SHOT / DOPE / PHOTO LINKS',
       columns: linkColumns(model),
       rows: model.evidenceLinkEvents,
@@ -97,21 +120,26 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
         'Every link validates the immutable saved rifle, load, ballistic profile version and profile fingerprint. No current profile is reconstructed and no chronograph round is paired to a Range Day shot by row order.',
       ),
     }),
-    ...tablePages({
+    tableSection({
       title: 'CALIBRATION APPLY / REVERT AUDIT',
       columns: CALIBRATION_COLUMNS,
       rows: model.calibrationEvents,
       none: 'No Apply/Revert event. Record-only evidence has not changed the load.',
     }),
-    ...notePages(model),
-    // Nobody reads it for the results, and it is the longest.
-    ...tablePages({
-      title: 'RAW TRACK TRACE',
-      columns: TRACE_COLUMNS,
-      rows: traceLines(rawTraceRows(model, '')),
-      none: 'No raw trace rows.',
-      isCounted: true,
-    }),
+  ];
+  // Nobody reads it for the results, and it is the longest.
+  const trace = tableSection({
+    title: 'RAW TRACK TRACE',
+    columns: TRACE_COLUMNS,
+    rows: traceLines(rawTraceRows(model, '')),
+    none: 'No raw trace rows.',
+    isCounted: true,
+  });
+  const pagesOf = (section: Section) => (isEmpty(section) ? [] : section);
+  return [
+    ...sections.flatMap(pagesOf),
+    ...notePages(model, [...sections, trace].filter(isEmpty)),
+    ...pagesOf(trace),
   ];
 }
 
@@ -157,10 +185,10 @@ const headed = <Item>(title: string, part: Part<Item>): Part<Item> => ({
 const LEAST_RESIDUALS_MM = 55;
 
 /** The fits and blockers stand on every page beside their residuals, as long as they leave them room. */
-function fitPages({ fitEvidence }: LabradarReportModel): ReportPage[] {
+function fitSection({ fitEvidence }: LabradarReportModel): Section {
   const title = 'FIT EVIDENCE';
   const fit = fitEvidence?.result;
-  if (!fit) return [{ title, body: '<p>No apparent-G7 evidence is attached.</p>' }];
+  if (!fit) return { title, none: 'No apparent-G7 evidence is attached.' };
 
   const { width: widthMm, height } = BODY_MM;
   const fits = headed(
@@ -181,14 +209,14 @@ function fitPages({ fitEvidence }: LabradarReportModel): ReportPage[] {
   return numbered(title, bodies);
 }
 
-function sourcePages({ completeImport }: LabradarReportModel): ReportPage[] {
+function sourceSection({ completeImport }: LabradarReportModel): Section {
   const title = 'SOURCE MANIFEST';
   if (!completeImport) {
-    const text =
+    const none =
       'Legacy structured record retained. Original source-file hashes are unavailable; re-import the original ZIP/CSV files before calibration use.';
-    return numbered(title, [element('p', {}, text)]);
+    return { title, none };
   }
-  return tablePages({
+  return tableSection({
     title,
     columns: SOURCE_COLUMNS,
     rows: completeImport.parserManifest.sourceFiles,
@@ -198,8 +226,19 @@ function sourcePages({ completeImport }: LabradarReportModel): ReportPage[] {
   });
 }
 
-function notePages({ reportNotes, importData }: LabradarReportModel): ReportPage[] {
-  if (reportNotes.length + importData.warnings.length === 0) return [];
+/** With what the report has nothing to tell of. */
+function notePages(
+  { reportNotes, importData }: LabradarReportModel,
+  empty: readonly EmptySection[],
+): ReportPage[] {
+  const nothing = listPart(
+    'Nothing recorded',
+    empty.map(({ title, none }) => ({ lead: `${title}: `, text: none })),
+  );
+  if (reportNotes.length + importData.warnings.length === 0) {
+    const title = 'SECTIONS WITHOUT ENTRIES';
+    return empty.length > 0 ? flowing([nothing], BODY_MM.height).map((body) => ({ title, body })) : [];
+  }
   const listed = (title: string, texts: readonly string[]) =>
     listPart(
       title,
@@ -207,7 +246,11 @@ function notePages({ reportNotes, importData }: LabradarReportModel): ReportPage
         .flatMap((text) => pieces(text, LETTERS_OF_ITEM))
         .map((text) => ({ text })),
     );
-  const lists = [listed('Session report notes', reportNotes), listed('Parser warnings', importData.warnings)];
+  const lists = [
+    listed('Session report notes', reportNotes),
+    listed('Parser warnings', importData.warnings),
+    nothing,
+  ];
   return flowing(lists, BODY_MM.height).map((body) => ({ title: 'PARSER NOTES AND WARNINGS', body }));
 }
 
