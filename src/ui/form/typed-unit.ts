@@ -129,6 +129,18 @@ export function unitNote(typed: string, unit = '', isStep?: boolean): string | u
   return value && `Counts as ${value} ${unit}.`;
 }
 
+/**
+ * "0.2 mil", read in a reticle, as it is on a target this far away, in metres; all else stays as it was typed. Where no distance is
+ * known, an angle is no length.
+ */
+export function onTargetAt(typed: string, targetDistanceM: number | undefined): string {
+  if (!targetDistanceM || !namesUnit(typed, 'MIL')) return typed;
+  const number = inUnit(typed, 'MIL');
+  const mil = readPlainNumber(number);
+  if (mil === null) return typed;
+  return `${number.startsWith('+') ? '+' : ''}${roundTo((mil * targetDistanceM) / 1000, 4)} m`;
+}
+
 /** How far a number that was typed in another unit may be off in this one: "2.79 g" stands for 42.98 to 43.13 gr. */
 export function typedWithin(typed: string, unit = ''): number {
   const other = inOther(typed, unit);
