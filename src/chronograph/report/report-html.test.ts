@@ -84,6 +84,21 @@ test('divides long tables among pages and counts them', () => {
   ]);
 });
 
+test('short sections share a page, and none of them is cut off', async () => {
+  const html = createLabradarReportHtml(
+    seriesReport(3, { fitResult: null, calibrationEvents: applied.slice(0, 2) }),
+  );
+  expect(pagesOf(html).slice(-2)).toEqual(['PER-DISTANCE STATISTICS', 'PARSER NOTES AND WARNINGS']);
+  for (const title of [
+    'SOURCE MANIFEST 1 / 1',
+    'CALIBRATION APPLY / REVERT AUDIT',
+    'RAW TRACK TRACE 1 / 1',
+  ]) {
+    expect(html).toContain(`<h2>${title}</h2>`);
+  }
+  expect(await press.cutOff(html)).toEqual([]);
+});
+
 test('what there is nothing to tell of shares a page, and no report of an applied value is called record only', () => {
   const report = (changes: Parameters<typeof seriesReport>[1]) =>
     createLabradarReportHtml(seriesReport(3, { fitResult: null, ...changes }));

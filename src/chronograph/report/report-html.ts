@@ -1,7 +1,7 @@
 import { element, escapeHtml } from '../../paper/markup';
 import { block, flowing, type Part, pieces, wholeMm } from '../../paper/page-flow';
 import { type PrintedColumn, tablePart } from '../../paper/printed-table';
-import { numbered, type ReportPage, reportDocument } from '../../paper/report-pages';
+import { numbered, type ReportPage, reportDocument, sharingPages } from '../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import { activeChronographCalibrationEvents } from '../session/calibration-events';
 import { createLabradarResidualSvg, createLabradarVelocitySvg } from './report-charts';
@@ -74,10 +74,25 @@ interface PagedTable<Row> {
   isCounted?: boolean;
 }
 
-function tablePages<Row>({ title, columns, rows, isCounted, ...look }: PagedTable<Row>): ReportPage[] {
+/** A single page tells how much of it these parts take. */
+const measured = (pages: readonly ReportPage[], parts: readonly Part[]): readonly ReportPage[] =>
+  pages.length > 1 ? pages : pages.map((page) => ({ ...page, heightMm: heightOf(parts) }));
+
+const heightOf = (parts: readonly Part[]): number => parts.reduce((sum, part) => sum + wholeMm(part), 0);
+
+function tablePages<Row>({
+  title,
+  columns,
+  rows,
+  isCounted,
+  ...look
+}: PagedTable<Row>): readonly ReportPage[] {
   const table = tablePart(columns, rows, { widthMm: BODY_MM.width, ...look });
-  const bodies = flowing([table], BODY_MM.height, { below: look.legend && [look.legend] });
-  return isCounted || bodies.length > 1 ? numbered(title, bodies) : bodies.map((body) => ({ title, body }));
+  const below = look.legend ? [look.legend] : [];
+  const bodies = flowing([table], BODY_MM.height, { below });
+  const pages =
+    isCounted || bodies.length > 1 ? numbered(title, bodies) : bodies.map((body) => ({ title, body }));
+  return measured(pages, [table, ...below]);
 }
 
 const tableSection = <Row>(table: PagedTable<Row>): Section =>
@@ -136,11 +151,12 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
     isCounted: true,
   });
   const pagesOf = (section: Section) => (isEmpty(section) ? [] : section);
-  return [
+  const pages = [
     ...sections.flatMap(pagesOf),
     ...notePages(model, [...sections, trace].filter(isEmpty)),
     ...pagesOf(trace),
   ];
+  return sharingPages(pages, { roomMm: BODY_MM.height, headingMm: HEADING_MM });
 }
 
 /** Otherwise the mean at 0 m contradicts that of the first page. */
@@ -201,12 +217,11 @@ function fitSection({ fitEvidence }: LabradarReportModel): Section {
   );
   const blockers = fit.blockers.map(({ code, message }) => ({ lead: `${code}: `, text: message }));
   const below = blockers.length > 0 ? [listPart('Fit blockers', blockers)] : [];
-  const isBeside =
-    height - wholeMm(fits) - below.map(wholeMm).reduce((a, b) => a + b, 0) >= LEAST_RESIDUALS_MM;
+  const isBeside = height - heightOf([fits, ...below]) >= LEAST_RESIDUALS_MM;
   const bodies = isBeside
     ? flowing([residuals], height, { above: [fits], below })
     : [fits, residuals, ...below].flatMap((part) => flowing([part], height));
-  return numbered(title, bodies);
+  return measured(numbered(title, bodies), [fits, residuals, ...below]);
 }
 
 function sourceSection({ completeImport }: LabradarReportModel): Section {
@@ -230,14 +245,13 @@ function sourceSection({ completeImport }: LabradarReportModel): Section {
 function notePages(
   { reportNotes, importData }: LabradarReportModel,
   empty: readonly EmptySection[],
-): ReportPage[] {
+): readonly ReportPage[] {
   const nothing = listPart(
     'Nothing recorded',
     empty.map(({ title, none }) => ({ lead: `${title}: `, text: none })),
   );
   if (reportNotes.length + importData.warnings.length === 0) {
-    const title = 'SECTIONS WITHOUT ENTRIES';
-    return empty.length > 0 ? flowing([nothing], BODY_MM.height).map((body) => ({ title, body })) : [];
+    return empty.length > 0 ? listPages('SECTIONS WITHOUT ENTRIES', [nothing]) : [];
   }
   const listed = (title: string, texts: readonly string[]) =>
     listPart(
@@ -251,8 +265,14 @@ function notePages(
     listed('Parser warnings', importData.warnings),
     nothing,
   ];
-  return flowing(lists, BODY_MM.height).map((body) => ({ title: 'PARSER NOTES AND WARNINGS', body }));
+  return listPages('PARSER NOTES AND WARNINGS', lists);
 }
+
+const listPages = (title: string, lists: readonly Part<ListItem>[]): readonly ReportPage[] =>
+  measured(
+    flowing(lists, BODY_MM.height).map((body) => ({ title, body })),
+    lists,
+  );
 
 /** Less than a page. */
 const LETTERS_OF_ITEM = 4000;

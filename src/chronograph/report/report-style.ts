@@ -31,5 +31,5 @@ export const REPORT_STYLE = `
   .graph { display: block; width: 100%; height: 145mm }
   ul { padding-left: 5mm; font-size: 6.5pt; line-height: 1.4 }
   li { overflow-wrap: anywhere }
-  table + h2, ul + h2 { margin-top: 3mm }
+  table + h2, ul + h2, .legend + h2 { margin-top: 3mm }
   ${printedTableStyle('#7890a3', muted)}`;
