@@ -134,10 +134,11 @@ export function unitNote(typed: string, unit = '', isStep?: boolean): string | u
  * known, an angle is no length.
  */
 export function onTargetAt(typed: string, targetDistanceM: number | undefined): string {
-  if (!targetDistanceM || !namesUnit(typed, 'MIL')) return typed;
-  const number = inUnit(typed, 'MIL');
-  const mil = readPlainNumber(number);
-  if (mil === null) return typed;
+  const { number, isIn } = split(typed);
+  const angle = number && (['MIL', 'MOA'] as const).find(isIn);
+  const size = angle ? readPlainNumber(number) : null;
+  if (!targetDistanceM || !angle || size === null) return typed;
+  const mil = size * (angle === 'MOA' ? MIL_PER_MOA : 1);
   return `${number.startsWith('+') ? '+' : ''}${roundTo((mil * targetDistanceM) / 1000, 4)} m`;
 }
 
