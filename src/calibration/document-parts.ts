@@ -1,5 +1,5 @@
-import type { DocumentPart } from '../document/document-part';
-import { fieldwiseListPart, phoneTexts } from '../document/items/item-part';
+import type { AccountPart, DocumentPart } from '../document/document-part';
+import { fieldwiseListPart, phoneList } from '../document/items/item-part';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
@@ -46,5 +46,12 @@ export const calibration: DocumentPart<CalibrationLedger> = {
   join: ({ local, remote }) => joinCalibrationLedgers(local, remote),
 };
 
-/** What the shooter was asked about before his clicks, and calls right: doubtful values, and changes since a calibration. */
-export const confirmedChanges = phoneTexts;
+/**
+ * What the shooter was asked about before his clicks, and calls right: doubtful values, and changes since a calibration. Asked
+ * again on another phone, he might press the other button.
+ */
+export const confirmedChanges: AccountPart<string[]> = {
+  ...phoneList((stored) => typeof stored === 'string'),
+  belongsTo: 'account',
+  join: ({ local, remote }) => [...new Set([...remote, ...local])],
+};

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isOfDay, sessionFacts } from './session-facts';
+import { sessionFacts } from './session-facts';
 
 test.each([
   ['Shot ID;V0;Proj. Weight;Date;Time\n0001;2705;147;14-05-2026;09:40:12', '14-05-2026', 147],
@@ -21,14 +21,4 @@ test('weights that the owner has written in a file’s name or notes are found',
   const text = 'Shot;Speed;Note\n1;2700;all at 43.5 gr N150\n2;2710;';
   const read = (fileName: string) => sessionFacts([{ fileName, text }]).writtenGrains;
   expect([read('Summer 44gr.csv'), read('session.csv')]).toEqual([[44, 43.5], [43.5]]);
-});
-
-test.each([
-  ['14-05-2026', true],
-  ['05/14/26', true],
-  ['2026-05-14', true],
-  ['15-05-2026', false],
-  ['', false],
-])('%j is the 14th of May: %s', (firedOn, isThatDay) => {
-  expect(isOfDay(firedOn, new Date(2026, 4, 14, 12).toISOString())).toBe(isThatDay);
 });

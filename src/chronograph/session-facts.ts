@@ -51,15 +51,3 @@ function stated(files: readonly InputFile[], name: RegExp, isValue: (cell: strin
   }
   return null;
 }
-
-/** Whether a date in numbers is the day of this time, in whichever order the device writes day and month. */
-export function isOfDay(firedOn: string, time: string): boolean {
-  const date = new Date(time);
-  const year = date.getFullYear();
-  const said = ordered((firedOn.match(/\d+/g) ?? []).slice(0, 3).map(Number));
-  return [year, year % 100].some(
-    (written) => said === ordered([written, date.getMonth() + 1, date.getDate()]),
-  );
-}
-
-const ordered = (numbers: readonly number[]) => [...numbers].sort((a, b) => a - b).join();

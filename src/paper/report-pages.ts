@@ -15,6 +15,26 @@ export const REPORT_COLORS = {
 export interface ReportPage {
   title: string;
   body: string;
+  /** Of a body that may leave room for another one. */
+  heightMm?: number;
+}
+
+/** Bodies that fit on one page stand there, one below the other; the later ones have their titles in front. */
+export function sharingPages(
+  pages: readonly ReportPage[],
+  { roomMm, headingMm }: Record<'roomMm' | 'headingMm', number>,
+): ReportPage[] {
+  const shared: ReportPage[] = [];
+  for (const page of pages) {
+    const above = shared.at(-1);
+    const heightMm = (above?.heightMm ?? roomMm) + headingMm + (page.heightMm ?? roomMm);
+    if (!above || heightMm > roomMm) shared.push(page);
+    else {
+      const body = above.body + element('h2', {}, escapeHtml(page.title)) + page.body;
+      shared[shared.length - 1] = { ...above, body, heightMm };
+    }
+  }
+  return shared;
 }
 
 /** A title for each page; they are numbered when there are several. */

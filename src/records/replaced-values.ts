@@ -238,6 +238,7 @@ const PARTS: Partial<Record<keyof DocumentParts, string>> = {
   deviceCaptures: 'device readings',
   calibration: 'range days and shots',
   zeroings: 'zeros',
+  confirmedChanges: 'answers about rifles and loads',
   targetPhotoWorkspace: 'target photos',
   formerRecords: '',
   toldMaxima: '',

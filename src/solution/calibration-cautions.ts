@@ -59,7 +59,7 @@ export function checkCalibration(ports: CheckPorts, isKept: boolean): void {
     return;
   }
   const confirm = (changes: readonly { id: string }[]) => () =>
-    documents.update(withConfirmed(changes.map(({ id }) => id)), false);
+    documents.update(withConfirmed(changes.map(({ id }) => id)));
   if (lapsedValues.length > 0 && !isKept) {
     const texts = lapsedValues.map((lapsed) => lapsedText(lapsed, settings));
     dialogs.show({

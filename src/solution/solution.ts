@@ -195,7 +195,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     const doubt = profileQuestion(documents.latest());
     if (doubt) {
       if (!(await isRight(doubt, () => openForm(doubt.form)))) return;
-      documents.update(withConfirmed(doubt.answers), false);
+      documents.update(withConfirmed(doubt.answers));
     }
     // The conditions may change while the question stands there.
     for (let question = openDoubts(); question; question = openDoubts()) {

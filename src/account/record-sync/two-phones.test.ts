@@ -7,6 +7,7 @@ import { observation, shot } from '../../calibration/testing/ledger-fixture';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import { loggedAt } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { withConfirmed } from '../../records/called-right';
 import { emptyLoadForm } from '../../records/forms/load-form';
 import { loadSaving } from '../../records/forms/load-saving';
 import { draftOf, draftOfRecord } from '../../records/forms/record-form';
@@ -1044,5 +1045,17 @@ test('cells corrected in a photographed table outlast another phone’s choice o
   for (const one of [a, b]) {
     const both = { loadId: 'other', rows: [{ powderChargeGrains: 41.2 }] };
     expect(one.find('reloadPhotoDraft', 'p')).toMatchObject(both);
+  }
+});
+
+test('what was answered about a calibration on either phone is asked on neither again', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', {});
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  await world.pass(MINUTE);
+  a.edit(withConfirmed(['proposal muzzleVelocityFps']));
+  b.edit(withConfirmed(['l: Is it right?']));
+  await settle();
+  for (const { document } of [a, b]) {
+    expect(document().confirmedChanges.toSorted()).toEqual(['l: Is it right?', 'proposal muzzleVelocityFps']);
   }
 });

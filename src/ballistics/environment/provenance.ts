@@ -141,6 +141,10 @@ const isLaterBy = (spanMs: number, earlier: string, later: string) =>
 const isApartBy = (spanMs: number, at: string, now: string) =>
   isLaterBy(spanMs, at, now) || isLaterBy(spanMs, now, at);
 
+/** Whether what was found at one time tells of the other: a day's afternoon has other air than its morning. */
+export const isSameWeather = (foundAt: string, at: string): boolean =>
+  !Number.isNaN(Date.parse(at)) && !isApartBy(WEATHER_LASTS_MS, foundAt, at);
+
 /**
  * The weather tells the wind's bearing, and the azimuth makes a clock hour of it. One never entered counts as north,
  * one of another day was for another line of fire, and one entered later has turned it since: each may be a full

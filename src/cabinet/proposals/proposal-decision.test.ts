@@ -1,5 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createDefaultEnvironment } from '../../ballistics/environment/environment';
+import {
+  applyManualEnvironmentEdit,
+  createDefaultEnvironmentProvenance,
+} from '../../ballistics/environment/provenance';
 import type { LocalData } from '../../document/local-data';
 import { workspace } from '../testing/workspace';
 import { approvalProblem, chargeQuestion, reviewProposal, withDecision } from './proposal-decision';
@@ -9,8 +13,14 @@ import { partitionPendingProposals } from './proposals';
 const CONDITIONS = { targetDistanceM: 500, temperatureC: 30, windSpeedKmh: 20, humidityPct: 40 };
 
 function proposed(kind: ProposalKind, payload: object, changes: object = {}) {
+  const { environment, provenance: environmentProvenance } = applyManualEnvironmentEdit(
+    createDefaultEnvironment(),
+    createDefaultEnvironmentProvenance(),
+    CONDITIONS,
+  );
   const document = workspace({
-    environment: { ...createDefaultEnvironment(), ...CONDITIONS },
+    environment,
+    environmentProvenance,
     proposals: [
       { id: 'p', kind, payload, summary: 'As spoken', imageUri: 'file:///1.jpg' },
       { id: 'other', kind },
@@ -97,6 +107,12 @@ describe('an approved DOPE proposal', () => {
       { elevation: 4, pressureHpa: 880, date: '2026-04-20' },
       { distanceM: null, temperatureC: null, pressureHpa: 880, observedAt: '2026-04-20' },
       '2026-04-21T06:00:00.000Z',
+    ],
+    [
+      'of hours ago takes no weather of now',
+      { elevation: 4 },
+      { distanceM: 500, temperatureC: null, pressureHpa: null, windSpeedKmh: null },
+      '2026-05-01T02:00:00.000Z',
     ],
     [
       'leaves out what is no number',

@@ -1,3 +1,4 @@
+import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { besideLoadDoubt } from '../../records/charges/charge-doubts';
@@ -46,19 +47,24 @@ function reloadBatch(proposal: ProposalRecord, { activeLoadId, loads }: LocalDat
 
 function dopeRecord(proposal: ProposalRecord, document: LocalData): StoredRecord {
   const { payload, summary, createdAt } = proposal;
-  const { activeRifleId, activeLoadId, environment } = document;
+  const { activeRifleId, activeLoadId, environment, environmentProvenance } = document;
   const now = nowIso();
-  // What stands on the solution tab by now says nothing of a shot of another day.
+  // What stands on the solution tab by now says nothing of a shot of another day, and its weather nothing of one hours ago.
   const isOfToday = localDateOnly(new Date(createdAt)) === localDateOnly();
+  const weatherThen = (member: Exclude<(typeof PROPOSED_CONDITIONS)[number]['member'], 'distanceM'>) => {
+    const { source, updatedAt } = environmentProvenance.fields[member];
+    return source !== 'default' && isSameWeather(updatedAt, createdAt) ? environment[member] : null;
+  };
   return {
     id: makeId('dope'),
     rifleId: firstGiven(payload.rifleId, activeRifleId),
     loadId: firstGiven(payload.loadId, activeLoadId),
     observedAt: firstGiven(payload.observedAt, payload.date, createdAt.slice(0, 10)),
     ...numbersIn(payload, PROPOSED_VALUES.dope, () => 0),
-    ...numbersIn(payload, PROPOSED_CONDITIONS, (member) =>
-      isOfToday ? environment[member === 'distanceM' ? 'targetDistanceM' : member] : null,
-    ),
+    ...numbersIn(payload, PROPOSED_CONDITIONS, (member) => {
+      if (member !== 'distanceM') return weatherThen(member);
+      return isOfToday ? environment.targetDistanceM : null;
+    }),
     confirmed: Boolean(payload.confirmed),
     notes: firstGiven(payload.notes, summary),
     createdAt: now,

@@ -432,6 +432,26 @@ test('whoever measures distances in yards enters what a target showed in inches'
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('3.25');
 });
 
+test.each([
+  ['m', 'Counts as 10 cm.'],
+  ['yd', 'Counts as 3.937 in.'],
+] as const)(
+  'a miss is entered as the reticle showed it, also by who measures in %s',
+  (distanceUnit, note) => {
+    const { core, elsewhere } = openPage();
+    act(() => core.documents.changeSettings({ distanceUnit }));
+    elsewhere(({ fire }) => fire(500));
+    type('Impact vertical', '0,2 mil low');
+    screen.getByText(note);
+    press('ADD GROUP SIZE + CENTRE');
+    type('Extreme spread', '0.5 moa');
+    press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+    const { dopeRecords, calibration } = core.documents.latest();
+    expect(dopeRecords[0]!.impactVerticalCm).toBeCloseTo(-10, 1);
+    expect(calibration.dopeObservations[0]!.group.size!.extremeSpreadMm).toBeCloseTo(72.7, 0);
+  },
+);
+
 test('a hit that is too far off in inches may be in centimetres, and in no other unit', () => {
   const { core, elsewhere } = openPage();
   act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));

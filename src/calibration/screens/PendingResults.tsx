@@ -116,6 +116,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const form = useForm({
     name: 'shot-result',
     units: settings,
+    targetDistanceM: seen.distanceM,
     lines: blocks.flatMap(({ lines }) => lines),
     texts: entries,
     known: result.saved,

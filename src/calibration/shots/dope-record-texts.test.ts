@@ -47,7 +47,7 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   const dopeRecords = [first, second].map(({ dopeRecord }) => dopeRecord!);
   expect(countingDope({ ...beside, dopeRecords })).toEqual([first.dopeRecord]);
   const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };
-  expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0, from the 100 m zero of that day$/);
+  expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0 at 24 °C, 900 hPa, from the 100 m zero of that day$/);
 
   const sheet = { targetId: shot.targetId, mode: 'scope-tracking' as const, paperSize: 'a4' as const };
   const printedTargets = [{ ...sheet, templateVersion: '1', templateChecksum: '', qrPayload: '' }];
@@ -159,7 +159,7 @@ test('clicks dialled to the centre stand among the others, and go with their rec
   const corrected = save(dialled, shooter.ledger.dopeObservations[0]!.id);
   const { dopeRecord: record } = corrected;
   const data = { ...document, rifles: [shooter.rifle], calibration: shooter.ledger };
-  expect(recordFacts(record!, data)).toEqual(['centred by 20 UP / 5 LEFT']);
+  expect(recordFacts(record!, data)).toEqual(['centred by 20 UP / 5 LEFT at 24 °C, 900 hPa']);
   expect(dopeRecordCard(record!, data, shooter.rifle).lines[1]).toMatch(/ \| dialled to centre$/);
   // It has taken over the record of the impact, and counts there.
   const dopeRecords = withSavedResult([impact!], corrected);
@@ -203,7 +203,18 @@ test('a result that was shot in wind says so in every list, in the chosen unit',
     'wind 10\u00a0mph (16.1 km/h) from 9',
   );
   const [result] = dopeHistory(data.calibration, shot.snapshot.rifle.id, shot.snapshot.load.id);
-  expect(resultCard(result!, settings, shooter.rifle).lines.join()).toContain('Shot in wind 10\u00a0mph');
+  expect(resultCard(result!, settings, shooter.rifle).lines.join()).toMatch(
+    /Shot at [\d.]+ °C, \d+ hPa, in wind 10\u00a0mph/,
+  );
+  // Nobody has found the example values of a new phone.
+  const guessed = {
+    ...result!.shot.snapshot,
+    unmeasured: { examples: ['temperatureC'], outdated: [] },
+  } as const;
+  const shotInGuessed = { ...result!, shot: { ...result!.shot, snapshot: guessed } };
+  expect(resultCard(shotInGuessed, settings, shooter.rifle).lines.join()).toContain(
+    'Shot at 900 hPa, in wind',
+  );
   // Along a level shot it moves no hit.
   expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
 });

@@ -22,6 +22,7 @@ import { contradictedResults, effectiveObservationForShot } from '../ledger/shot
 import { formerClickText, formerZeroText, zeroOfShot } from './former-setup';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './save-result';
 import {
+  airOfShot,
   clicksFirst,
   impactText,
   type ListCard,
@@ -141,6 +142,7 @@ export function recordFacts(record: Stored, document: Told): string[] {
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, id);
   const formerZero = rifle ? formerZeroOf(record, document, rifle) : '';
+  const air = inChosenUnits(airOfShot(record, shotIn(document.calibration, id)?.snapshot), document.settings);
   return [
     exception?.brief ?? [],
     slopeText(slope) || [],
@@ -148,7 +150,7 @@ export function recordFacts(record: Stored, document: Told): string[] {
     vertical == null || horizontal == null || isDialled(document.calibration, record)
       ? []
       : inChosenUnits(impactText(vertical, horizontal), document.settings),
-    !exception && dial ? `centred by ${dial}${formerZero}` : [],
+    !exception && dial ? `centred by ${[dial, air].filter(Boolean).join(' ')}${formerZero}` : [],
   ].flat();
 }
 

@@ -1,12 +1,13 @@
 import { clickRadians } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
+import type { SuggestionField } from '../../ballistics/environment/provenance';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { numberOr, type Stored } from '../../shared/stored-values';
+import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText, nowMs } from '../../shared/times';
 import { angleFirst, distanceFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords, listed, spaced } from '../../shared/words';
@@ -18,6 +19,7 @@ import type {
   CalibrationLedger,
   DopeObservation,
   UsedSolutionShotEvent,
+  UsedSolutionSnapshot,
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { formerClickText, formerSetupText, formerZeroText, zeroOfShot } from './former-setup';
@@ -80,6 +82,19 @@ export const slopeText = ({ shotAngleDeg }: Pick<Environment, 'shotAngleDeg'>): 
 export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored): string {
   const [speed, clock] = [roundTo(numberOr(windSpeedKmh, 0), 1), numberOr(windFromClock, 12)];
   return speed > 0 && (clock % 6 !== 0 || shotAngleDeg) ? `wind ${speed} km/h from ${clock} o'clock` : '';
+}
+
+/** "at 24 °C, 900 hPa": clicks that centred a group are for its air. The examples of a new phone are nobody's. */
+export function airOfShot(
+  { temperatureC, pressureHpa }: Stored,
+  { unmeasured }: Partial<Pick<UsedSolutionSnapshot, 'unmeasured'>> = {},
+): string {
+  const told = (value: unknown, field: SuggestionField, unit: string) => {
+    const found = unmeasured?.examples.includes(field) ? null : numberOrNull(value);
+    return found === null ? [] : `${roundTo(found, 1)} ${unit}`;
+  };
+  const air = [told(temperatureC, 'temperatureC', '°C'), told(pressureHpa, 'pressureHpa', 'hPa')].flat();
+  return air.length > 0 ? `at ${air.join(', ')}` : '';
 }
 
 /**
@@ -340,13 +355,15 @@ export function resultCard(
     elevation &&
     wind &&
     `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(zeroOfShot(shot), rifle, zeroings)}`;
-  const windThen = windOfShot({ ...shot.snapshot.environment });
+  const environment = { ...shot.snapshot.environment };
+  const [airThen, windThen] = [airOfShot(environment, shot.snapshot), windOfShot(environment)];
+  const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount === null ? 'no shots' : counted(group.shotCount, 'shot')}`,
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
     `Fired ${firedAtText(shot)}${formerSetupText(shot, rifle, components)}`,
-    windThen && withChosenUnits(`Shot in ${windThen}`, settings),
+    conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size &&
       `Group size: ES ${millimetres(size.extremeSpreadMm, settings)} · MR ${millimetres(size.meanRadiusMm, settings)}`,

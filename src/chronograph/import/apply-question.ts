@@ -50,9 +50,11 @@ export function saveAgainQuestion(document: LocalData, draft: ChronographImportD
 /** What a pending import is tied to, with the air of its fit. */
 export const measuredIn = ({
   facts,
+  labradarImport,
   apparentG7Atmosphere: air,
   airOrigin: origin,
 }: ChronographImportDraft): Measured => ({
   facts,
+  firedFrom: labradarImport?.shots[0]?.time,
   air: air && origin && { ...air, origin },
 });

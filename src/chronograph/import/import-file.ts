@@ -98,7 +98,7 @@ export function createChronographImport(ports: ImportPorts) {
     if (labradarImport) {
       const { environment, environmentProvenance } = documents.latest();
       const apparentG7Atmosphere = atmosphereOf(environment);
-      const airOrigin = airOfSolutionTab(environmentProvenance, read.facts.firedOn);
+      const airOrigin = airOfSolutionTab(environmentProvenance, labradarImport.shots);
       const answer = await fitDrag(labradarImport, apparentG7Atmosphere, goesOn);
       if (!answer) return null;
       if (answer.problem) read.analysis.report.push(answer.problem);

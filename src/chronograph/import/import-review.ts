@@ -37,7 +37,7 @@ export interface ImportReview {
   savedBefore: StatusLine[];
   /** A load is chosen: only then may the import be saved or applied. */
   canSave: boolean;
-  /** The fit qualifies: only then is applying it offered at all. */
+  /** The fit qualifies, in the air of its rounds: only then is applying it offered at all. */
   offersG7: boolean;
   source: StatusLine[];
   figures: { label: string; value: string; note?: string }[];
@@ -47,7 +47,7 @@ export interface ImportReview {
   garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
   apparentG7: StatusLine[];
   /** What the fit took, where the rounds may have flown in something else. */
-  airToEnter: ApparentG7Atmosphere | null;
+  airToEnter: AirToEnter | null;
   /** For the evidence panel. */
   report: LabradarReportModel | null;
 }
@@ -83,7 +83,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
     canSave: load !== undefined,
-    offersG7: isQualifiedApparentG7Fit(fit),
+    offersG7: isQualifiedApparentG7Fit(fit) && draft.airOrigin?.isOfRounds !== false,
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
@@ -95,7 +95,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
         }
       : null,
     apparentG7: fit ? apparentG7Lines(fit, draft, load) : [],
-    airToEnter: isAirDoubtful(draft) ? (draft.apparentG7Atmosphere ?? null) : null,
+    airToEnter: airToEnter(draft),
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
 }
@@ -111,10 +111,20 @@ function destinationLines(
   ];
 }
 
-/** The air isn't that of the rounds, or such that no fit is possible in it. */
-const isAirDoubtful = ({ airOrigin, apparentG7Fit }: ChronographImportDraft): boolean =>
-  airOrigin?.isOfRounds === false ||
-  (apparentG7Fit?.blockers.some(({ code }) => code === 'invalid_atmosphere') ?? false);
+/** Conditions to be entered; null for those that nobody has found yet. */
+export type AirToEnter = { readonly [Name in keyof ApparentG7Atmosphere]: number | null };
+
+/** Asked where the air isn't that of the rounds, or such that no fit is possible in it. */
+function airToEnter({
+  airOrigin,
+  apparentG7Fit,
+  apparentG7Atmosphere: air,
+}: ChronographImportDraft): AirToEnter | null {
+  if (!air) return null;
+  // What stood there would be confirmed unread.
+  if (airOrigin?.isOfRounds === false) return { ...air, temperatureC: null, pressureHpa: null };
+  return apparentG7Fit?.blockers.some(({ code }) => code === 'invalid_atmosphere') ? air : null;
+}
 
 const tracksLine = ({ reportShotCount, joinedTrackCount, trackFileCount }: LabradarImport): StatusLine =>
   success(

@@ -6,6 +6,7 @@ import { createDefaultData } from '../../document/defaults';
 import { untimedRounds } from '../same-rounds';
 import { importTab } from '../testing/import-tab';
 import { reportFile } from '../testing/labradar-exports';
+import { importReview } from './import-review';
 
 const report = reportFile([[2712], [2715], [2709]]);
 const archive = (files: Record<string, string>) =>
@@ -249,7 +250,9 @@ test('rounds of last May are fitted in their own air, not in that of today', asy
   tab.confirmApply('apply_apparent_g7');
   expect(tab.shown.at(-1)).toMatchObject({
     title: 'Was this the air of the rounds?',
-    message: expect.stringContaining('fired on 01-05-2026; the fit took -5 °C and 1030 hPa, the air of'),
+    message: expect.stringContaining(
+      'fired on 01-05-2026 at 09:40; the fit took -5 °C and 1030 hPa, the air of',
+    ),
   });
   tab.press('CANCEL');
   tab.saveChronographImport();
@@ -264,6 +267,29 @@ test('rounds of last May are fitted in their own air, not in that of today', asy
   tab.press('APPLY ANYWAY');
   expect(tab.lastTitle()).toBe('Apparent G7 applied');
   expect(tab.documents.latest().environment).toEqual(today.environment);
+});
+
+test('rounds of the morning are not fitted in the afternoon’s air unless their owner enters it', async () => {
+  const { environment, environmentProvenance } = createDefaultData();
+  const air = { temperatureC: 21, pressureHpa: 985, windSpeedKmh: 0 };
+  const at = new Date(2026, 4, 1, 15, 10).toISOString();
+  const afternoon = applyManualEnvironmentEdit(environment, environmentProvenance, air, at);
+  const tab = importTab({
+    environment: afternoon.environment,
+    environmentProvenance: afternoon.provenance,
+  });
+  const review = () => importReview(tab.documents.latest(), tab.draft()!);
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  expect(review()).toMatchObject({
+    offersG7: false,
+    airToEnter: { temperatureC: null, pressureHpa: null, windSpeedKmh: 0 },
+  });
+  expect(review().apparentG7.map(({ text }) => text)).toContainEqual(
+    expect.stringMatching(/fired on 01-05-2026 at 09:40; .+, the air of 1 May.* at 15:10\.$/),
+  );
+  await tab.fitInAir({ ...tab.draft()!.apparentG7Atmosphere!, temperatureC: 12, pressureHpa: 990 });
+  expect(review()).toMatchObject({ offersG7: true, airToEnter: null });
 });
 
 test('the velocity of other bullets than the load’s goes into it only when the owner says so', async () => {

@@ -11,8 +11,6 @@ const BOTTOM = PLOT.top + PLOT.height;
 const { teal } = REPORT_COLORS;
 const ORANGE = '#e0782f';
 
-const emptyGraph = (text: string): string => element('div', { class: 'empty-graph' }, text);
-
 const label = (x: number, y: number, size: number, fill: string, text: string): string =>
   element('text', { x, y, 'font-size': size, fill }, escapeHtml(text));
 
@@ -63,10 +61,11 @@ function graphOf({
   return { roundSeries, meanSeries: [] };
 }
 
+/** Empty without a velocity downrange. */
 export function createLabradarVelocitySvg(model: LabradarReportModel): string {
   const { roundSeries, meanSeries } = graphOf(model);
   const points = [...roundSeries.flatMap((series) => series.points), ...meanSeries];
-  if (points.length === 0) return emptyGraph('No downrange graph data.');
+  if (points.length === 0) return '';
   const xMax = points.reduce((farthest, { distanceM }) => Math.max(farthest, distanceM), 1);
   const velocities = points.map(({ velocityFps }) => velocityFps);
   const lowest = velocities.reduce((a, b) => Math.min(a, b));
@@ -102,9 +101,10 @@ const ZERO_Y = PLOT.top + PLOT.height / 2;
 /** How far from the zero line the largest residual stands. */
 const REACH = 120;
 
+/** Empty without a residual. */
 export function createLabradarResidualSvg({ fitEvidence }: LabradarReportModel): string {
   const residuals = fitEvidence?.result.residuals ?? [];
-  if (residuals.length === 0) return emptyGraph('No retained fit residuals.');
+  if (residuals.length === 0) return '';
   const xMax = residuals.reduce((farthest, { distanceM }) => Math.max(farthest, distanceM), 1);
   const largest = residuals.reduce((most, { residualFps }) => Math.max(most, Math.abs(residualFps)), 1);
   const end = (largest * PLOT.height) / 2 / REACH;

@@ -76,16 +76,49 @@ test('divides long tables among pages and counts them', () => {
     'PER-ROUND VELOCITY TABLE / V80-V90',
     'VELOCITY VS DISTANCE',
     'PER-DISTANCE STATISTICS',
-    'FIT RESIDUAL GRAPH',
-    'FIT EVIDENCE',
     'SOURCE MANIFEST 1 / 2',
     'SOURCE MANIFEST 2 / 2',
-    'RANGE DAY SHOT / DOPE / PHOTO LINKS',
-    'CALIBRATION APPLY / REVERT AUDIT',
     'PARSER NOTES AND WARNINGS',
     'RAW TRACK TRACE 1 / 2',
     'RAW TRACK TRACE 2 / 2',
   ]);
+});
+
+test('short sections share a page, and none of them is cut off', async () => {
+  const html = createLabradarReportHtml(
+    seriesReport(3, { fitResult: null, calibrationEvents: applied.slice(0, 2) }),
+  );
+  expect(pagesOf(html).slice(-2)).toEqual(['PER-DISTANCE STATISTICS', 'PARSER NOTES AND WARNINGS']);
+  for (const title of [
+    'SOURCE MANIFEST 1 / 1',
+    'CALIBRATION APPLY / REVERT AUDIT',
+    'RAW TRACK TRACE 1 / 1',
+  ]) {
+    expect(html).toContain(`<h2>${title}</h2>`);
+  }
+  expect(await press.cutOff(html)).toEqual([]);
+});
+
+test('what there is nothing to tell of shares a page, and no report of an applied value is called record only', () => {
+  const report = (changes: Parameters<typeof seriesReport>[1]) =>
+    createLabradarReportHtml(seriesReport(3, { fitResult: null, ...changes }));
+  const html = report({});
+  const [page] = html.split('<section class="page">').filter((each) => each.includes('Nothing recorded'));
+  for (const text of [
+    'No retained fit residuals.',
+    'No apparent-G7 evidence is attached.',
+    'No Range Day evidence links.',
+    'No Apply/Revert event.',
+  ]) {
+    expect(page).toContain(text);
+  }
+  expect(html).toContain('<b>RECORD ONLY</b>');
+  const [apply] = applied;
+  const inForce = report({ calibrationEvents: [apply!] });
+  expect(inForce).toContain('<b>APPARENT G7 APPLIED</b>');
+  expect(inForce).not.toContain('<b>RECORD ONLY</b>');
+  const reverted = { ...apply!, id: 'revert', type: 'reverted' as const, revertsEventId: apply!.id };
+  expect(report({ calibrationEvents: [apply!, reverted] })).toContain('<b>RECORD ONLY</b>');
 });
 
 test('an import of an older release still gives a whole report', () => {

@@ -1,8 +1,9 @@
 import { element, escapeHtml } from '../../paper/markup';
 import { block, flowing, type Part, pieces, wholeMm } from '../../paper/page-flow';
 import { type PrintedColumn, tablePart } from '../../paper/printed-table';
-import { numbered, type ReportPage, reportDocument } from '../../paper/report-pages';
+import { numbered, type ReportPage, reportDocument, sharingPages } from '../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
+import { activeChronographCalibrationEvents } from '../session/calibration-events';
 import { createLabradarResidualSvg, createLabradarVelocitySvg } from './report-charts';
 import { distanceColumns, rawTraceRows } from './report-facts';
 import { formatReportNumber } from './report-format';
@@ -28,11 +29,30 @@ export const createLabradarReportHtml = (model: LabradarReportModel): string =>
     title: `TallowVane LabRadar ${model.sessionId}`,
     kicker: 'TALLOWVANE / LABRADAR IMMUTABLE REPORT',
     names: `${model.sourceFileName} | ${model.loadName ?? 'Load not supplied'}`,
-    corner: `<b>RECORD ONLY</b>${escapeHtml(model.sessionId)}`,
+    corner: `<b>${appliedText(model)}</b>${escapeHtml(model.sessionId)}`,
     footer: `Report SHA-256 ${model.reportModelSha256}`,
     style: REPORT_STYLE,
     pages: reportPages(model),
   });
+
+const APPLIED = { mean_v0: 'MEAN V0', apparent_g7: 'APPARENT G7' } as const;
+
+/** What became of the session, on every page. */
+function appliedText(model: LabradarReportModel): string {
+  const metrics = new Set(activeChronographCalibrationEvents(model).map(({ to }) => to.metric));
+  const applied = [...metrics].map((metric) => APPLIED[metric]);
+  return applied.length > 0 ? `${applied.join(' + ')} APPLIED` : 'RECORD ONLY';
+}
+
+/** Why a part of the report has no pages; all of these share one. */
+interface EmptySection {
+  title: string;
+  none: string;
+}
+
+type Section = readonly ReportPage[] | EmptySection;
+
+const isEmpty = (section: Section): section is EmptySection => 'none' in section;
 
 const LEGEND_MM = 9;
 
@@ -40,10 +60,8 @@ const legend = (text: string, lead = ''): Part<string> =>
   block(element('p', { class: 'legend' }, lead && `<b>${lead}</b> `, escapeHtml(text)), LEGEND_MM);
 
 /** A graph fills its page, with the legend below. */
-const graphPage = (title: string, graph: string, explained: string): ReportPage => ({
-  title,
-  body: graph + legend(explained).items.join(''),
-});
+const graphSection = (title: string, graph: string, explained: string, none: string): Section =>
+  graph ? [{ title, body: graph + legend(explained).items.join('') }] : { title, none };
 
 interface PagedTable<Row> {
   title: string;
@@ -56,39 +74,59 @@ interface PagedTable<Row> {
   isCounted?: boolean;
 }
 
-function tablePages<Row>({ title, columns, rows, isCounted, ...look }: PagedTable<Row>): ReportPage[] {
+/** A single page tells how much of it these parts take. */
+const measured = (pages: readonly ReportPage[], parts: readonly Part[]): readonly ReportPage[] =>
+  pages.length > 1 ? pages : pages.map((page) => ({ ...page, heightMm: heightOf(parts) }));
+
+const heightOf = (parts: readonly Part[]): number => parts.reduce((sum, part) => sum + wholeMm(part), 0);
+
+function tablePages<Row>({
+  title,
+  columns,
+  rows,
+  isCounted,
+  ...look
+}: PagedTable<Row>): readonly ReportPage[] {
   const table = tablePart(columns, rows, { widthMm: BODY_MM.width, ...look });
-  const bodies = flowing([table], BODY_MM.height, { below: look.legend && [look.legend] });
-  return isCounted || bodies.length > 1 ? numbered(title, bodies) : bodies.map((body) => ({ title, body }));
+  const below = look.legend ? [look.legend] : [];
+  const bodies = flowing([table], BODY_MM.height, { below });
+  const pages =
+    isCounted || bodies.length > 1 ? numbered(title, bodies) : bodies.map((body) => ({ title, body }));
+  return measured(pages, [table, ...below]);
 }
+
+const tableSection = <Row>(table: PagedTable<Row>): Section =>
+  table.rows.length > 0 ? tablePages(table) : table;
 
 const DISTANCES_A_PAGE = 8;
 
 function reportPages(model: LabradarReportModel): ReportPage[] {
   const { completeImport } = model;
-  return [
-    { title: 'SESSION SUMMARY', body: summary(model) },
-    ...roundPages(model),
-    graphPage(
+  const sections: Section[] = [
+    [{ title: 'SESSION SUMMARY', body: summary(model) }],
+    roundPages(model),
+    graphSection(
       'VELOCITY VS DISTANCE',
       createLabradarVelocitySvg(model),
       `Every series is linked to one physical Report round. Standard-distance points retain R/T/I provenance; unknown values are omitted rather than rendered as zero. ${countedOutliers(model)}`,
+      'No downrange graph data.',
     ),
-    ...tablePages({
+    tableSection({
       title: 'PER-DISTANCE STATISTICS',
       columns: STATISTIC_COLUMNS,
       rows: completeImport?.distanceStatistics ?? [],
       none: 'Legacy record: re-import originals to generate audited distance statistics.',
       legend: model.rejectedVelocitiesFps.length > 0 ? legend(countedOutliers(model)) : undefined,
     }),
-    graphPage(
+    graphSection(
       'FIT RESIDUAL GRAPH',
       createLabradarResidualSvg(model),
       'Residual = measured - predicted. Marker size follows the retained robust fit weight.',
+      'No retained fit residuals.',
     ),
-    ...fitPages(model),
-    ...sourcePages(model),
-    ...tablePages({
+    fitSection(model),
+    sourceSection(model),
+    tableSection({
       title: 'RANGE DAY SHOT / DOPE / PHOTO LINKS',
       columns: linkColumns(model),
       rows: model.evidenceLinkEvents,
@@ -97,22 +135,28 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
         'Every link validates the immutable saved rifle, load, ballistic profile version and profile fingerprint. No current profile is reconstructed and no chronograph round is paired to a Range Day shot by row order.',
       ),
     }),
-    ...tablePages({
+    tableSection({
       title: 'CALIBRATION APPLY / REVERT AUDIT',
       columns: CALIBRATION_COLUMNS,
       rows: model.calibrationEvents,
       none: 'No Apply/Revert event. Record-only evidence has not changed the load.',
     }),
-    ...notePages(model),
-    // Nobody reads it for the results, and it is the longest.
-    ...tablePages({
-      title: 'RAW TRACK TRACE',
-      columns: TRACE_COLUMNS,
-      rows: traceLines(rawTraceRows(model, '')),
-      none: 'No raw trace rows.',
-      isCounted: true,
-    }),
   ];
+  // Nobody reads it for the results, and it is the longest.
+  const trace = tableSection({
+    title: 'RAW TRACK TRACE',
+    columns: TRACE_COLUMNS,
+    rows: traceLines(rawTraceRows(model, '')),
+    none: 'No raw trace rows.',
+    isCounted: true,
+  });
+  const pagesOf = (section: Section) => (isEmpty(section) ? [] : section);
+  const pages = [
+    ...sections.flatMap(pagesOf),
+    ...notePages(model, [...sections, trace].filter(isEmpty)),
+    ...pagesOf(trace),
+  ];
+  return sharingPages(pages, { roomMm: BODY_MM.height, headingMm: HEADING_MM });
 }
 
 /** Otherwise the mean at 0 m contradicts that of the first page. */
@@ -157,10 +201,10 @@ const headed = <Item>(title: string, part: Part<Item>): Part<Item> => ({
 const LEAST_RESIDUALS_MM = 55;
 
 /** The fits and blockers stand on every page beside their residuals, as long as they leave them room. */
-function fitPages({ fitEvidence }: LabradarReportModel): ReportPage[] {
+function fitSection({ fitEvidence }: LabradarReportModel): Section {
   const title = 'FIT EVIDENCE';
   const fit = fitEvidence?.result;
-  if (!fit) return [{ title, body: '<p>No apparent-G7 evidence is attached.</p>' }];
+  if (!fit) return { title, none: 'No apparent-G7 evidence is attached.' };
 
   const { width: widthMm, height } = BODY_MM;
   const fits = headed(
@@ -173,22 +217,21 @@ function fitPages({ fitEvidence }: LabradarReportModel): ReportPage[] {
   );
   const blockers = fit.blockers.map(({ code, message }) => ({ lead: `${code}: `, text: message }));
   const below = blockers.length > 0 ? [listPart('Fit blockers', blockers)] : [];
-  const isBeside =
-    height - wholeMm(fits) - below.map(wholeMm).reduce((a, b) => a + b, 0) >= LEAST_RESIDUALS_MM;
+  const isBeside = height - heightOf([fits, ...below]) >= LEAST_RESIDUALS_MM;
   const bodies = isBeside
     ? flowing([residuals], height, { above: [fits], below })
     : [fits, residuals, ...below].flatMap((part) => flowing([part], height));
-  return numbered(title, bodies);
+  return measured(numbered(title, bodies), [fits, residuals, ...below]);
 }
 
-function sourcePages({ completeImport }: LabradarReportModel): ReportPage[] {
+function sourceSection({ completeImport }: LabradarReportModel): Section {
   const title = 'SOURCE MANIFEST';
   if (!completeImport) {
-    const text =
+    const none =
       'Legacy structured record retained. Original source-file hashes are unavailable; re-import the original ZIP/CSV files before calibration use.';
-    return numbered(title, [element('p', {}, text)]);
+    return { title, none };
   }
-  return tablePages({
+  return tableSection({
     title,
     columns: SOURCE_COLUMNS,
     rows: completeImport.parserManifest.sourceFiles,
@@ -198,8 +241,18 @@ function sourcePages({ completeImport }: LabradarReportModel): ReportPage[] {
   });
 }
 
-function notePages({ reportNotes, importData }: LabradarReportModel): ReportPage[] {
-  if (reportNotes.length + importData.warnings.length === 0) return [];
+/** With what the report has nothing to tell of. */
+function notePages(
+  { reportNotes, importData }: LabradarReportModel,
+  empty: readonly EmptySection[],
+): readonly ReportPage[] {
+  const nothing = listPart(
+    'Nothing recorded',
+    empty.map(({ title, none }) => ({ lead: `${title}: `, text: none })),
+  );
+  if (reportNotes.length + importData.warnings.length === 0) {
+    return empty.length > 0 ? listPages('SECTIONS WITHOUT ENTRIES', [nothing]) : [];
+  }
   const listed = (title: string, texts: readonly string[]) =>
     listPart(
       title,
@@ -207,9 +260,19 @@ function notePages({ reportNotes, importData }: LabradarReportModel): ReportPage
         .flatMap((text) => pieces(text, LETTERS_OF_ITEM))
         .map((text) => ({ text })),
     );
-  const lists = [listed('Session report notes', reportNotes), listed('Parser warnings', importData.warnings)];
-  return flowing(lists, BODY_MM.height).map((body) => ({ title: 'PARSER NOTES AND WARNINGS', body }));
+  const lists = [
+    listed('Session report notes', reportNotes),
+    listed('Parser warnings', importData.warnings),
+    nothing,
+  ];
+  return listPages('PARSER NOTES AND WARNINGS', lists);
 }
+
+const listPages = (title: string, lists: readonly Part<ListItem>[]): readonly ReportPage[] =>
+  measured(
+    flowing(lists, BODY_MM.height).map((body) => ({ title, body })),
+    lists,
+  );
 
 /** Less than a page. */
 const LETTERS_OF_ITEM = 4000;

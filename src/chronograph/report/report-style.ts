@@ -29,8 +29,7 @@ export const REPORT_STYLE = `
   .warn { border-left: 1.3mm solid #e0782f }
   .legend { margin-top: 2mm; font-size: 6pt; color: ${muted} }
   .graph { display: block; width: 100%; height: 145mm }
-  .empty-graph { height: 140mm; padding-top: 60mm; text-align: center; border: .25mm solid ${line}; color: ${muted} }
   ul { padding-left: 5mm; font-size: 6.5pt; line-height: 1.4 }
   li { overflow-wrap: anywhere }
-  table + h2, ul + h2 { margin-top: 3mm }
+  table + h2, ul + h2, .legend + h2 { margin-top: 3mm }
   ${printedTableStyle('#7890a3', muted)}`;

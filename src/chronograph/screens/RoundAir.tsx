@@ -8,9 +8,8 @@ import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
+import type { AirToEnter } from '../import/import-review';
 import type { ApparentG7Atmosphere } from '../labradar/g7-evidence';
-
-type Entries = { readonly [Name in keyof ApparentG7Atmosphere]: number | null };
 
 const FIELDS: readonly (keyof ApparentG7Atmosphere)[] = [
   'temperatureC',
@@ -20,12 +19,12 @@ const FIELDS: readonly (keyof ApparentG7Atmosphere)[] = [
   'shotAngleDeg',
 ];
 
-/** The conditions of rounds that may have been fired months ago: those of the SOLUTION tab are today's. */
-export function RoundAir({ air }: { air: ApparentG7Atmosphere }) {
+/** The conditions of rounds that may have been fired hours or months ago: those of the SOLUTION tab are of now. */
+export function RoundAir({ air }: { air: AirToEnter }) {
   const { fitInAir, import: imports } = useSubject(createChronograph);
   const settings = useDocument((document) => document.settings);
   const done = useStore(imports, ({ reading }) => reading?.done);
-  const [entries, setEntries] = useState<Entries>(air);
+  const [entries, setEntries] = useState(air);
   const isWhole = Object.values(entries).every((value) => value !== null);
   return (
     <>

@@ -6,7 +6,7 @@ import { knownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { numberOrNull } from '../../shared/stored-values';
 import { summaryOf } from '../../shared/summary';
-import { dayText } from '../../shared/times';
+import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
 import type { AirOrigin } from '../labradar/g7-evidence';
@@ -20,6 +20,8 @@ export interface Measured {
   /** The charges that these rounds had in load development. */
   firedGrains?: readonly number[];
   facts: SessionFacts | undefined;
+  /** The time of day of the first round, as the device writes it. */
+  firedFrom?: string;
   /** Where the same rounds are in the record already. */
   savedBefore?: string;
   /** Of a fitted coefficient: the air that the fit took. */
@@ -157,10 +159,12 @@ function otherCharges(written: readonly number[], load: LoadProfile): number[] {
   );
 }
 
-/** "The rounds were fired on 01-05-2026; the fit took 24 °C and 900 hPa, the air of 25 December." */
-export function tiesText({ facts, air }: Measured): string {
+const SECONDS = /^(\d+:\d\d):\d\d/;
+
+/** "The rounds were fired on 01-05-2026 at 09:40; the fit took 24 °C and 900 hPa, the air of 25 December at 15:10." */
+export function tiesText({ facts, firedFrom, air }: Measured): string {
   const fired = facts?.firedOn
-    ? `The rounds were fired on ${facts.firedOn}`
+    ? `The rounds were fired on ${facts.firedOn}${firedFrom ? ` at ${firedFrom.replace(SECONDS, '$1')}` : ''}`
     : 'The file doesn’t say when the rounds were fired';
   if (!air) return facts?.firedOn ? `${fired}.` : '';
   const { temperatureC, pressureHpa, origin } = air;
@@ -169,7 +173,9 @@ export function tiesText({ facts, air }: Measured): string {
 
 function originText({ isOfRounds, foundAt }: AirOrigin): string {
   if (isOfRounds) return 'their own air';
-  return foundAt === null ? 'the example values of a new phone' : `the air of ${dayText(foundAt)}`;
+  if (foundAt === null) return 'the example values of a new phone';
+  const [, hour] = paperTime(foundAt).split(' ');
+  return `the air of ${dayText(foundAt)}${hour ? ` at ${hour}` : ''}`;
 }
 
 /** What a load's own coefficient stands behind, until it gets another one. */

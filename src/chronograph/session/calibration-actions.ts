@@ -5,8 +5,8 @@ import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { storedText } from '../../shared/units';
+import { isAirOf } from '../labradar/g7-evidence';
 import { misreadings } from '../left-out';
-import { isOfDay } from '../session-facts';
 import { type Measured, withTies } from './apply-doubts';
 import {
   applyChronographCalibration,
@@ -138,11 +138,15 @@ export function applyAction(
 function measuredBy(session: EvidenceSession, metric: CalibrationMetric): Measured {
   const { facts, labradarImport, apparentG7FitEvidence: fit } = session;
   const firedOn = facts?.firedOn ?? labradarImport?.shots[0]?.date ?? '';
-  const measured = { facts: { bulletWeightGrains: null, ...facts, firedOn } };
+  const firedFrom = labradarImport?.shots[0]?.time;
+  const measured = { facts: { bulletWeightGrains: null, ...facts, firedOn }, firedFrom };
   if (metric === 'mean_v0') return { ...measured, velocities: session };
   if (!fit) return measured;
   const { temperatureC, stationPressureHpa: pressureHpa } = fit.atmosphere;
-  const origin = fit.airOrigin ?? { isOfRounds: isOfDay(firedOn, fit.fittedAt), foundAt: fit.fittedAt };
+  const origin = fit.airOrigin ?? {
+    isOfRounds: isAirOf(labradarImport?.shots ?? [], fit.fittedAt),
+    foundAt: fit.fittedAt,
+  };
   return { ...measured, air: { temperatureC, pressureHpa, origin } };
 }
 

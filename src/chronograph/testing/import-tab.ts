@@ -25,7 +25,7 @@ export function importTab(changes: Partial<LocalData> = {}) {
     environment,
     environmentProvenance,
     air,
-    '2026-05-01T08:00:00.000Z',
+    new Date(2026, 4, 1, 9).toISOString(),
   );
   const documents = memoryDocuments({
     rifles: [exampleRifle],

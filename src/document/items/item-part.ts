@@ -34,6 +34,3 @@ export const phoneList = <Item>(isItem: (stored: unknown) => stored is Item): Ph
   empty: () => [],
   repair: (stored) => preferStored(stored, listOf(stored).filter(isItem)),
 });
-
-/** Texts that only this phone keeps, such as what its user has yet to read. */
-export const phoneTexts = phoneList((stored) => typeof stored === 'string');

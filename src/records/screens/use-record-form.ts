@@ -138,7 +138,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       // Whoever was led here for this value has nothing to save.
       const isStoredText =
         draft.doubtful === key && typedIn(draft.form, key) === typedIn(draft.untouched, key);
-      if (isStoredText) documents.update(withCalledRight({ kind, id: recordId }, form.calledRight()), false);
+      if (isStoredText) documents.update(withCalledRight({ kind, id: recordId }, form.calledRight()));
     },
     onEnter(key, text) {
       const { form: next, status } = enterText(draft.form, key, text, saving);

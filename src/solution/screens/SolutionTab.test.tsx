@@ -937,7 +937,10 @@ test('a calibration that made up for a wrong velocity ends with it, and one that
   expect(screen.getAllByText(caution)).toHaveLength(2);
   fireEvent.click(screen.getAllByText(caution)[1]!);
   expect(shown.at(-1)).toMatchObject({ title: 'Was the muzzle velocity 2700\u00a0fps wrong?' });
+  act(() => core.documents.adopt({ ...core.documents.latest(), pendingSync: false }));
   answer(/^NO, KEEP 0.260/);
+  // The other phones would ask the same.
+  expect(core.documents.latest().pendingSync).toBe(true);
   expect(core.documents.latest().lastSolution?.inputs.bcG7).toBeCloseTo(0.26, 3);
 
   // The answer can be taken back there.

@@ -55,7 +55,7 @@ const NONE: readonly Correction[] = [];
 
 /** Asks for the dial that was really set. */
 function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
-  const { enterDial, recordUsedSolution } = useSubject(createSolution);
+  const { enterDial, enterShotOn, recordUsedSolution } = useSubject(createSolution);
   const corrections = useDocument((document) => (canBeUsed ? correctionsOf(document, solution) : NONE));
   const untyped = untypedDial(solution, corrections);
   const { dial: typedDial, shotOn } = useCard();
@@ -99,13 +99,14 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           </View>
         );
       })}
-      {shotOn === undefined && (
+      {shotOn === undefined ? (
         <>
           {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
           <SheetBeingShot solution={solution} />
         </>
+      ) : (
+        <ShotOn shotOn={shotOn} />
       )}
-      <ShotOn />
       {choices.map((choice) => (
         <Button
           disabled={!canBeUsed}
@@ -119,20 +120,17 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           onStrong
         />
       ))}
+      {shotOn === undefined && (
+        <Button label="SHOT ON AN EARLIER DAY" onPress={() => enterShotOn('')} onStrong variant="secondary" />
+      )}
     </>
   );
 }
 
 /** Old notebooks hold hits, too: each counts from its own day. */
-function ShotOn() {
+function ShotOn({ shotOn }: { shotOn: string }) {
   const { enterShotOn } = useSubject(createSolution);
-  const { shotOn } = useCard();
   const [isLeft, setLeft] = useState(true);
-  if (shotOn === undefined) {
-    return (
-      <Button label="SHOT ON AN EARLIER DAY" onPress={() => enterShotOn('')} onStrong variant="secondary" />
-    );
-  }
   const doubt = isLeft ? dateDoubt(shotOn) : undefined;
   return (
     <>

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import type { AllUnits } from '../../shared/units';
 import { usePaneShown } from '../PersistentRecordPane';
 import { useEvent } from '../use-event';
-import { createSeenTexts, seenAsStored, seenBeside, seenIn, seenProblem } from './chosen-units';
+import { createSeenTexts, measuredAt, seenAsStored, seenBeside, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
   canBeMeant,
@@ -19,7 +19,7 @@ import {
 import { createFormGuide, type FormGuide } from './form-guide';
 import { type ButtonPress, SaveBar, type SaveBarProps } from './SaveBar';
 import { sidedText, withNamedSide } from './sides';
-import { inUnit, namesUnit, namingUnit, unitNote, withoutUnitAsked } from './typed-unit';
+import { inUnit, namesUnit, namingUnit, onTargetAt, unitNote, withoutUnitAsked } from './typed-unit';
 
 interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
@@ -37,6 +37,8 @@ interface FormLook {
   units?: AllUnits;
   /** The fields are filled in from paper: each keeps its unit, whichever was chosen. */
   keepsUnits?: boolean;
+  /** How far away the target was that values were measured on. */
+  targetDistanceM?: number;
 }
 
 /** Where the fields of a form have their texts from, and where they go. */
@@ -59,7 +61,9 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   nextOpensParts?: boolean;
 }
 
-export interface FormState extends Omit<FormLook, 'units' | 'keepsUnits'>, FormTextsAccess {
+type SeenUnits = Pick<FormLook, 'units' | 'keepsUnits' | 'targetDistanceM'>;
+
+export interface FormState extends Omit<FormLook, keyof SeenUnits>, FormTextsAccess {
   guide: FormGuide;
   /** The field as the user sees it, where that differs from what the form's table says. */
   seen?(field: FormField): FormField;
@@ -125,28 +129,43 @@ export function useForm({
 
 /** A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. */
 export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
-  const { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits } = look;
+  const { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits, targetDistanceM } =
+    look;
   const [guide] = useState(createFormGuide);
   const [seenTexts] = useState(() => createSeenTexts());
   return useMemo(
     () =>
       formState(
-        { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits },
+        { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits, targetDistanceM },
         guide,
         seenTexts,
         access,
       ),
-    [name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits, guide, seenTexts, access],
+    [
+      name,
+      marked,
+      placeholder,
+      readOnly,
+      onStrong,
+      onStoodBy,
+      units,
+      keepsUnits,
+      targetDistanceM,
+      guide,
+      seenTexts,
+      access,
+    ],
   );
 }
 
 /** The same texts as somebody sees, types and is asked about them: in the units that they chose, if they did. */
 function inUnits(
   access: FormTextsAccess,
-  { units, keepsUnits }: Pick<FormLook, 'units' | 'keepsUnits'>,
+  { units, keepsUnits, targetDistanceM }: SeenUnits,
   texts: ReturnType<typeof createSeenTexts>,
 ): FormTextsAccess & Pick<FormState, 'seen'> {
-  const see = units ? (keepsUnits ? seenBeside : seenIn)(units) : seenAsStored;
+  const seeStored = units ? (keepsUnits ? seenBeside : seenIn)(units) : seenAsStored;
+  const see = (field: FormField) => seeStored(measuredAt(field, targetDistanceM));
   const textOf = (field: FormField) => texts.shown(see(field), field.key, access.textOf(field));
   return {
     ...access,
@@ -158,7 +177,7 @@ function inUnits(
       const problem = access.judge?.(field, text);
       if (!problem || text !== undefined) return problem;
       const seen = see(field);
-      const typed = textOf(field);
+      const typed = onTargetAt(textOf(field), seen.field.targetDistanceM);
       const withoutSide = field.sides ? withNamedSide(typed, field.sides) : typed;
       const isUnitNamed = namesUnit(withoutSide, seen.unitName);
       // Whoever has named another unit isn't asked for one.
@@ -173,12 +192,12 @@ function inUnits(
 }
 
 function formState(
-  { units, keepsUnits, ...look }: FormLook,
+  { units, keepsUnits, targetDistanceM, ...look }: FormLook,
   guide: FormGuide,
   seenTexts: ReturnType<typeof createSeenTexts>,
   stored: FormTextsAccess,
 ): FormState {
-  const access = inUnits(stored, { units, keepsUnits }, seenTexts);
+  const access = inUnits(stored, { units, keepsUnits, targetDistanceM }, seenTexts);
   const judged = (field: FormField) => guide.unanswered(access.textOf(field), access.judge?.(field));
 
   function review(): void {

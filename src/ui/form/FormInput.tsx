@@ -9,7 +9,7 @@ import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
 import { SideChoice } from './SideChoice';
 import { sidedText, withNamedSide, withTypedSize } from './sides';
-import { unitNote } from './typed-unit';
+import { onTargetAt, unitNote } from './typed-unit';
 import { useFormPlace } from './use-form-place';
 
 /** One field of the form around it, drawn as its table describes it. */
@@ -141,7 +141,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         readOnly={readOnly}
         ref={control}
         // Beside "24 in" it would contradict that.
-        suffix={unitNote(withoutSide, suffix) ? undefined : suffix}
+        suffix={unitNote(onTargetAt(withoutSide, field.targetDistanceM), suffix) ? undefined : suffix}
         testID={testID}
         value={shown}
       />

@@ -13,7 +13,7 @@ import {
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
 import { piecesOf, readingNote, readTypedNumber } from './typed-number';
-import { askingInstead, inUnit, listInUnit, listNote, unitCalled, unitNote } from './typed-unit';
+import { askingInstead, inUnit, listInUnit, listNote, onTargetAt, unitCalled, unitNote } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -56,12 +56,17 @@ export const withTypedUnit = <Field extends FormField>(field: Field, unit: strin
 
 /** What there is to say of a text that may name its unit. */
 const noteIn =
-  (unitName: string, { takesUnits, isList, isStep }: FormField, note: FormField['note']): FormField['note'] =>
-  (typed) =>
-    takesUnits
-      ? note?.(typed)
-      : ((isList ? listNote(typed, unitName) : unitNote(typed, unitName, isStep)) ??
-        note?.(inUnit(typed, unitName, isStep)));
+  (
+    unitName: string,
+    { takesUnits, isList, isStep, targetDistanceM }: FormField,
+    note: FormField['note'],
+  ): FormField['note'] =>
+  (text) => {
+    if (takesUnits) return note?.(text);
+    const typed = onTargetAt(text, targetDistanceM);
+    const counts = isList ? listNote(typed, unitName) : unitNote(typed, unitName, isStep);
+    return counts ?? note?.(inUnit(typed, unitName, isStep));
+  };
 
 /** What a typed length is in inches, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
 function inchesText(typed: string, unitName: string): string | undefined {
@@ -84,6 +89,17 @@ export const seenBeside = remembered(({ distanceUnit }: AllUnits) =>
     return { ...seen, field: { ...seen.field, note } };
   }),
 );
+
+const byDistance = remembered((_: FormField) => new Map<number, FormField>());
+
+/** What was measured on a target, with how far away that was. Each stays the same object, too. */
+export function measuredAt(field: FormField, targetDistanceM: number | undefined): FormField {
+  if (!field.isOnTarget || !targetDistanceM) return field;
+  const known = byDistance(field);
+  const measured = known.get(targetDistanceM) ?? { ...field, targetDistanceM };
+  known.set(targetDistanceM, measured);
+  return measured;
+}
 
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
@@ -166,7 +182,7 @@ export function createSeenTexts(read = readTypedNumber) {
     /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
     entered(seen: Seen, key: string, text: string, before = ''): string {
       const sides = seen.field?.sides;
-      const meant = sides ? withNamedSide(text, sides) : text;
+      const meant = onTargetAt(sides ? withNamedSide(text, sides) : text, seen.field?.targetDistanceM);
       const inOwn = seen.field?.isList ? listInUnit : inUnit;
       const number = seen.field?.takesUnits ? meant : inOwn(meant, seen.unitName, seen.field?.isStep);
       const isBefore = number === shownText(seen, before, read);

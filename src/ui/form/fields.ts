@@ -57,6 +57,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   unit?: string;
   /** It is measured on a target: whoever chose yards sees and types inches. */
   isOnTarget?: boolean;
+  /** How far away that target was: angles convert, too. The form tells it. */
+  targetDistanceM?: number;
   /** Another unit behind the number says more than how much it is: `enter` hears of it. */
   takesUnits?: boolean;
   /** Any text when absent. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inUnit, listInUnit, listNote, namingUnit, unitNote } from './typed-unit';
+import { inUnit, listInUnit, listNote, namingUnit, onTargetAt, unitNote } from './typed-unit';
 
 test.each([
   ['2650 fps', 'fps', '2650'],
@@ -46,6 +46,18 @@ test.each([
   ['1,555 g', 'gr', '24'],
 ])('of %j, a field in %s takes %j', (typed, unit, number) => {
   expect(inUnit(typed, unit)).toBe(number);
+});
+
+test.each([
+  ['0,2 mil', 960, '0.192 m'],
+  ['+2 moa', 100, '+0.0582 m'],
+  ['0.5 MOA', 960, '0.1396 m'],
+  ['-0.3 mrad', 1000, '-0.3 m'],
+  ['20', 960, '20'],
+  ['20 cm', 960, '20 cm'],
+  ['0.2 mil', undefined, '0.2 mil'],
+])('%j in a reticle is, on a target at %s m, %j', (typed, distanceM, length) => {
+  expect(onTargetAt(typed, distanceM)).toBe(length);
 });
 
 test('whoever typed another unit sees what it counts as', () => {

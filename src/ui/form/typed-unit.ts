@@ -146,6 +146,19 @@ export function unitNote(typed: string, unit = '', isStep?: boolean): string | u
   return value && `Counts as ${value} ${unit}.`;
 }
 
+/**
+ * "0.2 mil", read in a reticle, as it is on a target this far away, in metres; all else stays as it was typed. Where no distance is
+ * known, an angle is no length.
+ */
+export function onTargetAt(typed: string, targetDistanceM: number | undefined): string {
+  const { number, isIn } = split(typed);
+  const angle = number && (['MIL', 'MOA'] as const).find(isIn);
+  const size = angle ? readPlainNumber(number) : null;
+  if (!targetDistanceM || !angle || size === null) return typed;
+  const mil = size * (angle === 'MOA' ? MIL_PER_MOA : 1);
+  return `${number.startsWith('+') ? '+' : ''}${roundTo((mil * targetDistanceM) / 1000, 4)} m`;
+}
+
 /** How far a number that was typed in another unit may be off in this one: "2.79 g" stands for 42.98 to 43.13 gr. */
 export function typedWithin(typed: string, unit = ''): number {
   const other = inOther(typed, unit);
