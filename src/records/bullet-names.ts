@@ -32,6 +32,19 @@ const isSameName = (one: Bullet, other: Bullet): boolean =>
   bareName(one.bullet) === bareName(other.bullet) &&
   (!isOtherWeight(one, other) || [one, other].some(isWeightInName));
 
+const wordsOf = (one: Bullet): string[] =>
+  withoutWeight(one)
+    .toLowerCase()
+    .match(/\p{L}+|\d+/gu) ?? [];
+
+const MODEL = /^(?:\p{L}|\d|i{2,3}|iv)$/u;
+
+/** "Match X" and "Match II" are other bullets than the "Match": makers tell them apart by that alone. */
+function isOtherModel(...both: [Bullet, Bullet]): boolean {
+  const [short, long] = both.map(wordsOf).sort((a, b) => a.length - b.length) as [string[], string[]];
+  return short.length > 0 && MODEL.test(long.at(-1) ?? '') && long.slice(0, -1).join() === short.join();
+}
+
 /** "Fielding Match 140" and "Match 140gr" of one weight. */
 export function isOneBullet(one: Bullet, other: Bullet): boolean {
   const isSameWeight =
@@ -41,6 +54,7 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
   return (
     isSameName(one, other) ||
     (isSameWeight &&
+      !isOtherModel(one, other) &&
       (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
   );
@@ -53,11 +67,6 @@ export const isOfOneLine = (one: Bullet, other: Bullet): boolean => {
   );
   return line !== '' && line === otherLine;
 };
-
-const wordsOf = (one: Bullet): string[] =>
-  withoutWeight(one)
-    .toLowerCase()
-    .match(/\p{L}+|\d+/gu) ?? [];
 
 /** "Match, Fielding" and "Fielding Hunter M": each word of the shorter name stands or begins in the longer one. */
 const isNamedMoreFully = (...names: [string[], string[]]): boolean => {

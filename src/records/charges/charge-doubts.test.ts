@@ -683,3 +683,19 @@ test('a maximum that was compared with that of a bullet of nearly the same weigh
   );
   expect(most).toEqual([42, 43]);
 });
+
+test.each([
+  ['Nordstern Match X', [41.5, 40]],
+  ['Nordstern Match II', [41.5, 40]],
+  // Maybe the same, by a longer name: the lower one holds for that until its owner says otherwise.
+  ['Nordstern Match Pro', [41.5, 40]],
+])('what was confirmed for one bullet takes nothing from “%s”', (name, expected) => {
+  const other = published(40, { bullet: name });
+  const own = { ...other, bullet: 'Nordstern Match', planId: 'plan-2', mostGrains: 41.5 };
+  const known = [other, { ...own, overrules: [wordKey(other)] }];
+  const most = [own, other].map(({ bullet }) => knownCharge(load({ bullet }), known).published?.mostGrains);
+  expect(most).toEqual(expected);
+  expect(knownCharge(load({ bullet: own.bullet }), [other, own]).published?.mostGrains).toBe(
+    name.endsWith('Pro') ? 40 : 41.5,
+  );
+});

@@ -2,6 +2,7 @@ import { listOf, membersOf, numberOrNull, textOf } from '../../shared/stored-val
 import { weighed } from '../../shared/units';
 import { bareName, capitalized } from '../../shared/words';
 import {
+  type Bullet,
   bulletWithWeight,
   isOneBullet,
   isOtherBullet,
@@ -134,9 +135,15 @@ const isSaidToBeOther = (
   cartridge: string,
 ): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
 
-/** What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives. */
+const isCalledSo = (said: PublishedCharge, { bullet = '' }: Partial<Bullet>): boolean =>
+  bareName(said.bullet) === bareName(textOf(bullet));
+
+/**
+ * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
+ * rounds with the very bullet that only the other one names.
+ */
 export function countingFor(
-  { rifleId, cartridge }: Pick<Recipe, 'rifleId' | 'cartridge'>,
+  { rifleId, cartridge, ...own }: Pick<Recipe, 'rifleId' | 'cartridge'> & Partial<Bullet>,
   publishedCharges: readonly PublishedCharge[],
 ): readonly PublishedCharge[] {
   const confirmed = publishedCharges.filter(
@@ -150,7 +157,8 @@ export function countingFor(
           word.overrules?.includes(wordKey(said)) &&
           powderKinship(word.powder, said.powder) === 'same' &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
-          !isOtherWeight(word, said),
+          !isOtherWeight(word, said) &&
+          !(isCalledSo(said, own) && !isCalledSo(word, own)),
       ),
   );
 }
