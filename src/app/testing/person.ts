@@ -120,11 +120,23 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       throw new Error(`Nobody said that the new load ${name} is for ${entry.cartridge}.`);
     }
     ledger.write(entry);
+    if (kind === 'load' && !before) bringBackBullet(entry, records);
     if (kind === 'rifle' && before) hearOfCartridge(work, before, entry.texts.caliber!);
     if (kind === 'component' && before) renameBullet(nameOf(before), nameOf(entry));
     if (!isUsed) return;
     if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
     if (kind === 'rifle' && ledger.pair().rifle !== saved.id) ledger.choose({ rifle: saved.id, load: '' });
+  }
+
+  /** Whoever makes a new load with a bullet that was put away uses that again. */
+  function bringBackBullet({ texts: { bullet } }: Entry, records: readonly Entry[]): void {
+    const part = ledger
+      .entries()
+      .find((entry) => entry.kind === 'component' && entry.state !== 'active' && nameOf(entry) === bullet);
+    const isAnother = records.some(
+      (record) => record.kind === 'component' && record.id !== part?.id && nameOf(record) === bullet,
+    );
+    if (part && !isAnother) ledger.write({ ...part, state: 'active' });
   }
 
   /** Loads go by the new name of what they are made with. */

@@ -49,6 +49,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
     `${name} saved on this device. Server sync is tracked separately.`,
     saving.tiesOf?.(record, now),
     back,
+    ...partsBack(former, now, recordId),
     newUse?.said,
   ];
   return {
@@ -69,6 +70,14 @@ function backFrom(before: PersonalRecord | undefined): string {
   const place = before && PUT_AWAY[lifecycleOf(before).state];
   return place ? `It was ${place} and is back.` : '';
 }
+
+/** A record that was just made may need parts that were put away. */
+const partsBack = (before: LocalData, { components }: LocalData, recordId: string): string[] =>
+  before.components.flatMap((part) => {
+    const place = part.id === recordId ? '' : PUT_AWAY[lifecycleOf(part).state];
+    const isBack = place && components.some((other) => other.id === part.id && isPersonalItemVisible(other));
+    return isBack ? `${part.name} was ${place} and is back.` : [];
+  });
 
 /** What a save said of the rifle and load in use ends with the next choice of them. */
 export const withTrueNews = <Form>(draft: RecordDraft<Form>, document: LocalData): RecordDraft<Form> =>
