@@ -699,3 +699,10 @@ test.each([
     name.endsWith('Pro') ? 40 : 41.5,
   );
 });
+
+test('in what may be the cartridge under another name, a powder is held to its own maximum, not to a lower one of another', () => {
+  const osprey = published(56, { cartridge: '6.5 PRC', rifleId: 'rifle-2', powder: 'Osprey' });
+  const plans = [osprey, { ...osprey, planId: 'plan-2', powder: 'Merlin', mostGrains: 53 }];
+  const { similar } = knownCharge(load({ cartridge: '6.5 PCR', powder: 'Osprey' }), plans);
+  expect([similar?.powder, similar?.mostGrains]).toEqual(['Osprey', 56]);
+});

@@ -274,8 +274,13 @@ export function knownCharge(
       otherCartridge: said.cartridge || 'another cartridge',
       leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE,
     }));
-  // A powder that no plan knows may be one of theirs under a wholly wrong name.
-  const ofOthers = [lowest(ofAny) ?? lowest(inOther), ...mostAnywhere].flatMap((said) => said ?? []);
+  // A powder that no plan knows may be one of theirs under a wholly wrong name. Any other speaks for itself.
+  const ofOthers = [
+    inPerhapsOwn.some((said) => said && kinOf(said) === 'same')
+      ? undefined
+      : (lowest(ofAny) ?? lowest(inOther)),
+    ...mostAnywhere,
+  ].flatMap((said) => said ?? []);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
