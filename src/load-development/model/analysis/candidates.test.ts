@@ -81,6 +81,20 @@ test('an excluded run was shot all the same: it counts as a run, and the raw gro
   ]);
 });
 
+test.each([
+  ['the best of one run and the worst of the other', [27, 20, 20], 'exploratory'],
+  ['the best of both', [14, 21, 22], 'repeated_pattern'],
+])('the smallest average of two runs, being %s', (_, second, evidenceLevel) => {
+  const rule = { ...PRECISE, maximumAverageGroupSizeMm: 30 };
+  const step = judgedBy(ladder(['40', '41', '42'], { kind: 'charge_groups' }), rule);
+  const runs = [[12, 20, 21], second].map((sizes) => sizes.map(group));
+  const { candidates, warnings } = runDevelopmentAnalysis(shootStep(step, runs));
+  expect(candidates).toMatchObject([{ centreTestPointId: 'point-1', evidenceLevel }]);
+  const told =
+    'The runs disagree: 40 gr had groups from 12 to 27 mm, and 41 gr had 20 mm on average. It may be the smallest by chance.';
+  expect(warnings.includes(told)).toBe(evidenceLevel === 'exploratory');
+});
+
 test('a setting is compared only where it was shot like the others', () => {
   const rule = { ...PRECISE, minimumCompatibleRuns: 1, requireExactRepeat: false };
   const shots = (count: number, sizeMm: number) => ({ actualShotsFired: count, ...group(sizeMm) });

@@ -3,11 +3,25 @@ import type { DevelopmentStep, DevelopmentStepKind, DevelopmentStrategy } from '
 import type { DevelopmentRun } from '../records/run-types';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { comparablePoints, runsBehind } from './comparable';
-import { groupCriterionCandidate, reliableFunction, smallerThan, smallestGroup } from './criteria';
+import {
+  betterThanWorst,
+  groupCriterionCandidate,
+  reliableFunction,
+  smallerThan,
+  smallestGroup,
+} from './criteria';
 import { roundDevelopmentMetric } from './numeric-summary';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import { confirmedLevel, type Strategy, weakerLevel } from './strategy';
-import { CANDIDATE_TEXTS, missingVelocities, noModuleFor, PASSED_OVER, tooFewRuns, WARNINGS } from './texts';
+import {
+  CANDIDATE_TEXTS,
+  disagreeing,
+  missingVelocities,
+  noModuleFor,
+  PASSED_OVER,
+  tooFewRuns,
+  WARNINGS,
+} from './texts';
 import { velocitySlope } from './velocity-slope';
 import { centroidWindow, seatingWindow, velocityWindow, verticalWindow } from './windows';
 
@@ -45,6 +59,9 @@ const MODULES: Record<Exclude<DevelopmentStrategy, 'manual_only'>, CandidateModu
   },
   matrix_cell_threshold: { find: groupCriterionCandidate(), kind: 'matrix_cell', steps: ['matrix'] },
 };
+
+/** What is named because its groups were the smallest. */
+const OF_SMALLEST: readonly CandidateModule['kind'][] = ['group_precision', 'seating_window'];
 
 /** What the step's own rule finds, at most one candidate, and why there is none. */
 export function findCandidates(
@@ -86,11 +103,15 @@ export function findCandidates(
       : (leftOut.get(testPointId) ??
         (n < rule.minimumGroupSamplesPerPoint ? PASSED_OVER.groups(n) : PASSED_OVER.exclusions)),
   });
-  // Runs that were shot elsewhere repeat nothing here.
+  // Runs that were shot elsewhere repeat nothing here, nor do those that contradict each other.
   const ownLevel = confirmedLevel(runsBehind(found.points, contributing, metric));
+  const better =
+    OF_SMALLEST.includes(module.kind) && ownLevel !== 'exploratory'
+      ? betterThanWorst(found, compared)
+      : undefined;
   const pattern = {
     ...found,
-    evidenceLevel: weakerLevel(found.evidenceLevel, ownLevel),
+    evidenceLevel: weakerLevel(found.evidenceLevel, better ? 'exploratory' : ownLevel),
     passedOver: module.kind === 'group_precision' ? smallerThan(found, points).map(passedOver) : [],
   };
   const candidate: DevelopmentCandidate = {
@@ -105,5 +126,6 @@ export function findCandidates(
     score: roundDevelopmentMetric(pattern.score, module.decimals),
     requiresConfirmation: true,
   };
-  return { candidates: [candidate], warnings: furtherWarnings };
+  const contradiction = better && found.centre ? [disagreeing(found.centre, better)] : [];
+  return { candidates: [candidate], warnings: [...contradiction, ...furtherWarnings] };
 }

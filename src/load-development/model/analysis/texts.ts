@@ -118,6 +118,15 @@ const labelsOf = (points: readonly Pick<DevelopmentPointAnalysis, 'label'>[]): s
 export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
 
+/** Why a setting that was the best on average may be so by chance. */
+export function disagreeing(
+  { label, rawGroupSizeMm: { minimum, maximum } }: DevelopmentPointAnalysis,
+  { label: other, rawGroupSizeMm: { mean } }: DevelopmentPointAnalysis,
+): string {
+  const [least, most, average] = [minimum, maximum, mean].map((size) => roundDevelopmentMetric(size ?? 0, 1));
+  return `The runs disagree: ${label} had groups from ${least} to ${most} mm, and ${other} had ${average} mm on average. It may be the smallest by chance.`;
+}
+
 /** Why a setting with smaller groups isn't the one that is named. */
 export const PASSED_OVER = {
   shots: (average: number) => `only ${counted(Number(average.toFixed(1)), 'shot')}`,
