@@ -4,6 +4,7 @@ import { applyManualEnvironmentEdit, unmeasuredAir } from '../ballistics/environ
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
@@ -13,6 +14,7 @@ import { localDateOnly, nowIso } from '../shared/times';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
+import { sidedTextOf } from '../ui/form/sides';
 import { untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
 import { learnedMisses } from './learned-miss';
@@ -26,7 +28,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026
 afterEach(() => void vi.useRealTimers());
 
 /** A shooter on the firing line, with a Range Day that began some days ago. */
-function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}) {
+function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0, remountedAt = '' } = {}) {
   const shooter = createShooter({ now: nowIso });
   vi.setSystemTime(Date.now() - daysAgo * DAY_MS);
   shooter.startDay();
@@ -35,7 +37,12 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
   const blank = createDefaultData();
   let document: LocalData = {
     ...blank,
-    ...{ rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id },
+    ...{
+      rifles: [{ ...rifle, ...(remountedAt && { remountedAt }) }],
+      loads: [load],
+      activeRifleId: rifle.id,
+      activeLoadId: load.id,
+    },
     calibration: shooter.ledger,
   };
   if (isAirMeasured) {
@@ -71,6 +78,14 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       shooter.ledger = document.calibration;
       shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal });
       document = { ...document, calibration: shooter.ledger };
+    },
+    /** What the last recorded shot did; gives what is said of it. */
+    enterResult(impactVertical: string) {
+      shooter.ledger = document.calibration;
+      const entries = { impactVertical: sidedTextOf(impactVertical), impactHorizontal: '0' };
+      const { notice } = shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, entries);
+      document = { ...document, calibration: shooter.ledger };
+      return notice!.message;
     },
     enter(air: Partial<Environment>) {
       const { environment, environmentProvenance } = document;
@@ -139,6 +154,44 @@ test('a shot of an earlier day is none of today’s Range Day, and needs that da
   range.fire(300);
   expect(range.days()).toEqual(['2011-10-12', '2011-10-12', localDateOnly()]);
   expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit']);
+});
+
+test.each([
+  ['', '0.5', 'hits'],
+  ['', '-5', 'misses'],
+  ['2019-03-01T10:00:00.000Z', '0.5', 'unknown'],
+  ['2019-03-01T10:00:00.000Z', '-5', 'unknown'],
+])(
+  'where the scope was changed %s, a shot of 2011 that went %s cm high tells: %s',
+  (remountedAt, high, state) => {
+    const range = atTheRange({ remountedAt });
+    range.fire(100, undefined, '12 October 2011');
+    const said = range.enterResult(high);
+    const document = range.latest();
+    expect(zeroOfLoad(document, document.lastSolution!)?.state).toBe(state);
+    // Whoever turned the scope in 2011 must not turn it again.
+    expect(said.includes('turn it to')).toBe(high === '-5');
+    expect(said.includes('If the scope was zeroed or changed since that day, leave it as it is.')).toBe(
+      high === '-5',
+    );
+  },
+);
+
+test('a miss at the zero that a later shot has disproved stays so, whatever is recorded of the time between', () => {
+  const range = atTheRange();
+  const zero = () => {
+    const document = range.latest();
+    return zeroOfLoad(document, document.lastSolution!)?.state;
+  };
+  range.fire(100, undefined, '12 October 2011');
+  range.enterResult('-5');
+  expect(zero()).toBe('misses');
+  range.fire(400, undefined, '12 October 2015');
+  range.enterResult('0');
+  expect(zero()).toBeUndefined();
+  range.fire(400, undefined, '12 October 2013');
+  range.enterResult('-20');
+  expect(zero()).toBeUndefined();
 });
 
 test('a Range Day that was left open gets a shot only when the shooter says so, and asks once', () => {

@@ -17,6 +17,7 @@ import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
+import { mountedAt } from '../records/mounted';
 import { localDateOnly } from '../shared/times';
 import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
@@ -276,9 +277,10 @@ function firedSolution(
   const environmentProvenance = air
     ? applyManualEnvironmentEdit(environment, document.environmentProvenance, air).provenance
     : document.environmentProvenance;
+  const usedAt = earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextStep(calibration);
   const fired = fireSolution(calibration, {
     solution,
-    rifle,
+    rifle: rifle && earlierDay ? mountedAt(rifle, usedAt) : rifle,
     load,
     staleReasons: freshness?.reasons ?? [],
     unmeasured: solution
@@ -289,7 +291,7 @@ function firedSolution(
     isBesidePlan,
     // The history wants an id for every shot. One that no paper bears must not pass for a sheet later.
     currentTargetId: (target ?? newSheet()).targetId,
-    usedAt: earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextStep(calibration),
+    usedAt,
   });
   if (fired.refusal) return fired;
   const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };
