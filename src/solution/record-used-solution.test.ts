@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
-import { applyManualEnvironmentEdit, unmeasuredAir } from '../ballistics/environment/provenance';
+import {
+  applyEnvironmentSuggestionPreservingManual,
+  applyManualEnvironmentEdit,
+  unmeasuredAir,
+} from '../ballistics/environment/provenance';
+import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
@@ -92,6 +97,19 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0, remou
       const entered = applyManualEnvironmentEdit(environment, environmentProvenance, air);
       document = { ...document, environmentProvenance: entered.provenance };
     },
+    fetchWeather() {
+      const { environment, environmentProvenance } = document;
+      const suggestion = {
+        observation: { observedAt: nowIso(), source: { provider: 'Veld model' } },
+        editableFields: { ...AIR, windSpeedKmh: 20, windFromClock: 3 },
+      } as EnvironmentSuggestion;
+      const found = applyEnvironmentSuggestionPreservingManual(
+        environment,
+        environmentProvenance,
+        suggestion,
+      );
+      document = { ...document, environmentProvenance: found.provenance };
+    },
     print(printedForM: number) {
       sheet = newSheet();
       document = withPrintedTargets(document, [{ ...createTargetPhotoTargetLink(sheet), printedForM }]);
@@ -176,6 +194,16 @@ test.each([
     );
   },
 );
+
+test('fetched weather is none of an earlier day', () => {
+  const range = atTheRange({ isAirMeasured: false });
+  range.enter({ temperatureC: 8 });
+  range.fetchWeather();
+  range.fire(450);
+  range.fire(450, undefined, '12 October 2011');
+  const unknown = range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.unmeasured?.examples);
+  expect(unknown).toEqual([[], ['pressureHpa', 'windSpeedKmh', 'windFromClock']]);
+});
 
 test('a miss at the zero that a later shot has disproved stays so, whatever is recorded of the time between', () => {
   const range = atTheRange();

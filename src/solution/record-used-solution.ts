@@ -1,5 +1,9 @@
 import type { Environment } from '../ballistics/environment/environment';
-import { applyManualEnvironmentEdit, unmeasuredThen } from '../ballistics/environment/provenance';
+import {
+  applyManualEnvironmentEdit,
+  unmeasuredThen,
+  withoutFetched,
+} from '../ballistics/environment/provenance';
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfEarlierShot, timeOfNextStep } from '../calibration/ledger/ledger-time';
@@ -277,15 +281,17 @@ function firedSolution(
   const environmentProvenance = air
     ? applyManualEnvironmentEdit(environment, document.environmentProvenance, air).provenance
     : document.environmentProvenance;
+  const traced = {
+    environment,
+    provenance: earlierDay ? withoutFetched(environmentProvenance) : environmentProvenance,
+  };
   const usedAt = earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextStep(calibration);
   const fired = fireSolution(calibration, {
     solution,
     rifle: rifle && earlierDay ? mountedAt(rifle, usedAt) : rifle,
     load,
     staleReasons: freshness?.reasons ?? [],
-    unmeasured: solution
-      ? unmeasuredThen({ environment, provenance: environmentProvenance }, solution.calculatedAt)
-      : undefined,
+    unmeasured: solution ? unmeasuredThen(traced, solution.calculatedAt) : undefined,
     elevationDial,
     windDial,
     isBesidePlan,
