@@ -9,6 +9,7 @@ import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
+import { dopeHistory } from '../calibration/shots/shot-texts';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
@@ -203,6 +204,16 @@ test('fetched weather is none of an earlier day', () => {
   range.fire(450, undefined, '12 October 2011');
   const unknown = range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.unmeasured?.examples);
   expect(unknown).toEqual([[], ['pressureHpa', 'windSpeedKmh', 'windFromClock']]);
+});
+
+test('an old shot that is entered last stands behind those fired since', () => {
+  const range = atTheRange();
+  range.shootZero('0');
+  range.fire(450, undefined, '12 October 2011');
+  range.enterResult('0');
+  const { calibration, activeRifleId, activeLoadId } = range.latest();
+  const history = dopeHistory(calibration, activeRifleId!, activeLoadId!);
+  expect(history.map(({ shot }) => shot.target.distanceM)).toEqual([100, 450]);
 });
 
 test('a miss at the zero that a later shot has disproved stays so, whatever is recorded of the time between', () => {
