@@ -46,6 +46,18 @@ test.each<[string, Partial<RifleProfile>[], asked: string]>([
   else expect(said).toBeUndefined();
 });
 
+test.each([
+  ['Ridge 10x42', false],
+  ['Rigde 10x', false],
+  ['Ridge 12x', true],
+])(
+  'a click is asked about for another scope, and not where its name was only mended: %s',
+  (scope, isAsked) => {
+    const stored = after();
+    expect(formerClickDoubt({ ...stored, scope }, stored, []) !== undefined).toBe(isAsked);
+  },
+);
+
 test('a saved scope brings its own click, whatever is left of the one that was off before', () => {
   const values = [{ fieldKey: 'scope.click_value', value: 0.1, unit: 'mil' }];
   const part = { id: 'tor', name: 'Tor R1', categoryCode: 'scope', values } as ComponentRecord;

@@ -8,8 +8,8 @@ import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
 import { isMisspelt, powderKinship } from './charges/powder-names';
 import { formerScopeOf, type Scoped } from './former-scope';
-import { isNamedMoreFully } from './part-names';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
+import { isSurelyCalled } from './renamed-part';
 import { isSameCartridge } from './same-cartridge';
 import { clickOfPart, clickText } from './scope-click';
 
@@ -108,7 +108,7 @@ export function formerClickDoubt(
   parts: readonly ComponentRecord[],
 ): Doubt | undefined {
   const former = formerScopeOf({ clickUnit, clickValue }, stored);
-  if (!former || isNamedMoreFully(former, scope)) return undefined;
+  if (!former || isSurelyCalled('scope', former, scope)) return undefined;
   const click = clickText(clickUnit, clickValue);
   return parts.some((part) => part.name === scope.trim() && clickOfPart(part) === click)
     ? undefined

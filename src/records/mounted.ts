@@ -52,6 +52,12 @@ export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
   ...(rifle?.remountedAt && { remountedAt: rifle.remountedAt }),
 });
 
+/** A rifle as far as it is known for an earlier time: nobody fired with what was only mounted since. */
+export function mountedAt(rifle: RifleProfile, at: string): RifleProfile {
+  const { remountedAt = '', ...before } = rifle;
+  return remountedAt > at ? before : rifle;
+}
+
 /** What one of them doesn't say is no difference. */
 export const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
   one.remountedAt === other.remountedAt &&

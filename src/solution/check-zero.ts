@@ -55,7 +55,7 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
       others.length > 0
         ? `\n\nIf you have turned the scope to zero it with this load, ${listed(others)} ${hitting.length > 0 ? 'have' : 'has'} to be confirmed again.`
         : '';
-    return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was entered last counts.${turned}`;
+    return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
   }
   return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

@@ -1,9 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
-import { applyManualEnvironmentEdit, unmeasuredAir } from '../ballistics/environment/provenance';
+import {
+  applyEnvironmentSuggestionPreservingManual,
+  applyManualEnvironmentEdit,
+  unmeasuredAir,
+} from '../ballistics/environment/provenance';
+import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
+import { dopeHistory } from '../calibration/shots/shot-texts';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
@@ -13,6 +20,7 @@ import { localDateOnly, nowIso } from '../shared/times';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
+import { sidedTextOf } from '../ui/form/sides';
 import { untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
 import { learnedMisses } from './learned-miss';
@@ -26,7 +34,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026
 afterEach(() => void vi.useRealTimers());
 
 /** A shooter on the firing line, with a Range Day that began some days ago. */
-function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}) {
+function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0, remountedAt = '' } = {}) {
   const shooter = createShooter({ now: nowIso });
   vi.setSystemTime(Date.now() - daysAgo * DAY_MS);
   shooter.startDay();
@@ -35,7 +43,12 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
   const blank = createDefaultData();
   let document: LocalData = {
     ...blank,
-    ...{ rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id },
+    ...{
+      rifles: [{ ...rifle, ...(remountedAt && { remountedAt }) }],
+      loads: [load],
+      activeRifleId: rifle.id,
+      activeLoadId: load.id,
+    },
     calibration: shooter.ledger,
   };
   if (isAirMeasured) {
@@ -72,10 +85,31 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}
       shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal });
       document = { ...document, calibration: shooter.ledger };
     },
+    /** What the last recorded shot did; gives what is said of it. */
+    enterResult(impactVertical: string) {
+      shooter.ledger = document.calibration;
+      const entries = { impactVertical: sidedTextOf(impactVertical), impactHorizontal: '0' };
+      const { notice } = shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, entries);
+      document = { ...document, calibration: shooter.ledger };
+      return notice!.message;
+    },
     enter(air: Partial<Environment>) {
       const { environment, environmentProvenance } = document;
       const entered = applyManualEnvironmentEdit(environment, environmentProvenance, air);
       document = { ...document, environmentProvenance: entered.provenance };
+    },
+    fetchWeather() {
+      const { environment, environmentProvenance } = document;
+      const suggestion = {
+        observation: { observedAt: nowIso(), source: { provider: 'Veld model' } },
+        editableFields: { ...AIR, windSpeedKmh: 20, windFromClock: 3 },
+      } as EnvironmentSuggestion;
+      const found = applyEnvironmentSuggestionPreservingManual(
+        environment,
+        environmentProvenance,
+        suggestion,
+      );
+      document = { ...document, environmentProvenance: found.provenance };
     },
     print(printedForM: number) {
       sheet = newSheet();
@@ -139,6 +173,64 @@ test('a shot of an earlier day is none of today’s Range Day, and needs that da
   range.fire(300);
   expect(range.days()).toEqual(['2011-10-12', '2011-10-12', localDateOnly()]);
   expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit']);
+});
+
+test.each([
+  ['', '0.5', 'hits'],
+  ['', '-5', 'misses'],
+  ['2019-03-01T10:00:00.000Z', '0.5', 'unknown'],
+  ['2019-03-01T10:00:00.000Z', '-5', 'unknown'],
+])(
+  'where the scope was changed %s, a shot of 2011 that went %s cm high tells: %s',
+  (remountedAt, high, state) => {
+    const range = atTheRange({ remountedAt });
+    range.fire(100, undefined, '12 October 2011');
+    const said = range.enterResult(high);
+    const document = range.latest();
+    expect(zeroOfLoad(document, document.lastSolution!)?.state).toBe(state);
+    // Whoever turned the scope in 2011 must not turn it again.
+    expect(said.includes('turn it to')).toBe(high === '-5');
+    expect(said.includes('If the scope was zeroed or changed since that day, leave it as it is.')).toBe(
+      high === '-5',
+    );
+  },
+);
+
+test('fetched weather is none of an earlier day', () => {
+  const range = atTheRange({ isAirMeasured: false });
+  range.enter({ temperatureC: 8 });
+  range.fetchWeather();
+  range.fire(450);
+  range.fire(450, undefined, '12 October 2011');
+  const unknown = range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.unmeasured?.examples);
+  expect(unknown).toEqual([[], ['pressureHpa', 'windSpeedKmh', 'windFromClock']]);
+});
+
+test('an old shot that is entered last stands behind those fired since', () => {
+  const range = atTheRange();
+  range.shootZero('0');
+  range.fire(450, undefined, '12 October 2011');
+  range.enterResult('0');
+  const { calibration, activeRifleId, activeLoadId } = range.latest();
+  const history = dopeHistory(calibration, activeRifleId!, activeLoadId!);
+  expect(history.map(({ shot }) => shot.target.distanceM)).toEqual([100, 450]);
+});
+
+test('a miss at the zero that a later shot has disproved stays so, whatever is recorded of the time between', () => {
+  const range = atTheRange();
+  const zero = () => {
+    const document = range.latest();
+    return zeroOfLoad(document, document.lastSolution!)?.state;
+  };
+  range.fire(100, undefined, '12 October 2011');
+  range.enterResult('-5');
+  expect(zero()).toBe('misses');
+  range.fire(400, undefined, '12 October 2015');
+  range.enterResult('0');
+  expect(zero()).toBeUndefined();
+  range.fire(400, undefined, '12 October 2013');
+  range.enterResult('-20');
+  expect(zero()).toBeUndefined();
 });
 
 test('a Range Day that was left open gets a shot only when the shooter says so, and asks once', () => {

@@ -1,5 +1,9 @@
 import type { Environment } from '../ballistics/environment/environment';
-import { applyManualEnvironmentEdit, unmeasuredThen } from '../ballistics/environment/provenance';
+import {
+  applyManualEnvironmentEdit,
+  unmeasuredThen,
+  withoutFetched,
+} from '../ballistics/environment/provenance';
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfEarlierShot, timeOfNextStep } from '../calibration/ledger/ledger-time';
@@ -17,6 +21,7 @@ import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
+import { mountedAt } from '../records/mounted';
 import { localDateOnly } from '../shared/times';
 import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
@@ -276,20 +281,23 @@ function firedSolution(
   const environmentProvenance = air
     ? applyManualEnvironmentEdit(environment, document.environmentProvenance, air).provenance
     : document.environmentProvenance;
+  const traced = {
+    environment,
+    provenance: earlierDay ? withoutFetched(environmentProvenance) : environmentProvenance,
+  };
+  const usedAt = earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextStep(calibration);
   const fired = fireSolution(calibration, {
     solution,
-    rifle,
+    rifle: rifle && earlierDay ? mountedAt(rifle, usedAt) : rifle,
     load,
     staleReasons: freshness?.reasons ?? [],
-    unmeasured: solution
-      ? unmeasuredThen({ environment, provenance: environmentProvenance }, solution.calculatedAt)
-      : undefined,
+    unmeasured: solution ? unmeasuredThen(traced, solution.calculatedAt) : undefined,
     elevationDial,
     windDial,
     isBesidePlan,
     // The history wants an id for every shot. One that no paper bears must not pass for a sheet later.
     currentTargetId: (target ?? newSheet()).targetId,
-    usedAt: earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextStep(calibration),
+    usedAt,
   });
   if (fired.refusal) return fired;
   const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };

@@ -1,4 +1,5 @@
 import { howToZero, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { localDateOnly } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { lastZeroResult } from './zero-results';
@@ -35,6 +36,8 @@ export const wordSince = (
   );
 };
 
+const UNLESS_SINCE = 'If the scope was zeroed or changed since that day, leave it as it is.';
+
 /** What a saved result asks for at the zero. Once the scope was turned since that shot, its clicks are none to dial. */
 export function whatToDoAtZero(
   ledger: CalibrationLedger,
@@ -43,7 +46,14 @@ export function whatToDoAtZero(
 ): string {
   const word = wordSince(zeroings, shot);
   const last = lastZeroResult(ledger, shot);
-  if (!word) return last?.shot.id === shot.id ? howToZero(last.missingClicks) : '';
+  if (!word) {
+    if (last?.shot.id !== shot.id) return '';
+    const toDo = howToZero(last.missingClicks);
+    const [firedOn, enteredOn] = [shot.usedAt, last.observation.observedAt].map((at) =>
+      localDateOnly(new Date(at)),
+    );
+    return toDo && firedOn !== enteredOn ? `${toDo} ${UNLESS_SINCE}` : toDo;
+  }
   const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
   const isShotSince = !!last && last.shot.usedAt > word.at;
   return isOfThis && !isShotSince && isSaidByWrong(ledger, word)

@@ -310,7 +310,9 @@ export function dopeHistory(
     const known = firstAt.get(shotEventId);
     if (!known || observedAt < known) firstAt.set(shotEventId, observedAt);
   }
-  const order = ({ shot, observation }: ShotResult) => `${firstAt.get(shot.id)} ${observation.observedAt}`;
+  // An old notebook's shot is entered last, and is none of the latest.
+  const order = ({ shot, observation }: ShotResult) =>
+    `${shot.usedAt.slice(0, 10)} ${firstAt.get(shot.id)} ${observation.observedAt}`;
   return dopeObservations
     .flatMap((observation) => {
       const shot = ofPair.get(observation.shotEventId);

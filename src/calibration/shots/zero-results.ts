@@ -55,11 +55,15 @@ const resultsAtZero = remembered((ledger: CalibrationLedger) =>
  */
 export function provenSince(ledger: CalibrationLedger, { shot, missingClicks }: ZeroResult): string {
   const missingRad = missingClicks.elevation * clickRadians(shot.snapshot.calculation.inputs);
-  const later = ledger.shotEvents.findLast(
-    ({ id, usedAt, snapshot }) =>
-      usedAt > shot.usedAt &&
-      snapshot.load.id === shot.snapshot.load.id &&
-      effectiveObservationForShot(ledger, id)?.observedCorrection,
+  // A shot of an earlier day may have been recorded last.
+  const later = ledger.shotEvents.reduce<UsedSolutionShotEvent | undefined>(
+    (last, each) =>
+      each.usedAt > (last ?? shot).usedAt &&
+      each.snapshot.load.id === shot.snapshot.load.id &&
+      effectiveObservationForShot(ledger, each.id)?.observedCorrection
+        ? each
+        : last,
+    undefined,
   );
   const correction = later && effectiveObservationForShot(ledger, later.id)?.observedCorrection;
   if (!later || !correction) return '';

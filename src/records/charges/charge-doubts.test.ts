@@ -161,6 +161,10 @@ test('words above the maximum that were kept at a save concern only who loads by
   expect(isWrittenKnowingly(kept, plans)).toBe(true);
   expect(loadNotice(kept, plans)).toMatch(/^“44 gr” is written here/);
   expect(isWrittenKnowingly(kept, [published(42)])).toBe(false);
+  const added = (notes: string) => ({ ...kept, notes: `${kept.notes}. ${notes}` });
+  expect(isWrittenKnowingly(added('Cleaned.'), plans)).toBe(true);
+  expect(isWrittenKnowingly(added('Load 46 gr in winter.'), plans)).toBe(false);
+  expect(loadNotice(added('Load 46 gr in winter.'), plans)).toMatch(/^“46 gr” is written here/);
   // Nobody was asked about words that stood there before.
   const stored = { ...kept, wordsComparedWith: undefined };
   expect(isWrittenKnowingly(asCompared({ ...stored, primer: 'CCI' }, stored, plans), plans)).toBe(false);

@@ -200,6 +200,13 @@ function bareChargesIn(
 /** Fifty rounds are no charge; a number just above the maximum may well be one. */
 export const JUST_ABOVE = 1.1;
 
+/** Whoever has stood by 44 gr must hear of 46 gr that is written behind it later. */
+const heaviest = (charges: readonly WrittenCharge[]): WrittenCharge | undefined =>
+  charges.reduce<WrittenCharge | undefined>(
+    (most, each) => (most && most.grains >= each.grains ? most : each),
+    undefined,
+  );
+
 /** What reads like more than this, or than any maximum. A number without a unit counts as far as so much fits into the case. */
 export function chargeAbove(text: string, most: number, beside: Beside = {}): string | undefined {
   const words = inFigures(text);
@@ -212,12 +219,17 @@ export function chargeAbove(text: string, most: number, beside: Beside = {}): st
     isReduced(most, bulletGrains) &&
     (numberNamed(words) === 'charge' || isAboutCharge(words, most, partsOf(powder)));
   const charge =
-    weightsBeside(words, beside).find(
-      (weight) => !isWeighedAs(weight, most) && (isMeant(weight) || isTooMuch(weight)),
+    heaviest(
+      weightsBeside(words, beside).filter(
+        (weight) => !isWeighedAs(weight, most) && (isMeant(weight) || isTooMuch(weight)),
+      ),
     ) ??
-    bareChargesIn(words, most, beside).find(
-      (bare) =>
-        !isWeighedAs(bare, most) && (isRoomy ? isTooMuch(bare) : isMeant(bare) && bare.grains <= roomGrains),
+    heaviest(
+      bareChargesIn(words, most, beside).filter(
+        (bare) =>
+          !isWeighedAs(bare, most) &&
+          (isRoomy ? isTooMuch(bare) : isMeant(bare) && bare.grains <= roomGrains),
+      ),
     );
   const found = charge?.shown ?? pastMaximum(words, beside.onlyWithUnit) ?? tooMuchMore(words, most, beside);
   return found && asWritten(found, text);

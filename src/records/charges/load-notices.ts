@@ -34,8 +34,9 @@ function writtenKey(
   const known = knownCharge(load, publishedCharges);
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
-  const written = writtenAbove([load.name, own], known) ?? above;
-  return written ? `${written.charge} ${written.published.mostGrains}` : '';
+  return [writtenAbove([load.name], known), writtenAbove([own], known), above]
+    .flatMap((written) => (written ? `${written.charge} ${written.published.mostGrains}` : []))
+    .join();
 }
 
 /** What a load's words are held to. */
