@@ -149,6 +149,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0, remou
     message: () => shown.at(-1)?.message,
     days: () => document.calibration.shotEvents.map(({ usedAt }) => localDateOnly(new Date(usedAt))),
     roles: () => document.calibration.shotEvents.map(({ evidenceRole }) => evidenceRole),
+    areTimesTold: () => document.calibration.shotEvents.map((shot) => /\d:\d/.test(firedAtText(shot))),
   };
 }
 
@@ -173,6 +174,7 @@ test('a shot of an earlier day is none of today’s Range Day, and needs that da
   range.fire(300);
   expect(range.days()).toEqual(['2011-10-12', '2011-10-12', localDateOnly()]);
   expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit']);
+  expect(range.areTimesTold()).toEqual([false, false, true]);
 });
 
 test.each([

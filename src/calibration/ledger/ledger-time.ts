@@ -22,16 +22,24 @@ const lastTimeIn = remembered(
 export const timeOfNextStep = (ledger: CalibrationLedger, now = nowIso()): string =>
   nowAfter(lastTimeIn(ledger), now);
 
-/** Of a shot that is recorded on a later day than it was fired: that day, behind its other shots. */
+/** Of a shot that is recorded on a later day than it was fired: the end of that day, behind all else that was done then. */
 export function timeOfEarlierShot({ shotEvents }: CalibrationLedger, day: string): string {
   const ofThatDay = shotEvents.flatMap(({ usedAt }) =>
     localDateOnly(new Date(usedAt)) === day ? usedAt : [],
   );
-  return nowAfter(ofThatDay.sort().at(-1) ?? '', new Date(`${day}T12:00`).toISOString());
+  return nowAfter(ofThatDay.sort().at(-1) ?? '', new Date(`${day}T23:59`).toISOString());
 }
 
 /** The day that a shooter remembers: its `usedAt` may only tell the order. */
 export const firedAt = ({ id, usedAt }: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string =>
   madeAt({ id, at: usedAt });
+
+const EVER = '9999';
+
+/** Whether only the day of a shot is known, because it was recorded on a later one. */
+export function isOnlyDayKnown({ id, usedAt }: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): boolean {
+  const recordedAt = madeAt({ id, at: EVER });
+  return recordedAt !== EVER && localDateOnly(new Date(recordedAt)) > localDateOnly(new Date(usedAt));
+}
 
 export const isOfToday = (time: string): boolean => localDateOnly(new Date(time)) === localDateOnly();

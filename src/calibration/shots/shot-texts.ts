@@ -13,7 +13,7 @@ import { angleFirst, distanceFirst, onTargetFirst, withChosenUnits } from '../..
 import { counted, inWords, listed, spaced } from '../../shared/words';
 import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
-import { firedAt } from '../ledger/ledger-time';
+import { firedAt, isOnlyDayKnown } from '../ledger/ledger-time';
 import type {
   AxisCorrection,
   CalibrationLedger,
@@ -49,9 +49,8 @@ const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
 export function firedAtText(shot: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string {
   const time = new Date(firedAt(shot));
   const year = time.getFullYear() === new Date(nowMs()).getFullYear() ? undefined : 'numeric';
-  return time
-    .toLocaleString([], { year, day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' })
-    .toUpperCase();
+  const clock = isOnlyDayKnown(shot) ? {} : ({ hour: '2-digit', minute: '2-digit' } as const);
+  return time.toLocaleString([], { year, day: 'numeric', month: 'short', ...clock }).toUpperCase();
 }
 
 /** Shots among others that wait for their results. Those of one minute are told apart by their dials and wind. */
