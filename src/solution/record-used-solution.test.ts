@@ -9,7 +9,7 @@ import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
-import { dopeHistory } from '../calibration/shots/shot-texts';
+import { dopeHistory, firedAtText } from '../calibration/shots/shot-texts';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
