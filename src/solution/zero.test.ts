@@ -174,6 +174,32 @@ test('a miss at the zero is told no longer once the load went farther away where
   expect(besideClicks(MATCH)).toHaveLength(2);
 });
 
+test.each<[what: string, isTold: boolean, group: object]>([
+  ['one shot', true, { shotCount: '1' }],
+  ['a group that its shooter doubts', true, { shotCount: '5', confidence: 'low' }],
+  ['a group', false, { shotCount: '5' }],
+])(
+  'after %s farther away that hit by its clicks alone, a miss at the zero is still told: %s',
+  (_, isTold, group) => {
+    const { besideClicks, shoot } = withTwoLoads();
+    shoot(MATCH, 100, '-4', '0', { shotCount: '5' });
+    shoot(MATCH, 400, '0', '0', group);
+    expect(besideClicks(MATCH)).toHaveLength(isTold ? 2 : 1);
+    // Nor does it take back what a group has shown.
+    shoot(MATCH, 400, '0', '0', { shotCount: '5' });
+    shoot(MATCH, 400, '-16', '0', { shotCount: '1' });
+    expect(besideClicks(MATCH)).toEqual(['']);
+  },
+);
+
+test('a small miss at the zero and a group farther away that speaks against it are both told', () => {
+  const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '2', '0', { shotCount: '5' });
+  shoot(MATCH, 400, '0', '0', { shotCount: '3' });
+  expect(besideClicks(MATCH)[1]).toContain('DOWN, unless zeroed since this load hit high');
+  expect(learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side)).toEqual(['low']);
+});
+
 test('what a load did at the zero, or is said to have done, says nothing of another charge', () => {
   const hotter = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 1 };
   const unknown = ['The 100 m zero is not confirmed with Match load.'];

@@ -1,11 +1,13 @@
 import { clickRadians } from '../../ballistics/angles';
-import { type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
+import { leastMissRad, type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
+import { isSameRound } from './same-round';
 import { isSameSighting, type Sighting } from './sighting';
+import { SHOTS_OF_GROUP } from './told-miss';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
@@ -49,20 +51,41 @@ const resultsAtZero = remembered((ledger: CalibrationLedger) =>
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
 );
 
+/** What a velocity may be off that nobody has measured, as a share of it. */
+const OPEN_VELOCITY = 0.02;
+
 /**
  * When the load last went farther away where its clicks alone would have it, and not lower or higher by what it had missed at the
- * zero; empty if it never did. The scope was corrected, or that group was luck.
+ * zero; empty if it never did. Only a group tells, and only one that neither scatter nor velocity explains beside that miss.
  */
-export function provenSince(ledger: CalibrationLedger, { shot, missingClicks }: ZeroResult): string {
-  const missingRad = missingClicks.elevation * clickRadians(shot.snapshot.calculation.inputs);
+export function provenSince(ledger: CalibrationLedger, zero: ZeroResult): string {
+  const { usedAt, snapshot } = zero.shot;
   const later = ledger.shotEvents.findLast(
-    ({ id, usedAt, snapshot }) =>
-      usedAt > shot.usedAt &&
-      snapshot.load.id === shot.snapshot.load.id &&
-      effectiveObservationForShot(ledger, id)?.observedCorrection,
+    (shot) =>
+      shot.usedAt > usedAt &&
+      shot.snapshot.load.id === snapshot.load.id &&
+      isSameRound(shot.snapshot.load, snapshot.load) &&
+      doesStillMiss(ledger, zero, shot) !== null,
   );
-  const correction = later && effectiveObservationForShot(ledger, later.id)?.observedCorrection;
-  if (!later || !correction) return '';
-  const missedRad = correction.elevation.radians - elevationInWindOf(later);
-  return Math.abs(missedRad) < Math.abs(missedRad - missingRad) ? later.usedAt : '';
+  return later && doesStillMiss(ledger, zero, later) === false ? later.usedAt : '';
+}
+
+/** Null where the shot fits both, or neither. */
+function doesStillMiss(
+  ledger: CalibrationLedger,
+  { shot: { snapshot }, observation, missingClicks }: ZeroResult,
+  later: UsedSolutionShotEvent,
+): boolean | null {
+  const result = effectiveObservationForShot(ledger, later.id);
+  const shotCount = result?.group.shotCount ?? 1;
+  if (!result?.observedCorrection || shotCount < SHOTS_OF_GROUP || result.confidence.level === 'low')
+    return null;
+  const askedRad = elevationInWindOf(later);
+  const missedRad = result.observedCorrection.elevation.radians - askedRad;
+  const missingRad = missingClicks.elevation * clickRadians(snapshot.calculation.inputs);
+  const scatterRad = Math.hypot(leastMissRad(observation.group.shotCount), leastMissRad(shotCount));
+  // The drop goes by the square of the velocity.
+  const openRad = scatterRad + 2 * OPEN_VELOCITY * Math.abs(askedRad);
+  const [isHit, isSameMiss] = [0, missingRad].map((rad) => Math.abs(missedRad - rad) <= openRad);
+  return isHit === isSameMiss ? null : !isHit;
 }
