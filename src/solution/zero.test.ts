@@ -271,6 +271,24 @@ test.each([
   expect(besideClicks(MATCH)[0]).toContain('not confirmed with Match load');
 });
 
+test.each<[what: string, load: typeof MATCH, distanceM: number]>([
+  ['another load did at the zero', HUNTING, 100],
+  ['the load itself did farther away', MATCH, 400],
+])(
+  'a word that a load hits at the zero ends nothing that %s, unless the scope was turned',
+  (_, shot, distanceM) => {
+    const known = ['IT HITS THERE', 'SCOPE TURNED FOR IT'].map((label) => {
+      const { besideClicks, shoot, answer, sent } = withTwoLoads({ windSpeedKmh: 0 });
+      shoot(shot, distanceM, String(-distanceM / 20));
+      expect(answer(MATCH, label)).toContain('what was shot before counts no longer');
+      expect(besideClicks(MATCH)).toEqual(['']);
+      const [, ...added] = besideClicks(HUNTING);
+      return added.length + learnedMisses(sent(), sent().lastSolution!).length;
+    });
+    expect(known).toEqual([1, 0]);
+  },
+);
+
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
 
 test.each<[what: string, change: Partial<RifleProfile>, state: string]>([

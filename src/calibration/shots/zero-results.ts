@@ -19,12 +19,16 @@ export const zeroResults = (
   ledger: CalibrationLedger,
   rifleId: string,
   sighting: Sighting,
-): readonly ZeroResult[] =>
-  resultsAtZero(ledger).filter(
-    ({ shot: { snapshot } }) =>
-      snapshot.rifle.id === rifleId &&
-      isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting),
-  );
+): readonly ZeroResult[] => resultsAtZero(ledger).filter(({ shot }) => isSightedSo(shot, rifleId, sighting));
+
+/** Whether that rifle had this zero when the shot was fired, as far as its parts tell. */
+export const isSightedSo = (
+  { snapshot }: UsedSolutionShotEvent,
+  rifleId: string,
+  sighting: Sighting,
+): boolean =>
+  snapshot.rifle.id === rifleId &&
+  isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting);
 
 /** The last result at the zero with the load of this shot, while the rifle was as it was then. */
 export const lastZeroResult = (
