@@ -2,7 +2,7 @@ import type { Environment } from '../ballistics/environment/environment';
 import { applyManualEnvironmentEdit, unmeasuredThen } from '../ballistics/environment/provenance';
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { timeOfEarlierShot, timeOfNextStep } from '../calibration/ledger/ledger-time';
+import { timeOfEarlierShot, timeOfNextEntry } from '../calibration/ledger/ledger-time';
 import { type ActualDial, parseActualDialClicks } from '../calibration/shots/actual-dial';
 import {
   airQuestion,
@@ -289,7 +289,7 @@ function firedSolution(
     isBesidePlan,
     // The history wants an id for every shot. One that no paper bears must not pass for a sheet later.
     currentTargetId: (target ?? newSheet()).targetId,
-    usedAt: earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextStep(calibration),
+    usedAt: earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextEntry(zeroed),
   });
   if (fired.refusal) return fired;
   const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };

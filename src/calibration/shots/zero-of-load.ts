@@ -5,7 +5,7 @@ import { scopePartOf } from '../../records/mounted';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { withChosenUnits } from '../../shared/units';
 import { listed } from '../../shared/words';
-import { firedAt, timeOfNextStep } from '../ledger/ledger-time';
+import { firedAt, timeOfNextEntry } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../ledger/profile-versions';
 import { effectiveObservationForShot } from '../ledger/shot-results';
@@ -133,7 +133,7 @@ export function withWordOnZero(
 ): LocalData {
   const { rifleId, loadId } = solution;
   const load = document.loads.find(({ id }) => id === loadId);
-  const at = timeOfNextStep(document.calibration);
+  const at = timeOfNextEntry(document);
   const said = {
     ...sightingOf(document, solution),
     rifleId,
