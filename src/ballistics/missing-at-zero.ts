@@ -22,6 +22,10 @@ export const LEAST_MISS_MOA = 0.5;
 /** That is so of three shots. The centre of more is known better. */
 const FEW_SHOTS = 3;
 
+/** How far off a group has to be before that is a miss. */
+export const leastMissRad = (shotCount: number | null = null): number =>
+  LEAST_MISS_MOA * Math.sqrt(FEW_SHOTS / Math.max(FEW_SHOTS, shotCount ?? 0)) * RADIANS_PER_MOA;
+
 /** What is known of a group besides its place. */
 export interface SeenGroup {
   shotCount?: number | null;
@@ -59,8 +63,7 @@ export function missingAtZero(
   const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(inputs));
   const beyond = (leastRad: number, missingRad: number) =>
     Math.abs(missingRad) <= leastRad ? 0 : clicksOf(missingRad);
-  const leastMoa = LEAST_MISS_MOA * Math.sqrt(FEW_SHOTS / Math.max(FEW_SHOTS, shotCount ?? 0));
-  const leastRad = leastMoa * RADIANS_PER_MOA;
+  const leastRad = leastMissRad(shotCount);
   const elevationRad = centredRad.elevation - elevationInWindOf(shot);
   const elevation = beyond(leastRad, elevationRad);
   const [onSlope, inLevelWind] = elevationsRad(calculation);

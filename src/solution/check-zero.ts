@@ -1,5 +1,6 @@
 import { howToZero } from '../ballistics/missing-at-zero';
 import {
+  hasResultsSinceZeroed,
   loadNameIn,
   withWordOnZero,
   type ZeroOfLoad,
@@ -19,29 +20,33 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   const zero = solution && zeroOfLoad(document, solution);
   if (!zero || zero.state === 'hits') return;
   const { zeroDistanceM } = solution.inputs;
+  const hasResults = hasResultsSinceZeroed(document, solution);
   const keep = (isNew: boolean) => () => documents.update((now) => withWordOnZero(now, solution, isNew));
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
   if (zero.state === 'misses') buttons.push({ label: 'SCALES READ 0 THERE', onPress: keep(true) });
-  else if (zero.hitting.length === 0 && !zero.zeroedOn)
-    buttons.push({ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) });
   else {
-    // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of the others.
+    const isShared = zero.hitting.length > 0 || !!zero.zeroedOn;
+    // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of this zero.
     buttons.push(
-      { label: 'SCOPE TURNED FOR IT', onPress: keep(true) },
-      { label: 'IT HITS THERE, TOO', onPress: keep(false) },
+      ...(isShared || hasResults
+        ? [
+            { label: 'SCOPE TURNED FOR IT', onPress: keep(true) },
+            { label: isShared ? 'IT HITS THERE, TOO' : 'IT HITS THERE', onPress: keep(false) },
+          ]
+        : [{ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) }]),
     );
   }
   dialogsInChosenUnits(core).show({
     title: `Does ${loadNameIn(document, solution)} hit at the zero?`,
-    message: `${zeroText(document, solution)}\n\n${whatToDo(zero, zeroDistanceM)}`,
+    message: `${zeroText(document, solution)}\n\n${whatToDo(zero, zeroDistanceM, hasResults)}`,
     dismissable: true,
     buttons,
   });
 }
 
 /** Clicks that are still dialled when the scale says so are no zero: without them, the load misses as before. */
-function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
+function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean): string {
   if (zero.state === 'unknown' && zero.inOpenWind) {
     return 'Wind may have moved that group, and so may a scope that is off. Enter the wind, and shoot there again before you turn the scope sideways.';
   }
@@ -51,10 +56,10 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number): string {
       hitting.length > 0 ? 'the others' : [],
       zeroedOn && !zeroedOn.isWithoutIt ? `the zero of ${zeroedOn.name}` : [],
     ].flat();
-    const turned =
-      others.length > 0
-        ? `\n\nIf you have turned the scope to zero it with this load, ${listed(others)} ${hitting.length > 0 ? 'have' : 'has'} to be confirmed again.`
-        : '';
+    const confirmed =
+      others.length > 0 && `${listed(others)} ${hitting.length > 0 ? 'have' : 'has'} to be confirmed again`;
+    const ended = confirmed || (hasResults && 'what was shot before counts no longer');
+    const turned = ended ? `\n\nIf you have turned the scope to zero it with this load, ${ended}.` : '';
     return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
   }
   return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;

@@ -10,7 +10,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
 import { dopeHistory, firedAtText } from '../calibration/shots/shot-texts';
-import { zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { withWordOnZero, zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
@@ -79,6 +79,7 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0, remou
     enterCondition,
     openRangeDay,
     latest: documents.latest,
+    sayZeroed: () => documents.commit((now) => withWordOnZero(now, now.lastSolution!, true)),
     /** A group beside the Range Day, at the zero unless said otherwise. */
     shootZero(impactVertical: string, impactHorizontal = '0', distanceM = 100) {
       shooter.ledger = document.calibration;
@@ -330,6 +331,20 @@ test('no shot is fitted that misses by what its load is known to miss at the zer
   expect(range.titles()).toEqual([SAVED]);
   expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit', 'calibration_fit']);
   expect(zeroQuestion(range.latest(), range.latest().calibration.rangeDays[0]!)).toBeNull();
+});
+
+test('what is shot after a word on the zero follows it, though the clock of that word ran ahead', () => {
+  const range = atTheRange();
+  range.fire(100);
+  vi.setSystemTime(Date.now() + DAY_MS);
+  range.sayZeroed();
+  vi.setSystemTime(Date.now() - DAY_MS);
+  const said = range.latest().zeroings.at(-1)!.at;
+  range.fire(100);
+  expect(range.latest().calibration.shotEvents).toHaveLength(2);
+  expect(range.latest().calibration.shotEvents.at(-1)!.usedAt > said).toBe(true);
+  range.sayZeroed();
+  expect(zeroedAt(range.latest(), range.latest().lastSolution!) > said).toBe(true);
 });
 
 test('nobody is asked about a dial that the card itself has told of', () => {

@@ -6,7 +6,7 @@ import {
 } from '../ballistics/environment/provenance';
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { timeOfEarlierShot, timeOfNextStep } from '../calibration/ledger/ledger-time';
+import { timeOfEarlierShot, timeOfNextEntry } from '../calibration/ledger/ledger-time';
 import { type ActualDial, parseActualDialClicks } from '../calibration/shots/actual-dial';
 import {
   airQuestion,
@@ -285,7 +285,7 @@ function firedSolution(
     environment,
     provenance: earlierDay ? withoutFetched(environmentProvenance) : environmentProvenance,
   };
-  const usedAt = earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextStep(calibration);
+  const usedAt = earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextEntry(zeroed);
   const fired = fireSolution(calibration, {
     solution,
     rifle: rifle && earlierDay ? mountedAt(rifle, usedAt) : rifle,

@@ -174,6 +174,32 @@ test('a miss at the zero is told no longer once the load went farther away where
   expect(besideClicks(MATCH)).toHaveLength(2);
 });
 
+test.each<[what: string, isTold: boolean, group: object]>([
+  ['one shot', true, { shotCount: '1' }],
+  ['a group that its shooter doubts', true, { shotCount: '5', confidence: 'low' }],
+  ['a group', false, { shotCount: '5' }],
+])(
+  'after %s farther away that hit by its clicks alone, a miss at the zero is still told: %s',
+  (_, isTold, group) => {
+    const { besideClicks, shoot } = withTwoLoads();
+    shoot(MATCH, 100, '-4', '0', { shotCount: '5' });
+    shoot(MATCH, 400, '0', '0', group);
+    expect(besideClicks(MATCH)).toHaveLength(isTold ? 2 : 1);
+    // Nor does it take back what a group has shown.
+    shoot(MATCH, 400, '0', '0', { shotCount: '5' });
+    shoot(MATCH, 400, '-16', '0', { shotCount: '1' });
+    expect(besideClicks(MATCH)).toEqual(['']);
+  },
+);
+
+test('a small miss at the zero and a group farther away that speaks against it are both told', () => {
+  const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '2', '0', { shotCount: '5' });
+  shoot(MATCH, 400, '0', '0', { shotCount: '3' });
+  expect(besideClicks(MATCH)[1]).toContain('DOWN, unless zeroed since this load hit high');
+  expect(learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side)).toEqual(['low']);
+});
+
 test('what a load did at the zero, or is said to have done, says nothing of another charge', () => {
   const hotter = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 1 };
   const unknown = ['The 100 m zero is not confirmed with Match load.'];
@@ -244,6 +270,24 @@ test.each([
   answer({ ...other, powderChargeGrains: 40, verified: false }, 'SCOPE TURNED FOR IT');
   expect(besideClicks(MATCH)[0]).toContain('not confirmed with Match load');
 });
+
+test.each<[what: string, load: typeof MATCH, distanceM: number]>([
+  ['another load did at the zero', HUNTING, 100],
+  ['the load itself did farther away', MATCH, 400],
+])(
+  'a word that a load hits at the zero ends nothing that %s, unless the scope was turned',
+  (_, shot, distanceM) => {
+    const known = ['IT HITS THERE', 'SCOPE TURNED FOR IT'].map((label) => {
+      const { besideClicks, shoot, answer, sent } = withTwoLoads({ windSpeedKmh: 0 });
+      shoot(shot, distanceM, String(-distanceM / 20));
+      expect(answer(MATCH, label)).toContain('what was shot before counts no longer');
+      expect(besideClicks(MATCH)).toEqual(['']);
+      const [, ...added] = besideClicks(HUNTING);
+      return added.length + learnedMisses(sent(), sent().lastSolution!).length;
+    });
+    expect(known).toEqual([1, 0]);
+  },
+);
 
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
 

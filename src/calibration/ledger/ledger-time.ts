@@ -1,3 +1,4 @@
+import type { LocalData } from '../../document/local-data';
 import { madeAt } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowAfter, nowIso } from '../../shared/times';
@@ -21,6 +22,16 @@ const lastTimeIn = remembered(
  */
 export const timeOfNextStep = (ledger: CalibrationLedger, now = nowIso()): string =>
   nowAfter(lastTimeIn(ledger), now);
+
+/** The same behind every word on a zero that this phone knows: what is shot or said after one is never taken for earlier. */
+export const timeOfNextEntry = (
+  { calibration, zeroings }: Pick<LocalData, 'calibration' | 'zeroings'>,
+  now = nowIso(),
+): string =>
+  timeOfNextStep(
+    calibration,
+    zeroings.reduce((time, { at }) => nowAfter(at, time), now),
+  );
 
 /** Of a shot that is recorded on a later day than it was fired: the end of that day, behind all else that was done then. */
 export function timeOfEarlierShot({ shotEvents }: CalibrationLedger, day: string): string {

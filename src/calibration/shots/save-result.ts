@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly } from '../../shared/times';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
-import { firedAt, timeOfNextStep } from '../ledger/ledger-time';
+import { firedAt, timeOfNextEntry } from '../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults } from '../ledger/shot-results';
 import { attempt, type LedgerStep } from '../ledger/step';
@@ -94,7 +94,7 @@ export function saveShotResult(
 
 /** A result that was measured outside the ledger, on a photo: it follows all that the ledger holds. */
 export function withMeasuredResult(document: LocalData, input: ObservationInput): LocalData {
-  const observedAt = timeOfNextStep(document.calibration, input.observedAt);
+  const observedAt = timeOfNextEntry(document, input.observedAt);
   const calibration = appendDopeObservation(document.calibration, { ...input, observedAt });
   const observation = observationsOf(calibration, input.shotEventId).find(({ id }) => id === input.id)!;
   const dopeRecord = dopeRecordOf(observation, findShot(calibration, input.shotEventId)!);

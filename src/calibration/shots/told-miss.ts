@@ -22,7 +22,7 @@ export interface RepeatedMiss extends ShotResult {
 
 export const LARGE_MISS_MOA = 1;
 /** Fewer shots say little of where their group would be. */
-const SHOTS_OF_GROUP = 3;
+export const SHOTS_OF_GROUP = 3;
 
 const SIDES = { elevation: ['low', 'high'], wind: ['left', 'right'] } as const;
 

@@ -5,16 +5,17 @@ import { scopePartOf } from '../../records/mounted';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { withChosenUnits } from '../../shared/units';
 import { listed } from '../../shared/words';
-import { firedAt, timeOfNextStep } from '../ledger/ledger-time';
+import { firedAt, timeOfNextEntry } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../ledger/profile-versions';
+import { effectiveObservationForShot } from '../ledger/shot-results';
 import { calibratedValues } from '../profiles/calibrated-values';
 import { flightLedger } from './flight-ledger';
 import { isSaidByWrong, zeroAgain } from './said-by-result';
 import { isSameRound, roundOf } from './same-round';
 import { missText } from './shot-texts';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
-import { provenSince, type ZeroResult, zeroResults } from './zero-results';
+import { isSightedSo, provenSince, type ZeroResult, zeroResults } from './zero-results';
 import { scalesSet, toldZeroings, withZeroing, type Zeroing } from './zeroing';
 
 /**
@@ -132,7 +133,7 @@ export function withWordOnZero(
 ): LocalData {
   const { rifleId, loadId } = solution;
   const load = document.loads.find(({ id }) => id === loadId);
-  const at = timeOfNextStep(document.calibration);
+  const at = timeOfNextEntry(document);
   const said = {
     ...sightingOf(document, solution),
     rifleId,
@@ -155,6 +156,26 @@ export const missedZeroShot = (
   document: LocalData,
   solution: ZeroedPair,
 ): UsedSolutionShotEvent | undefined => missAtZeroOf(document, solution)?.shot;
+
+/** Whether results with any load of the rifle count from this zero: a scope that was turned ends them all. */
+export function hasResultsSinceZeroed(document: LocalData, solution: ZeroedPair): boolean {
+  const { rifleId } = solution;
+  const ledger = flightLedger(document);
+  const since = zeroedAt(document, solution);
+  const sighting = sightingOf(document, solution);
+  const isStillLoaded = ({ snapshot }: UsedSolutionShotEvent) =>
+    document.loads.some(
+      (load) =>
+        load.id === snapshot.load.id && isPersonalItemVisible(load) && isSameRound(snapshot.load, load),
+    );
+  return ledger.shotEvents.some(
+    (shot) =>
+      shot.usedAt > since &&
+      isSightedSo(shot, rifleId, sighting) &&
+      isStillLoaded(shot) &&
+      !!effectiveObservationForShot(ledger, shot.id)?.observedCorrection,
+  );
+}
 
 /** Since when the rifle can have its zero, by its owner's word or its scope: what was shot before says nothing of clicks now. */
 export function zeroedAt(

@@ -1,11 +1,13 @@
 import { clickRadians } from '../../ballistics/angles';
-import { type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
+import { leastMissRad, type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
+import { isSameRound } from './same-round';
 import { isSameSighting, type Sighting } from './sighting';
+import { SHOTS_OF_GROUP } from './told-miss';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
@@ -17,12 +19,16 @@ export const zeroResults = (
   ledger: CalibrationLedger,
   rifleId: string,
   sighting: Sighting,
-): readonly ZeroResult[] =>
-  resultsAtZero(ledger).filter(
-    ({ shot: { snapshot } }) =>
-      snapshot.rifle.id === rifleId &&
-      isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting),
-  );
+): readonly ZeroResult[] => resultsAtZero(ledger).filter(({ shot }) => isSightedSo(shot, rifleId, sighting));
+
+/** Whether that rifle had this zero when the shot was fired, as far as its parts tell. */
+export const isSightedSo = (
+  { snapshot }: UsedSolutionShotEvent,
+  rifleId: string,
+  sighting: Sighting,
+): boolean =>
+  snapshot.rifle.id === rifleId &&
+  isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting);
 
 /** The last result at the zero with the load of this shot, while the rifle was as it was then. */
 export const lastZeroResult = (
@@ -49,24 +55,45 @@ const resultsAtZero = remembered((ledger: CalibrationLedger) =>
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
 );
 
+/** What a velocity may be off that nobody has measured, as a share of it. */
+const OPEN_VELOCITY = 0.02;
+
 /**
  * When the load last went farther away where its clicks alone would have it, and not lower or higher by what it had missed at the
- * zero; empty if it never did. The scope was corrected, or that group was luck.
+ * zero; empty if it never did. Only a group tells, and only one that neither scatter nor velocity explains beside that miss.
  */
-export function provenSince(ledger: CalibrationLedger, { shot, missingClicks }: ZeroResult): string {
-  const missingRad = missingClicks.elevation * clickRadians(shot.snapshot.calculation.inputs);
+export function provenSince(ledger: CalibrationLedger, zero: ZeroResult): string {
+  const { shot } = zero;
   // A shot of an earlier day may have been recorded last.
   const later = ledger.shotEvents.reduce<UsedSolutionShotEvent | undefined>(
     (last, each) =>
       each.usedAt > (last ?? shot).usedAt &&
       each.snapshot.load.id === shot.snapshot.load.id &&
-      effectiveObservationForShot(ledger, each.id)?.observedCorrection
+      isSameRound(each.snapshot.load, shot.snapshot.load) &&
+      doesStillMiss(ledger, zero, each) !== null
         ? each
         : last,
     undefined,
   );
-  const correction = later && effectiveObservationForShot(ledger, later.id)?.observedCorrection;
-  if (!later || !correction) return '';
-  const missedRad = correction.elevation.radians - elevationInWindOf(later);
-  return Math.abs(missedRad) < Math.abs(missedRad - missingRad) ? later.usedAt : '';
+  return later && doesStillMiss(ledger, zero, later) === false ? later.usedAt : '';
+}
+
+/** Null where the shot fits both, or neither. */
+function doesStillMiss(
+  ledger: CalibrationLedger,
+  { shot: { snapshot }, observation, missingClicks }: ZeroResult,
+  later: UsedSolutionShotEvent,
+): boolean | null {
+  const result = effectiveObservationForShot(ledger, later.id);
+  const shotCount = result?.group.shotCount ?? 1;
+  if (!result?.observedCorrection || shotCount < SHOTS_OF_GROUP || result.confidence.level === 'low')
+    return null;
+  const askedRad = elevationInWindOf(later);
+  const missedRad = result.observedCorrection.elevation.radians - askedRad;
+  const missingRad = missingClicks.elevation * clickRadians(snapshot.calculation.inputs);
+  const scatterRad = Math.hypot(leastMissRad(observation.group.shotCount), leastMissRad(shotCount));
+  // The drop goes by the square of the velocity.
+  const openRad = scatterRad + 2 * OPEN_VELOCITY * Math.abs(askedRad);
+  const [isHit, isSameMiss] = [0, missingRad].map((rad) => Math.abs(missedRad - rad) <= openRad);
+  return isHit === isSameMiss ? null : !isHit;
 }
