@@ -16,6 +16,7 @@ import { UNMATCHED_FORM } from '../photo/extraction-outcome';
 import { withNewDraft } from '../photo/stored-drafts';
 import { createReloading } from '../reloading';
 import { cellOfRound, newBatch } from '../testing/batches';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { ReloadingRecords } from './ReloadingRecords';
 
 const PAIR = {
@@ -168,6 +169,28 @@ test('a batch goes to its true load with all that was entered, and its charge is
       { id: 'reload-1', loadId: 'load-2', lot: 'A', powder: 'Kestrel', powderChargeGrains: 41.5 },
     ],
   });
+});
+
+test('a photographed sheet that goes to another load is judged by that alone', async () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['case_length'],
+  });
+  const cell = { proposed: 51, raw: '51', confidence: 0.99, review: 'unreviewed' } as const;
+  const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'case_length' };
+  const { documents } = openPage(updateReloadRecordCell(newBatch({ template }), place, cell));
+  await act(async () =>
+    documents.update(({ loads, ...document }) => ({
+      ...document,
+      loads: [...loads, { ...loads[0]!, id: 'load-2', name: 'Short', cartridge: '.308 Winchester' }],
+    })),
+  );
+  await press('REVIEW PHOTO VALUES');
+  const alarms = () => document.body.textContent!.match(/longer than the case of a [^,]+/g);
+  expect(alarms()).toEqual(['longer than the case of a 6.5 Creedmoor may be']);
+  await press('CHANGE THE LOAD');
+  await press('Short for Tikka');
+  expect(alarms()).toBeNull();
 });
 
 test('what was typed into the quick form under the wrong load comes along', async () => {
