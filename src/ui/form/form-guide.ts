@@ -98,7 +98,8 @@ export function createFormGuide() {
     /** What is left to say of a field. Judged beside another value, the same text may raise another doubt. */
     unanswered(text: string, problem: FieldProblem | undefined): FieldProblem | undefined {
       const answer = problem?.mayStand ? answered.get(problem.key) : undefined;
-      return answer?.text === text && answer.message === problem?.message ? undefined : problem;
+      const isSame = answer !== undefined && answer.message === problem?.message;
+      return isSame && (answer.text === text || problem?.isAnsweredBy?.(answer.text)) ? undefined : problem;
     },
 
     /** Whether the user has said so of what stands in the field. */
