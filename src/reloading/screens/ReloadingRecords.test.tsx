@@ -207,6 +207,36 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+test('what was said of a note in the quick form holds for its next words, until they hint at another charge', async () => {
+  const { documents } = openPage();
+  const rounds = { cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140, powder: 'Harrier' };
+  const said = { ...rounds, planId: 'p', plan: 'Winter', rifleId: 'rifle-1', mostGrains: 42 };
+  await act(async () =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, ...rounds })),
+      publishedCharges: [said],
+    })),
+  );
+  type('Lot / batch', 'A');
+  // Another question keeps the form open.
+  type('COAL', '713');
+  const yes = 'YES, 41.5 GR';
+  const isAskedOf = async (notes: string) => {
+    type('Measurements and notes', notes);
+    await press('SAVE QUICK BASIC BATCH');
+    return screen.queryByRole('button', { name: yes }) !== null;
+  };
+  expect([await isAskedOf('alles gut'), await isAskedOf('Lapua, 4th firing')]).toEqual([false, true]);
+  await press(yes);
+  const next = ['Lapua 4th firing', 'For Saturday', 'Lapua, 4th firing, reichlich'];
+  expect([await isAskedOf(next[0]!), await isAskedOf(next[1]!), await isAskedOf(next[2]!)]).toEqual([
+    false,
+    false,
+    true,
+  ]);
+});
+
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {
   const { documents } = openPage();
   const choose = (activeLoadId: string) =>

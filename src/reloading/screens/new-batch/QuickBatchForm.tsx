@@ -90,8 +90,6 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     if (!saveManualBatch(texts, { recipe, mend: () => void form.check() })) return;
     setBegun({ typed: {} });
     unsaved.keep(draftName, null);
-    // What was said of one batch's rounds says nothing of the next.
-    form.guide.forget('notes');
   }
   function takeNow() {
     const { charge: _, powder: __, ...others } = typed;
