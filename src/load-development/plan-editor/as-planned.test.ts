@@ -24,6 +24,13 @@ test('what is printed with a plan’s charges is asked about once, whatever it s
   expect(asPlannedQuestion(revision, noted)).not.toBeNull();
   expect(asPlannedQuestion(revision, noted, [notes])).toBeNull();
 
+  const more = withInstructions('Alles 1,5 gr höher laden: die Waage geht nach. Für Samstag');
+  expect(asPlannedQuestion(written, more)).toBeNull();
+  expect(asPlannedQuestion(written, withInstructions('Randvoll'))).not.toBeNull();
+  expect(asPlannedQuestion(revision, withInstructions('Für Samstag'))).not.toBeNull();
+  const otherPowder = { ...more, fixedRecipe: { ...more.fixedRecipe, powderName: 'N 160' } };
+  expect(asPlannedQuestion(written, otherPowder)).not.toBeNull();
+
   const publishedMaxCharge = null;
   const ofNone = { ...written, safetyEnvelope: { ...written.safetyEnvelope, publishedMaxCharge } };
   const unasked = [asPlannedQuestion(written, written), asPlannedQuestion(revision, ofNone)];

@@ -5,7 +5,7 @@ import { type AppPlace, onOtherPage } from '../../core/navigation';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { saidElsewhere } from '../../records/charges/published-charges';
-import { powderNames } from '../../records/charges/published-names';
+import { powderNames, powdersInUse } from '../../records/charges/published-names';
 import { renamedParts } from '../../records/part-names';
 import { isSameContent } from '../../shared/same-content';
 import type { CabinetBullet } from '../workflow/plan-words';
@@ -144,12 +144,14 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
     const elsewhere = saidElsewhere(publishedCharges);
     const parts = renamedParts(components);
     const powders = powderNames(components);
+    const inUse = powdersInUse({ components, loads });
     const bullets = bulletsOf(loads);
     const { snapshot } = workbench.getState();
     workbench.hear({
       rifles,
       parts: isSameContent(parts, snapshot.parts) ? snapshot.parts : parts,
       powders: isSameContent(powders, snapshot.powders) ? snapshot.powders : powders,
+      powdersInUse: isSameContent(inUse, snapshot.powdersInUse) ? snapshot.powdersInUse : inUse,
       bullets: isSameContent(bullets, snapshot.bullets) ? snapshot.bullets : bullets,
       elsewhere: isSameContent(elsewhere, snapshot.elsewhere) ? snapshot.elsewhere : elsewhere,
     });

@@ -120,7 +120,7 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     isStoodBy: (text: string) => stoodBy.has(text.trim()),
 
     /** What the cabinet says by now. */
-    hear: (told: Pick<Plans, 'rifles' | 'parts' | 'powders' | 'bullets' | 'elsewhere'>) =>
+    hear: (told: Pick<Plans, 'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere'>) =>
       setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...told } })),
 
     /** Brings in an archive as its owner reviewed it. */

@@ -14,7 +14,8 @@ function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
     ...{ powder: 'Harrier', mostGrains: 41.2 },
   };
   const elsewhere = [said, { ...said, powder: 'M2208', mostGrains: 39 }];
-  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere };
+  const powdersInUse = [['Kestrel N 150', 'Osprey'], []];
+  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere, powdersInUse };
   return { plan, revision, snapshot, step: revision.steps[0]! };
 }
 
@@ -54,6 +55,15 @@ test.each([
   'topped up, by eye',
   '5 by Dad',
   'mais pólvora',
+  'Osprey',
+  '2 Stk mit Sperber',
+  'dos con Zorzal',
+  'Füller eine Raste höher',
+  'reichlich',
+  'randvoll',
+  'one click up',
+  'généreux',
+  'tot de rand',
 ])('“%s” may tell of another charge than the planned one, and is asked about', (notes) => {
   expect(questionOn(notes)).toMatchObject({
     title: 'Is it 41 gr Kestrel N 150 in each round?',
@@ -72,8 +82,15 @@ test.each([
   'Neck sized only',
   'Full length sized, light crimp',
   'CCI 200, Fielding brass, COAL 71.1',
-])('“%s” hints at no other charge, and needs no question', (notes) => {
+  'mit CCI 200',
+  'Matrize nachgestellt',
+  'Setzmatrize höher gestellt',
+  'New batch for Saturday',
+  'Lapua, 4th firing',
+])('“%s” hints at no other charge, and needs no question, however near to its maximum that is', (notes) => {
+  const atMaximum = createPlace([ladder(['42.5'])]);
   expect(questionOn(notes)).toBeNull();
+  expect(boxQuestion(atMaximum, boxAt(atMaximum, 0), { rounds: 5, notes })).toBeNull();
 });
 
 test.each([
@@ -89,7 +106,7 @@ test.each([
   const atMaximum = createPlace([ladder(['42.5'])]);
   const question = boxQuestion(atMaximum, boxAt(atMaximum, 0), { rounds: 5, notes });
   expect(question?.isDestructive ?? false).toBe(isMore);
-  expect(question?.message.includes('take them apart')).toBe(isMore);
+  expect(question?.message.includes('take them apart') ?? false).toBe(isMore);
   expect(questionOn(notes) !== null).toBe(isMore);
 });
 
@@ -179,6 +196,7 @@ test('whoever has answered for a note isn’t asked again of the same rounds, un
 
   await does.confirmBatch(boxes()[0]!.id, 5, notes);
   expect([asked(5), asked(4), asked(6), asked(5, 'two scoops')]).toEqual([false, false, true, true]);
+  expect([asked(5, 'A heaped scoop, each.'), asked(5, `${notes}, and one more`)]).toEqual([false, true]);
   goTo(planRoute(place().revision!));
   await does.commitRevision(
     { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('42.2') } },

@@ -1,8 +1,12 @@
 import type { Question } from '../../core/asking';
+import { isAnsweredBy } from '../../records/charges/answered-notes';
 import { type KnownBesideWords, partedNotes, writtenAbove } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
-import { isNearMaximum, mayTellOfCharge, NEAREST } from '../../records/charges/noted-rounds';
+import { mayTellOfCharge } from '../../records/charges/noted-rounds';
+import { isWordOfAny, otherPowderIn } from '../../records/charges/powder-names';
+import { withoutOthers } from '../../records/charges/said-of-rounds';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
+import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { withPowderByNow } from '../model/plans/powder';
 import {
@@ -22,7 +26,7 @@ import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/
 import { asOfRounds, knownBeside } from './kept-words';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
-import { profileOf } from './plan-words';
+import { type PlanAtHand, profileOf } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
 // What is asked before boxes count as loaded. The button that confirms them says what they hold, so only a note that hints at something
@@ -78,6 +82,7 @@ function isAnswered(
   place: RevisionAtHand,
   boxes: readonly Box[],
   { rounds, notes }: LoadedRounds,
+  hints: (words: string) => boolean,
   maximumIn: (place: RevisionAtHand) => DevelopmentQuantity | null | undefined,
 ): boolean {
   const most = maximumIn(place)?.canonicalDecimal;
@@ -89,7 +94,7 @@ function isAnswered(
   return boxes.some(({ confirmations }) =>
     confirmations.some(
       (said) =>
-        said.notes === notes.trim() &&
+        isAnsweredBy(said.notes, notes, hints) &&
         said.actualRoundsLoaded >= (rounds ?? Number.POSITIVE_INFINITY) &&
         mostAt(said.loadedAt) === most,
     ),
@@ -108,10 +113,19 @@ export function besideRounds(
   return knownBeside(notes, rounds, pointId, known, true);
 }
 
+/** A powder of the cabinet, of which no plan says what is published. */
+function namesPowderInUse(notes: string, { snapshot }: PlanAtHand, { powder = '', of }: KnownBesideWords) {
+  const { shown = '' } =
+    otherPowderIn(withoutOthers(notes), [powder], snapshot.powdersInUse?.flat() ?? []) ?? {};
+  // Makers of powder make bullets, too.
+  return shown !== '' && !isWordOfAny([textOf(of?.recipe.bullet)])(shown.toLowerCase());
+}
+
 /** Whether a note hints at something else than the planned charge. */
 const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWords): boolean =>
   notes.trim() !== '' &&
   (mayTellOfCharge(notes, [...powdersOfPlans(place.snapshot), beside.powder ?? '']) ||
+    namesPowderInUse(notes, place, beside) ||
     notesDoubt(notes, { ...beside, onlyWithUnit: true }) !== undefined);
 
 const noted = (notes: string): string => `Your note says “${notes.trim()}”.`;
@@ -170,17 +184,14 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   if (tooMuch) return heldQuestion(held, tooMuch, true);
   const other = otherChargeNoted(notes, round);
   const isHeld = maximum && round.charge && !isDummy(round);
-  const isAsked =
-    other ||
-    (isHeld &&
-      (isNearMaximum(grainsOf(round.charge!), grainsOf(maximum), NEAREST) ||
-        isDoubtful(notes, place, beside)));
+  const isAsked = other || (isHeld && isDoubtful(notes, place, beside));
   if (!isAsked) return null;
   // What reads like another charge may be true of this very box.
   const boxes = other ? [box] : [box, ...boxesAlike(place, round)];
   const maximumIn = (then: RevisionAtHand) =>
     latestLimits(then)(step, round)?.safetyEnvelope.publishedMaxCharge;
-  return isAnswered(place, boxes, loaded, maximumIn)
+  const hints = (words: string) => isDoubtful(words, place, beside) || otherChargeNoted(words, round) !== '';
+  return isAnswered(place, boxes, loaded, hints, maximumIn)
     ? null
     : heldQuestion(held, other || noted(notes), other !== '');
 }

@@ -47,6 +47,11 @@ test.each([
     expect(await attempt()).toBe(false);
     expect(getState().problem).toContain(`${named} exceeds the user-entered published maximum.`);
     expect(getState().problem).toContain('40 gr to 41.2 gr');
+    expect(getState().problem).toContain(
+      powderName === 'N 133'
+        ? 'This plan is for N 133 by now. To go on with N 150, begin another plan for it'
+        : 'Open the current revision',
+    );
   }
 
   const toldOfPlan = limitsNotice(() => assertPlanStillPublished(requirePlace('plan', place())));
@@ -106,6 +111,28 @@ test('a maximum that was lowered in one plan holds in the others, until their ow
   // Compared was that number, and no higher one.
   goTo(planRoute(place().revision!));
   expect(await toldOf(await saved('45'))).toContain('41.2 gr as the most');
+});
+
+test('whoever repeats a run of a powder that its plan has left is sent to no revision for another one', async () => {
+  const phone = await phoneWithRun();
+  const { do: does, goTo, place, getState } = await phone.start();
+  const first = place().revision!;
+  const { fixedRecipe, safetyEnvelope, steps } = first;
+  await does.createPlan('Winter');
+  await does.commitRevision({ fixedRecipe, steps, safetyEnvelope }, 'The same');
+  const publishedMaxCharge = charge('41.2');
+  await does.commitRevision({ safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge } }, 'Corrected');
+  const problemOfRepeat = async () => {
+    goTo(runRoute(phone.run));
+    expect(await does.repeatRun()).toBe(false);
+    return getState().problem;
+  };
+  expect(await problemOfRepeat()).toContain('open the current revision of this one');
+  goTo(planRoute(first));
+  await does.commitRevision({ fixedRecipe: { ...fixedRecipe, powderName: 'N 133' } }, 'Another powder');
+  expect(await problemOfRepeat()).toMatch(
+    /“Winter” gives 41\.2 gr .* begin another plan for it, and enter the right maximum there\.$/,
+  );
 });
 
 test('a maximum that was confirmed for one rifle holds for its boxes and its loads, also when an older rifle’s is lowered', () => {

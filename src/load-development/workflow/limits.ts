@@ -3,7 +3,7 @@ import { otherMeaning } from '../../records/charges/charge-doubts';
 import { sayerOf } from '../../records/charges/known-charge';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { errorText } from '../../shared/error-text';
-import { capitalized } from '../../shared/words';
+import { capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, namesBullet } from '../model/plans/other-bullets';
 import {
   limitsOfPowder,
@@ -16,6 +16,7 @@ import {
 import { ownWords, variedText } from '../model/plans/point-words';
 import {
   isNamed,
+  isOnePowder,
   isSamePowder,
   type Powder,
   powderByNow,
@@ -46,6 +47,18 @@ const saidBeside = (place: PlanAtHand, said: PublishedCharge): LatestLimits['low
     ? said
     : { ...said, behind: bulletWithWeight(said) };
 
+/** The powder, where the plan's current revision has only others. */
+function leftBehind({ plan, snapshot }: PlanAtHand, powder: Powder): LatestLimits['leftBehind'] {
+  const [current] = revisionsOf(snapshot.revisions)(plan);
+  const planned = current ? publishedIn(current).map((each) => each.powder) : [];
+  const isPlanned = planned.some(
+    (each) => !isNamed(each) || !isNamed(powder) || isOnePowder(each, powder, snapshot.powders),
+  );
+  return isPlanned || planned.length === 0
+    ? undefined
+    : { powder: powderText(powder), plansNow: listed([...new Set(planned.map(powderText))]) };
+}
+
 /** A plan's own last word, unless another plan for the same gives less. */
 function byNow(
   place: PlanAtHand,
@@ -53,9 +66,11 @@ function byNow(
   own: Pick<LatestLimits, 'revisionNumber' | 'safetyEnvelope'> | undefined,
 ): LatestLimits | undefined {
   const lower = lowerElsewhere(place, powder, own?.safetyEnvelope.publishedMaxCharge);
-  if (!lower) return own;
+  const left = leftBehind(place, powder);
+  if (!lower) return own && { ...own, leftBehind: left };
   const publishedStartCharge = own?.safetyEnvelope.publishedStartCharge ?? null;
   return {
+    leftBehind: left,
     revisionNumber: own?.revisionNumber ?? 0,
     safetyEnvelope: { publishedStartCharge, publishedMaxCharge: lower.maximum },
     lowerElsewhere: saidBeside(place, lower.said),

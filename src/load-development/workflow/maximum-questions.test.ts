@@ -43,16 +43,25 @@ interface Beside {
   before?: Revision;
   brought?: PublishedCharge[];
   hasEntered?: boolean;
+  powdersInUse?: string[][];
 }
 
 function questions(
   content: Revision,
-  { others = [], own = profile, before = revision, brought = [], hasEntered = true }: Beside = {},
+  {
+    others = [],
+    own = profile,
+    before = revision,
+    brought = [],
+    hasEntered = true,
+    powdersInUse,
+  }: Beside = {},
 ) {
   const snapshot = {
     plans: [ready.plan, ...others.map(({ plan }) => plan)],
     profiles: [own, ...others.map((other) => other.profile)],
     revisions: [before, ...others.map((other) => other.revision)],
+    powdersInUse,
   };
   const published = [...publishedChargesIn(snapshot), ...brought];
   const asked = maximumQuestion({ plan: ready.plan, snapshot }, before, content, published, hasEntered);
@@ -158,6 +167,18 @@ test('whoever compares powders is asked of those that may be one, and once of al
   expect(asked(oneTwice, { before: EMPTY })).toEqual([
     ['Is 44 gr published for Kestral N7 and 45 gr for Kestrel N07?', '40.2 gr'],
   ]);
+});
+
+test('two names that the owner uses beside each other are two powders; one that nobody here knows may be either', () => {
+  const of = (maximum: string, powderName: string, title: string) =>
+    another(withMaximum(maximum, '', { fixedRecipe: { ...EMPTY.fixedRecipe, powderName }, title }));
+  const others = [of('42.5', 'Fielding', 'Winter')];
+  const entered = withMaximum('45', '', { fixedRecipe: { ...EMPTY.fixedRecipe, powderName: 'Harrier' } });
+  const isAsked = (beside: Beside) => asked(entered, { before: EMPTY, others, ...beside }).length > 0;
+  expect(isAsked({})).toBe(true);
+  expect(isAsked({ powdersInUse: [['Fielding', 'Osprey'], ['Harrier']] })).toBe(true);
+  expect(isAsked({ powdersInUse: [[], ['Fielding', 'Harrier']] })).toBe(false);
+  expect(isAsked({ others: [...others, of('47', 'Harrier', 'Summer')] })).toBe(false);
 });
 
 test('maxima against which different things speak are one question, too', () => {

@@ -15,13 +15,28 @@ import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
-import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
+import { lastWords, type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
 import { heldElsewhere, publishedBy } from './published-by-plans';
 
 // Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. So a plan's owner is asked about each that is
 // higher than what is known for the same, or for what may be the same under another name.
 
 type Content = PowderPlan & Pick<DevelopmentRevision, 'title'>;
+
+/** Whether the owner uses both names beside each other, for two powders: in the cabinet, or in other plans. */
+function areUsedApart({ plan, snapshot }: PlanAtHand, one: string, other: string): boolean {
+  const inPlans = lastWords(snapshot).flatMap((word) =>
+    word.plan.id === plan.id ? [] : powderText(word.powder),
+  );
+  const isIn = (names: readonly string[], name: string) =>
+    names.some((each) => powderKinship(each, name) === 'same');
+  return (
+    powderKinship(one, other) === 'other' &&
+    [inPlans, ...(snapshot.powdersInUse ?? [])]
+      .map((names) => names.filter(Boolean))
+      .some((names) => isIn(names, one) && isIn(names, other))
+  );
+}
 
 /** What is known against a maximum that is entered, by the rule that every typed charge is held to. */
 function saidAgainst(
@@ -43,7 +58,8 @@ function saidAgainst(
   const isMeant = (said: PublishedCharge) =>
     said.planId === plan.id
       ? powderKinship(said.powder, entered.powder) !== 'other'
-      : !areTwoPowders(said.powder, entered.powder);
+      : !areTwoPowders(said.powder, entered.powder) &&
+        !areUsedApart({ plan, snapshot }, said.powder, entered.powder);
   const meant = [...published, ...beside].filter(isMeant);
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);

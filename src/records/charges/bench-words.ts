@@ -24,18 +24,42 @@ export const INSTEAD = 'instead|used|stattdessen|genommen|verwendet|gebruikt?|br
 /** What weighs powder, or measures it. */
 export const WEIGHING = word(
   'scales?|balance|weigh(?:ed|ing)?|waage|gewogen|weegschaal|skaal|geweeg|våg(?:en)?|vekt(?:en)?|bascule|balanza|balança',
-  `scoop${LETTER}*|(?:table|tea)?spoon${LETTER}*|dippers?|dipped|thimbles?|löffel${LETTER}*|lepels?|skje(?:er)?|sked(?:ar)?`,
+  `${LETTER}*füller|thrower|scoop${LETTER}*|(?:table|tea)?spoon${LETTER}*|dippers?|dipped|thimbles?|löffel${LETTER}*|lepels?|skje(?:er)?|sked(?:ar)?`,
   'cuill[eè]res?|cuchar(?:ad)?as?|colher(?:es)?',
 );
 
+/** Set by a notch or two, as measures are: "eine Raste höher", "one click up". */
+const RAISED = [
+  '(?:clicks?|notch(?:es)?|ticks?|steps?|lines?|turns?|hair|one|two|turned|wound|dial(?:l?ed)?|bump(?:ed)?|cranked|went|moved)\\s+(?:it\\s+|the measure\\s+)?up',
+  'up\\s+(?:an?|one|two|half|some)|upped|raised|increased|turned up',
+  'höher(?:e[mnrs]?)?|rauf|hoch(?:ge(?:dreht|stellt))?|aufgedreht|rasten?|kerben?|zacken|stufen?|erhöht|gesteigert',
+  'hoger|hoër|omhoog|op(?:ge)?draai|tandje|streepje|kerf|verhoogd?',
+  'högre|høyere|højere|upp|et?t? hakk?|ett hack|ökat?|økt|øget',
+  'crans?|au-dessus|augmentée?|muescas?|arriba|aumenta[dt][oa]|subid[oa]|tacc(?:a|he)|entalhes?|acima',
+].join('|');
+
+/** So full, or so strong, that it is more than usual. */
+const FULL = [
+  'generous(?:ly)?|liberal(?:ly)?|ampl[ey]|plenty|loads of|brim(?:ming)?|to the (?:top|neck|rim|mouth|gills)|filled up|refilled|added|smidge[on]?|dash|a hair',
+  'packed (?:tight|down)|tightly packed|goosed|beefed|tamped|stuffed|crammed|crunchy?|bigger|larger(?!\\s+primers?)|stiff(?:er)?|spic(?:y|ier)|juic(?:y|ed)|warm(?:er|ish)?(?=\\s*(?:$|[.,;!]|loads?|ones?))|limit',
+  'reichlich|(?:rand|über|prall|halb)voll(?:e[mnrs]?)?|voller|prall(?:e[mnrs]?)?|gro(?:ß|ss)zügig|üppig|satt|(?:bis )?zum (?:rand|hals)|bis (?:oben|zur schulter)|(?:was|schuss|bisschen|wenig|korn) drauf|draufgelegt|(?:da)?zugegeben',
+  `${LETTER}*(?:füllt|gepresst|gestopft|gehäuft|geklopft|gerüttelt)|pressladung|verdichtet|komprimiert|schärfer|scharf geladen|kräftig(?:er)?|stramm(?:er)?|zweimal|(?:am|ans?) limit|grenze|überladen|maximal|vollgas`,
+  'ruim|royaal|rijkelijk|ryklik|(?:oor|boorde|bom)vol|vol(?:ge(?:maak|pakt|druk))?|tot (?:bo|boven)|(?:tot )?d(?:e|ie) rand|(?:by|toe|bij)ge(?:voegd?|gooi|vuld)|twee (?:keer|maal)|sterker|grens',
+  'ri[kg]e?li[gt]{1,2}|råg(?:e|ad|at)|på toppen|topp(?:ad|et|fylld|full)|fullt|fyll?[dt]t?|fuld|til?l? kanten|tillsatt|st[aeæ]rk[ae]re|raust|gener[öø]st?',
+  'généreu(?:x|se|sement)|ras bord|copieu(?:x|sement)|remplie?s?|ajoutée?|bourrée?|tassée?|comble',
+  'colm[oa](?:d[oa])?|bord[ea]|orlo|generos[oa]|abbondante|abundante|añadid[oa]|aggiunt[oa]|pien[oa]|chei[oa]|prensad[oa]|pressat[oa]|apretad[oa]|fuerte|forte|doppi[oa]|dobro',
+].join('|');
+
 /** More, less, or something else than was planned. "Full length sized" and "light crimp" are said of the case. */
 export const OTHERWISE = word(
+  RAISED,
+  FULL,
   'more|less|extra|bit|little|touch|tad|notch|half|double|twice|full(?:er)?(?![\\s-]+length)|heap(?:ed|ing)|heav(?:y|ier)',
   'light(?:er)?(?!\\s+crimp)|hot(?:ter)?|stout|strong(?:er)?|weak(?:er)?|reduced|max(?:imum)?|compressed|plus|minus',
   `(?:over|under)(?:charg|fill|load)?${LETTER}*|other|another|wrong|different|instead|mix(?:ed)?|empty`,
-  '(?:swapp|switch|chang|replac|topp)ed|generous|high(?:er)?|low(?:er)?|pinch|tick|brim|kernels?|thr(?:ow|ew|own)|eye(?:balled)?|guess(?:ed)?',
+  '(?:swapp|switch|chang|replac|topp)ed|high(?:er)?|low(?:er)?|pinch|tick|kernels?|thr(?:ows?|ew|own)|(?:two|double) drops?|(?:forgot|forgotten) to (?:tare|zero)|tar(?:a|ed?|iert)|spill(?:ed)?|eye(?:balled)?|guess(?:ed)?',
   '(?:un|not )sure|maybe|about|roughly|approx',
-  'mehr|weniger|etwas|halb|voll|doppelt|schwer|leicht|stärker|schwächer|andere?[mnrs]?|falsch(?:e[mnrs]?)?|statt(?:dessen)?|leer',
+  'mehr|weniger|etwas|halb|voll|doppelte?[mnrs]?|schwer|leicht|stärker|schwächer|andere?[mnrs]?|falsch(?:e[mnrs]?)?|statt(?:dessen)?|leer',
   'meer|minder|ekstra|beetje|bietjie|vol|dubbel|zwaar|licht|ander|verkeerde?|leeg',
   'mer|mindre|litt|lite|halv|dobbel|lett|lätt|ann[ae][nt]|feil|fel',
   'moins|peu|più|pizzico|pitada|demi|plein|autre|mauvaise?|vide|más|menos|pou?co|medi[ao]|llen[ao]|doble|ou?tr[ao]|vac[ií][ao]',

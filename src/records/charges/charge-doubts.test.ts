@@ -590,7 +590,7 @@ test('whoever notes something beside a charge with a known maximum says once tha
     kept: 'YES, 41.7 GR',
   };
   for (const notes of ['alles ’n grein op', 'a heaped scoop each', 'Neck sized only']) {
-    expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toEqual([question, question]);
+    expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toMatchObject([question, question]);
   }
   const ofNoPlan = knownCharge(load(), []);
   const silent = [roundsNoteDoubt(' ', known), loadNotesDoubt('a heaped scoop each', ofNoPlan)];

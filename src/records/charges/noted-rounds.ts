@@ -51,12 +51,18 @@ const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 
 const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|[+?~<>]`, 'iu');
 
+/** A die may be set higher, and so may the humidity be. */
+const OTHER_SET = new RegExp(
+  `(?<!${LETTER})${/(?:\p{L}*(?:matri[zcsx]\p{L}*|stempel)|dies?|humidity|\p{L}*feuchte?|\p{L}*temperatur\p{L}*)/u.source}(?:\\s+${LETTER}+)?\\s+(?:high(?:er)?|low(?:er)?|up|höher|hoch|hoger|hoër|högre|høyere)(?!${LETTER})|(?<!${LETTER})(?:high|low|hohe[mnrs]?) (?:humidity|${LETTER}*feuchte?|temp${LETTER}*)`,
+  'giu',
+);
+
 /**
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
  * they hold, so only such a note is worth a question: one that always comes is answered unread.
  */
 export function mayTellOfCharge(note: string, powders: readonly string[]): boolean {
-  const words = withoutTolerances(note);
+  const words = withoutTolerances(note).replace(OTHER_SET, ' ');
   return (
     HINTS.test(words) ||
     ALL_OF_NAME.test(words) ||
@@ -70,10 +76,7 @@ export function mayTellOfCharge(note: string, powders: readonly string[]): boole
 
 /** So little more would be too much: there, words that no list knows are worth a question, too. */
 const NEAR = 0.95;
-/** Where the same press has just stated the charge. */
-export const NEAREST = 0.99;
-export const isNearMaximum = (grains: number, mostGrains: number, near = NEAR): boolean =>
-  grains > mostGrains * near;
+export const isNearMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains * NEAR;
 
 /** A name with more of it would fill the page. */
 const MOST_LETTERS = 120;

@@ -1,5 +1,6 @@
 import { itemsById } from '../../document/items/items';
 import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isOneBullet } from '../bullet-names';
 import { partKind } from '../catalog/categories';
@@ -32,6 +33,22 @@ export const powderNames = remembered((parts: readonly ComponentRecord[]): reado
     .filter(({ categoryCode }) => partKind(categoryCode) === 'powder')
     .map((part) => ownNames(part, parts)),
 );
+
+/**
+ * What the owner calls their powders, on the shelf and in loads: two names in one list are two powders. Whoever has sent a load may call
+ * the same one otherwise.
+ */
+export const powdersInUse = ({
+  components,
+  loads,
+}: {
+  components: readonly ComponentRecord[];
+  loads: readonly LoadProfile[];
+}): string[][] =>
+  [
+    components.flatMap(({ categoryCode, name }) => (partKind(categoryCode) === 'powder' ? name : [])),
+    loads.flatMap(({ powder, publishedCharge }) => (publishedCharge ? [] : textOf(powder))),
+  ].map((names) => [...new Set(names)].filter(Boolean));
 
 /**
  * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and

@@ -34,6 +34,7 @@ const SO = behind(
   '(?:^|[.,;:!?(\\n])\\s*',
 );
 
+const BEHIND_WITH = behind(`(?<!${LETTER})${WITH}\\s*`);
 const OUT_OF = behind(`${word('from|out of|aus|uit')}\\s+`);
 const BEFORE_CONTAINER = new RegExp(`^ +${CONTAINER}`, 'iu');
 const BEFORE_INSTEAD = new RegExp(`^(?: +${POWDER})? +${word(INSTEAD, 'loaded|geladen|gelaai')}`, 'iu');
@@ -70,9 +71,9 @@ const ENDS = new RegExp(
 const NO_POWDER = new RegExp(
   `^(?:${[
     'an?|it|its|that|th(?:is|ese|ose|em)|the|one|ones|up|what|some|any|all|both|more|less|same|other|another|new|old|next|last|first|second|fresh|rest|mine|his|hers?',
-    'care|hands?|help|press|dies?|scales?|measure|thrower|trickler|funnel|tools?|gloves?|primers?|brass|cases?|bullets?|tips?|lube|moly|mags?|magazines?|rounds?|ammo',
+    'cci|care|hands?|help|press|dies?|scales?|measure|thrower|trickler|funnel|tools?|gloves?|primers?|brass|cases?|bullets?|tips?|lube|moly|mags?|magazines?|rounds?|ammo',
     'ok|good|bad|dry|damp|fine|home|later|today|tomorrow|yesterday|(?:mon|tues|wednes|thurs|fri|satur|sun)day|lot|batch|los|partij|only|on|at|in|for|by',
-    'presse|waage|trichter|matrizen?|hülsen?|zünder|geschosse?n?|neue[nrs]?|andere[nrs]?|sorgfalt|nuwe|nieuwe?|ander|pers|skaal|doppies?',
+    'presse|waage|trichter|matrizen?|hülsen?|zünder|geschosse?n?|neue[nrs]?|andere[nrs]?|sorgfalt|handschuhe?n?|nuwe|nieuwe?|ander|pers|skaal|doppies?',
     `${POWDER}|${CONTAINER}`,
   ].join('|')})(?!${LETTER})`,
   'iu',
@@ -148,6 +149,7 @@ function nameLoaded(text: string, isGone: boolean, known: Known): string | undef
     const isLoaded = isNamed
       ? LOADED_WITH.test(before) ||
         (OUT_OF.test(before) && BEFORE_CONTAINER.test(after)) ||
+        (known.isOfLoading && BEHIND_WITH.test(before)) ||
         ((isGone || known.isOfLoading || /\d/.test(name)) && (isUsed() || BEFORE_INSTEAD.test(after))) ||
         (isGone && SO.test(before))
       : isGone && (isUsed() || LOADED_WITH.test(before) || BEFORE_INSTEAD.test(after));

@@ -1,6 +1,7 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
+import { isAnsweredBy, isOnlyPraise } from './answered-notes';
 import { STEP } from './bench-words';
 import {
   aboveForOther,
@@ -61,14 +62,24 @@ export function namedDoubt(
 }
 
 /** A name that nobody here knows may be a powder, a lot or a friend. */
-const unknownDoubt = (words: string, { of, ofLoad, loaded = ofLoad }: KnownBesideWords): Doubt | undefined =>
-  of && loaded > 0 && unknownPowderIn(words, of) ? sameCharge(loaded, of.recipe.powder) : undefined;
+function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { of, ofLoad, loaded = ofLoad } = known;
+  return of && loaded > 0 && unknownPowderIn(words, of)
+    ? sameCharge(words, { ...known, powder: of.recipe.powder })
+    : undefined;
+}
 
-/** The question finds no fault: most notes are of something else. */
-const sameCharge = (grains: number, powder: string | undefined): Doubt => ({
-  message: `Whatever is noted here: is it ${weighed(grains)}${powder ? ` of ${powder}` : ''} in each round?`,
-  kept: `YES, ${weighed(grains).toUpperCase()}`,
-});
+/** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
+function sameCharge(words: string, { of, ofLoad, loaded = ofLoad, powder }: KnownBesideWords): Doubt {
+  const unknownIn = (text: string) => of && unknownPowderIn(text, of);
+  const hints = (text: string) =>
+    mayTellOfCharge(text, powder ? [powder] : []) || unknownIn(text) !== undefined;
+  return {
+    message: `Whatever is noted here: is it ${weighed(loaded)}${powder ? ` of ${powder}` : ''} in each round?`,
+    kept: `YES, ${weighed(loaded).toUpperCase()}`,
+    isAnsweredBy: (former) => unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints),
+  };
+}
 
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -147,17 +158,17 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
  * “A heaped scoop each”: no rule reads all that people write of powder, and in every language. So whoever notes something beside a charge
  * with a known maximum says that it is this charge all the same.
  */
-export const sameChargeQuestion = (
-  notes: string,
-  { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
-): Doubt | undefined =>
-  notes.trim() &&
-  loaded > 0 &&
-  (published || similar?.isClose) &&
-  (isNearMaximum(loaded, published?.mostGrains ?? (similar ? mostBehind(similar) : 0)) ||
-    mayTellOfCharge(notes, powder ? [powder] : []))
-    ? sameCharge(loaded, powder)
+export function sameChargeQuestion(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad, loaded = ofLoad, powder, published, similar } = known;
+  return notes.trim() &&
+    !isOnlyPraise(notes) &&
+    loaded > 0 &&
+    (published || similar?.isClose) &&
+    (isNearMaximum(loaded, published?.mostGrains ?? (similar ? mostBehind(similar) : 0)) ||
+      mayTellOfCharge(notes, powder ? [powder] : []))
+    ? sameCharge(notes, known)
     : undefined;
+}
 
 /** Notes on rounds, which may hold something else than their record says. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>

@@ -190,6 +190,37 @@ test.each([
   );
 });
 
+test('what was said of a note near the maximum holds for the next one, until that hints at another charge', async () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
+  const published = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', cartridge: '6.5 Creedmoor' };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({
+      ...load,
+      powder: 'Harrier',
+      bullet: 'Match',
+      bulletWeightGrains: 140,
+    })),
+    publishedCharges: [
+      { ...published, bullet: 'Match', bulletWeightGrains: 140, powder: 'Harrier', mostGrains: 42 },
+    ],
+  }));
+  const notes = ENTRY_HEADER.find(({ key }) => key === 'notes')!;
+  const isAsked = (text: string) => {
+    editor.type(notes, text);
+    return editor.judge(notes) !== undefined;
+  };
+  expect([isAsked('Alles gut'), isAsked('Lapua, 4th firing')]).toEqual([false, true]);
+  editor.confirm(notes.key, 'Lapua, 4th firing');
+  const asked = () => ['Lapua 4th firing', 'For Saturday', 'Lapua, 4th firing, reichlich'].map(isAsked);
+  expect(asked()).toEqual([false, false, true]);
+  isAsked('Lapua, 4th firing');
+  await editor.save();
+  expect(asked()).toEqual([false, false, true]);
+  editor.type(headerInput(ENTRY_HEADER, 'powderChargeGrains'), '41.8');
+  expect(isAsked('For Saturday')).toBe(true);
+});
+
 test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {
   const { editor } = open(entryProblems, newBatch({ lot: 'N150 41.5 gr', powderChargeGrains: 41.5 }));
   const ofBatch = headerInput(ENTRY_HEADER, 'powderChargeGrains');

@@ -158,15 +158,24 @@ export function createBatchEditor(
   /** What is stored is doubtful only where another charge beside it has made it so since. */
   function wordsDoubt(input: BatchInput): Doubt | undefined {
     const state = store.getState();
-    const [charge, before] = [state.batch, storedBatch()].map((batch) => batch?.powderChargeGrains);
+    const stored = storedBatch();
+    const [charge, before] = [state.batch, stored].map((batch) => batch?.powderChargeGrains);
     const isKnown = isAsStored(input);
     if (isKnown && charge === before) return undefined;
     const { wordsDoubt: doubtOf = roundsWeightDoubt } = input;
     const known = knownIn(documents.latest());
-    const doubtBeside = (grains: number | null | undefined) =>
-      doubtOf(inputText(state, input), { ...known, ofLoad: grains || known.ofLoad });
+    const doubtBeside = (grains: number | null | undefined, text = inputText(state, input)) =>
+      doubtOf(text, { ...known, ofLoad: grains || known.ofLoad });
     const doubt = doubtBeside(charge);
-    return isKnown && doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
+    if (isKnown) return doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
+    const answered = [
+      [textOf(confirmed.get(input.key)), charge],
+      [stored?.loadId === state.batch.loadId ? input.load(stored) : '', before],
+    ] as const;
+    const isAnswered = answered.some(
+      ([text, grains]) => doubt?.isAnsweredBy?.(text) && doubtBeside(grains, text)?.message === doubt.message,
+    );
+    return isAnswered ? undefined : doubt;
   }
 
   /** Two phones saved at once: what was saved here lies in a copy now, and must not vanish from the open form. */
@@ -261,7 +270,8 @@ export function createBatchEditor(
 
     type(input: BatchInput, text: string): void {
       const { batch, typed } = store.getState();
-      confirmed.delete(input.key);
+      // What was said of a note may hold for the next one.
+      if (input.keyboard) confirmed.delete(input.key);
       const edited = withOneCharge(input.enter(batch, text), batch, base);
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();

@@ -16,6 +16,7 @@ import { UNMATCHED_FORM } from '../photo/extraction-outcome';
 import { withNewDraft } from '../photo/stored-drafts';
 import { createReloading } from '../reloading';
 import { cellOfRound, newBatch } from '../testing/batches';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { ReloadingRecords } from './ReloadingRecords';
 
 const PAIR = {
@@ -170,6 +171,28 @@ test('a batch goes to its true load with all that was entered, and its charge is
   });
 });
 
+test('a photographed sheet that goes to another load is judged by that alone', async () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['case_length'],
+  });
+  const cell = { proposed: 51, raw: '51', confidence: 0.99, review: 'unreviewed' } as const;
+  const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'case_length' };
+  const { documents } = openPage(updateReloadRecordCell(newBatch({ template }), place, cell));
+  await act(async () =>
+    documents.update(({ loads, ...document }) => ({
+      ...document,
+      loads: [...loads, { ...loads[0]!, id: 'load-2', name: 'Short', cartridge: '.308 Winchester' }],
+    })),
+  );
+  await press('REVIEW PHOTO VALUES');
+  const alarms = () => document.body.textContent!.match(/longer than the case of a [^,]+/g);
+  expect(alarms()).toEqual(['longer than the case of a 6.5 Creedmoor may be']);
+  await press('CHANGE THE LOAD');
+  await press('Short for Tikka');
+  expect(alarms()).toBeNull();
+});
+
 test('what was typed into the quick form under the wrong load comes along', async () => {
   const { documents } = openPage();
   await act(async () => documents.update(withAnotherLoad));
@@ -181,6 +204,36 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toMatchObject([
     { loadId: 'load-2', lot: '243-1', powder: 'Kestrel', powderChargeGrains: 35 },
+  ]);
+});
+
+test('what was said of a note in the quick form holds for its next words, until they hint at another charge', async () => {
+  const { documents } = openPage();
+  const rounds = { cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140, powder: 'Harrier' };
+  const said = { ...rounds, planId: 'p', plan: 'Winter', rifleId: 'rifle-1', mostGrains: 42 };
+  await act(async () =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, ...rounds })),
+      publishedCharges: [said],
+    })),
+  );
+  type('Lot / batch', 'A');
+  // Another question keeps the form open.
+  type('COAL', '713');
+  const yes = 'YES, 41.5 GR';
+  const isAskedOf = async (notes: string) => {
+    type('Measurements and notes', notes);
+    await press('SAVE QUICK BASIC BATCH');
+    return screen.queryByRole('button', { name: yes }) !== null;
+  };
+  expect([await isAskedOf('alles gut'), await isAskedOf('Lapua, 4th firing')]).toEqual([false, true]);
+  await press(yes);
+  const next = ['Lapua 4th firing', 'For Saturday', 'Lapua, 4th firing, reichlich'];
+  expect([await isAskedOf(next[0]!), await isAskedOf(next[1]!), await isAskedOf(next[2]!)]).toEqual([
+    false,
+    false,
+    true,
   ]);
 });
 

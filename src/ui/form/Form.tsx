@@ -12,6 +12,7 @@ import {
   type FormLine,
   type FormTexts,
   fieldsIn,
+  judgeChangedField,
   judgeField,
   judgeKnownField,
   typedIn,
@@ -118,9 +119,10 @@ export function useForm({
     judge(drawn, text = textOf(drawn)) {
       const field = told(drawn);
       const isKnown = text === before(field);
-      return isKnown && knownSubject !== undefined
-        ? judgeKnownField(field, text, subject, knownSubject)
-        : judgeField(field, text, subject, isKnown);
+      if (!isKnown) return judgeChangedField(field, text, subject, before(field), knownSubject);
+      return knownSubject === undefined
+        ? judgeField(field, text, subject, true)
+        : judgeKnownField(field, text, subject, knownSubject);
     },
     toCheck: () => fieldsIn(lines),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),

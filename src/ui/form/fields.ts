@@ -38,6 +38,8 @@ export interface Doubt {
   readings?: readonly DoubtAnswer[];
   /** What the button says by which the text stands, where that answers a question about something else. */
   kept?: string;
+  /** Whether the answer that the same question got for a former text of this field holds for the text at hand. */
+  isAnsweredBy?(former: string): boolean;
 }
 
 /**
@@ -222,6 +224,21 @@ export function judgeField(
   // Whoever means 2.65 writes it with a point: kept, "2,650" would pass for what it isn't.
   if (thousands) return { key, message: readingNote(typed) ?? doubt.message, instead: thousands };
   return { key, mayStand: true, ...doubt, instead: soundOf(doubt.instead) };
+}
+
+/** The same of a text that took the place of `known`: what was answered there, beside the same values, isn't asked again. */
+export function judgeChangedField(
+  field: FormField,
+  typed: string,
+  subject: unknown,
+  known: string,
+  knownSubject = subject,
+): FieldProblem | undefined {
+  const problem = judgeField(field, typed, subject, false);
+  const isAnswered =
+    problem?.isAnsweredBy?.(known) &&
+    judgeField(field, known, knownSubject, false)?.message === problem.message;
+  return isAnswered ? undefined : problem;
 }
 
 /** The same of a text that was there before: it is doubtful only where what it is judged beside has made it so since. */

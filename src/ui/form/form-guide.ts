@@ -17,7 +17,8 @@ export function createFormGuide() {
   /** How to go to each field on the screen. */
   const ways = new Map<string, () => void>();
   /** The doubts that the user has answered, by field, and of which text. */
-  const answered = new Map<string, { text: string; message: string | undefined }>();
+  // Where `mayHold`, the question itself knows for which next text.
+  const answered = new Map<string, { text: string; message: string | undefined; mayHold: boolean }>();
   /** Presses once more what was pressed last, unless something was typed since. */
   let again: (() => void) | null = null;
   /** Whether that waits for its questions to be answered. */
@@ -91,14 +92,16 @@ export function createFormGuide() {
 
     /** The user says that the doubtful text is right. */
     confirm(key: string, text: string, message = store.getState().problems[key]?.message): void {
-      answered.set(key, { text, message });
+      const mayHold = store.getState().problems[key]?.isAnsweredBy !== undefined;
+      answered.set(key, { text, message, mayHold });
       tell(key, undefined);
     },
 
     /** What is left to say of a field. Judged beside another value, the same text may raise another doubt. */
     unanswered(text: string, problem: FieldProblem | undefined): FieldProblem | undefined {
       const answer = problem?.mayStand ? answered.get(problem.key) : undefined;
-      return answer?.text === text && answer.message === problem?.message ? undefined : problem;
+      const isSame = answer !== undefined && answer.message === problem?.message;
+      return isSame && (answer.text === text || problem?.isAnsweredBy?.(answer.text)) ? undefined : problem;
     },
 
     /** Whether the user has said so of what stands in the field. */
@@ -106,7 +109,7 @@ export function createFormGuide() {
 
     /** The field says something else now. */
     forget(key: string): void {
-      answered.delete(key);
+      if (!answered.get(key)?.mayHold) answered.delete(key);
       tell(key, undefined);
     },
 

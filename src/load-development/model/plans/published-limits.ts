@@ -55,12 +55,18 @@ export interface LatestLimits {
     /** Its bullet, where that has another weight than the plan's own. */
     behind?: string;
   };
+  /** The powder that these limits are for, where the plan has gone on to another one. */
+  leftBehind?: { powder: string; plansNow: string };
 }
+
+/** The current revision is of no use to whoever loads a powder that it doesn't have any more. */
+const otherPlanWords = ({ powder, plansNow }: NonNullable<LatestLimits['leftBehind']>): string =>
+  `This plan is for ${plansNow} by now. To go on with ${powder}, begin another plan for it`;
 
 /** Limits that were corrected hold for what was planned before that, too. */
 export function assertStillPublished(
   charges: readonly DevelopmentQuantity[],
-  { revisionNumber, safetyEnvelope, lowerElsewhere: other }: LatestLimits,
+  { revisionNumber, safetyEnvelope, lowerElsewhere: other, leftBehind }: LatestLimits,
 ): void {
   for (const charge of charges) {
     const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;
@@ -75,12 +81,18 @@ export function assertStillPublished(
     if (!problem) continue;
     if (other) {
       const cartridge = other.cartridge && ` in ${other.cartridge}`;
+      const wayOn = leftBehind
+        ? `${otherPlanWords(leftBehind)}, and enter the right maximum there.`
+        : 'Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.';
       throw new Error(
-        `${problem} By now ${sayerOf(other)} gives ${chargeText(maximum)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
+        `${problem} By now ${sayerOf(other)} gives ${chargeText(maximum)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. ${wayOn}`,
       );
     }
+    const wayOn = leftBehind
+      ? `${otherPlanWords(leftBehind)}, with a charge within these limits.`
+      : 'Open the current revision and plan a charge within its limits.';
     throw new Error(
-      `${problem} By now this plan gives ${limitsText(safetyEnvelope)} (revision ${revisionNumber}). Open the current revision and plan a charge within its limits.`,
+      `${problem} By now this plan gives ${limitsText(safetyEnvelope)} (revision ${revisionNumber}). ${wayOn}`,
     );
   }
 }

@@ -15,7 +15,6 @@ import { valuesToCheck } from '../../photo/to-check';
 import { labelWithUnit } from '../../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../../worksheet/template';
 import { reloadingStyles as styles } from '../styles';
-import { useKnownForBatch } from '../use-known-for-batch';
 import { BatchExports } from './BatchExports';
 import { BatchFields } from './BatchFields';
 import { BatchForm, type BatchFormTexts, useEditedBatch } from './BatchForm';
@@ -96,12 +95,14 @@ export function ReloadBatchReview({ editor, onClose }: ReloadBatchReviewProps) {
   );
 }
 
-/** Holds what there is to check. Nothing moves beneath a finger: that is settled anew only when the batch is saved. */
+/** Holds what there is to check. Nothing moves beneath a finger: that is settled anew only when the batch is saved, or goes to another load. */
 function Reviewed({ editor, children }: { editor: BatchEditor; children: ReactNode }) {
-  const saved = useStore(editor, ({ batch, save }) => (save.dirty ? null : batch));
   const [basis, setBasis] = useState(() => editor.getState().batch);
-  if (saved && saved !== basis) setBasis(saved);
-  const known = useKnownForBatch(basis);
+  const settled = useStore(editor, ({ batch, save }) =>
+    save.dirty && batch.loadId === basis.loadId ? basis : batch,
+  );
+  if (settled !== basis) setBasis(settled);
+  const known = useStore(editor, editor.known);
   const toCheck = useMemo(() => valuesToCheck(basis, known), [basis, known]);
   const [atHand] = useState(() =>
     createStore<ValueAtHand | null>(() => {

@@ -10,7 +10,6 @@ import { confidenceText, patchCellAt, reviewBadge, reviewValueInputs } from '../
 import { slipDoubt } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
 import { reloadingStyles as styles } from '../styles';
-import { useKnownForBatch } from '../use-known-for-batch';
 import { BatchFields } from './BatchFields';
 import { useEditedBatch, useIsLocked } from './BatchForm';
 import { useReview } from './review-context';
@@ -57,7 +56,7 @@ export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
   const cell = useStore(editor, ({ batch }) => cellAt(batch, place, field.key));
   const { raw, value } = useMemo(() => reviewValueInputs(field, place), [field, place]);
   const inputs = useMemo(() => [raw, value], [raw, value]);
-  const known = useKnownForBatch(editor.getState().batch);
+  const known = useStore(editor, editor.known);
   const doubt = useStore(editor, ({ batch }) =>
     cell && !isCounted(cell) ? slipDoubt({ field, cell }, batch, known) : undefined,
   );

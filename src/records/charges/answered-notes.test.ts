@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { isAnsweredBy, isOnlyPraise } from './answered-notes';
+import { mayTellOfCharge } from './noted-rounds';
+
+test.each([
+  ['Lapua, 4th firing', 'Lapua 4th firing', true],
+  ['Lapua, 4th firing', 'Matrize nachgestellt', true],
+  ['a heaped scoop, each', 'A heaped scoop each. Lapua brass', true],
+  ['a heaped scoop each', 'a heaped scoop each, and one more', false],
+  ['no heaped scoops', 'heaped scoops', false],
+  ['-0,5 gr', '0,5 gr', false],
+  ['0.5 gr', '5 gr', false],
+  ['Lapua, 4th firing', 'Lapua, 4th firing, randvoll', false],
+  ['', 'Lapua, 4th firing', false],
+])('what was said of “%s” holds for “%s”: %s', (former, note, isAnswered) => {
+  const hints = (words: string) => mayTellOfCharge(words, ['Harrier']);
+  expect(isAnsweredBy(former, note, hints)).toBe(isAnswered);
+});
+
+test.each([
+  ['top!', true],
+  ['Sauber · alles gut', true],
+  ['ok?', false],
+  ['gut gefüllt', false],
+  ['clean, but hard to open', false],
+  ['super 5', false],
+])('“%s” is only praise: %s', (note, isPraise) => {
+  expect(isOnlyPraise(note)).toBe(isPraise);
+});

@@ -1,0 +1,40 @@
+// Whoever has said what rounds hold, whatever is noted there, isn't asked for each comma.
+
+/** A minus and a comma within a number, and the signs of a doubt, change what a note says of powder. Other punctuation doesn't. */
+const PIECES = /[-−]?\d+(?:[.,/]\d+)*|\p{L}+|[^\s\p{L}\d.,;:!'’"“”„()·-]/gu;
+
+const piecesOf = (note: string): string[] => note.match(PIECES) ?? [];
+
+/** What a note says beside all that stood in the former one; undefined where some of that is gone. */
+function addedTo(former: string, note: string): string | undefined {
+  const left = piecesOf(former).map((piece) => piece.toLowerCase());
+  const added = piecesOf(note).filter((piece) => {
+    const isKnown = piece.toLowerCase() === left[0];
+    if (isKnown) left.shift();
+    return !isKnown;
+  });
+  return left.length > 0 ? undefined : added.join(' ');
+}
+
+/** Whether the answer to a former note at the same rounds holds for this one: nothing that is new in it `hints` at another charge. */
+export function isAnsweredBy(former: string, note: string, hints: (words: string) => boolean): boolean {
+  if (former.trim() === '') return false;
+  if (!hints(note)) return true;
+  const added = addedTo(former, note);
+  return added !== undefined && !hints(added);
+}
+
+const PRAISE = new RegExp(
+  `^(?:${[
+    'ok(?:ay|é)?|all|very|so|far|good|fine|great|nice|perfect|clean|super|top|well|done',
+    'alles|sehr|gut|sauber|prima|bestens|perfekt|schön|klasse|einwandfrei|passt|in|ordnung',
+    'baie|heel|goed|mooi|netjies|netjes|schoon|skoon|lekker',
+    'allt|alt|bra|fint?|perfekte?|godt|mycket|meget',
+    'tout|très|bon|bien|parfait|propre|todo|muy|bueno|perfecto|limpio|tutto|molto|bene|perfetto|pulito|tudo|bem|perfeito|limpo',
+  ].join('|')})$`,
+  'iu',
+);
+
+/** "Sauber", "top!" and "alles gut" tell nothing of powder, and warn of nothing. */
+export const isOnlyPraise = (note: string): boolean =>
+  note.trim() !== '' && piecesOf(note).every((piece) => PRAISE.test(piece));
