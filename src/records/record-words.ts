@@ -6,19 +6,26 @@ import { partKind } from './catalog/categories';
 import { pressureNotice } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
 import { comparisonOf, loadNotice } from './charges/load-notices';
-import { type Subject, withUnit, writtenNotice } from './charges/written-charges';
+import { asNotes, type Subject, withUnit, writtenNotice } from './charges/written-charges';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import type { LoadProfile } from './record-types';
 
 // What is written in records that have no charge of their own, and what it is about.
 
-type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'>;
-type Tools = Partial<Pick<LocalData, 'reloadingEquipment'>>;
+type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'> &
+  Partial<Pick<LocalData, 'reloadingEquipment'>>;
 
 /** Of these, no setting says how much powder there is. */
 const WITHOUT_POWDER = ['Press', 'Die', 'Chronograph', 'Measuring tool'];
+/** What throws or weighs it. */
+const OF_POWDER = ['Powder measure', 'Scale'];
 
 const titleOf = ({ name }: Stored): Subject => ({ title: textOf(name) });
+
+const ofCategory = (category = ''): Pick<Subject, 'isOfPowder' | 'isWithoutPowder'> => ({
+  isOfPowder: OF_POWDER.includes(category),
+  isWithoutPowder: WITHOUT_POWDER.includes(category),
+});
 
 const wordsIn = (text: string): string => ` ${(text.toLowerCase().match(/[\p{L}\d]+/gu) ?? []).join(' ')} `;
 
@@ -32,26 +39,30 @@ const loadNamedIn = (title: string, loads: readonly LoadProfile[]): LoadProfile 
     .sort((a, b) => b.name.length - a.name.length || b.powderChargeGrains - a.powderChargeGrains)[0];
 
 export const ABOUT = {
-  rifle: ({ id, name, caliber }: Stored): Subject => ({
+  rifle: ({ id, name, caliber }: Stored, { rifles }: Pick<Held, 'rifles'>): Subject => ({
     rifle: { id: textOf(id), caliber: textOf(caliber) },
+    rifles,
     title: textOf(name),
   }),
   component: (part: Stored): Subject => ({
     ...titleOf(part),
     isBullet: partKind(textOf(part.categoryCode)) === 'projectile',
   }),
-  equipment: titleOf,
+  equipment: (tool: Stored, { rifles }: Pick<Held, 'rifles'>): Subject => ({
+    ...titleOf(tool),
+    rifles,
+    ...ofCategory(textOf(tool.category)),
+  }),
   equipmentSetting: (
     { title, rifleId, loadId, equipmentId }: Stored,
-    { rifles, loads, reloadingEquipment = [] }: Held & Tools,
+    { rifles, loads, reloadingEquipment = [] }: Held,
   ): Subject => ({
     title: textOf(title),
     load: loads.find(({ id }) => id === loadId) ?? loadNamedIn(textOf(title), loads),
     rifle: rifles.find(({ id }) => id === rifleId),
+    rifles,
     isSetting: true,
-    isWithoutPowder: reloadingEquipment.some(
-      ({ id, category }) => id === equipmentId && WITHOUT_POWDER.includes(category),
-    ),
+    ...ofCategory(reloadingEquipment.find(({ id }) => id === equipmentId)?.category),
   }),
 };
 
@@ -94,7 +105,11 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
     return [misfitNotice(load), above, pressure].filter(Boolean).join(' ');
   }
   const stored = membersOf(item);
-  return writtenNotice(WORDS[kind](stored).map(textOf), ABOUT[kind](stored, document), publishedCharges);
+  const about = ABOUT[kind](stored, document);
+  return (
+    writtenNotice(WORDS[kind](stored).map(textOf), about, publishedCharges) ||
+    writtenNotice([textOf(stored.notes)], asNotes(about), publishedCharges)
+  );
 }
 
 /** Only what is set for a load or rifle is judged beside those: a saved load mustn't have years of parts read again. */
@@ -104,11 +119,11 @@ const noticesOf = (kind: NoticedKind, others: readonly (keyof Held)[] = []) =>
   );
 
 const NOTICES: Readonly<Record<NoticedKind, ReturnType<typeof noticesOf>>> = {
-  rifle: noticesOf('rifle'),
+  rifle: noticesOf('rifle', ['rifles']),
   load: noticesOf('load', ['rifles']),
   component: noticesOf('component'),
-  equipment: noticesOf('equipment'),
-  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads']),
+  equipment: noticesOf('equipment', ['rifles']),
+  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads', 'reloadingEquipment']),
 };
 
 /**

@@ -16,6 +16,7 @@ import {
   powderDoubt,
   roundsNoteDoubt,
 } from '../../records/charges/words-doubts';
+import { asNotes } from '../../records/charges/written-charges';
 import { linkedName } from '../../records/former-records';
 import {
   formerDiameterDoubt,
@@ -159,6 +160,12 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
 
+/** Of these, a bare number may be a charge. */
+const notesOf = (aboutOf: typeof ABOUT.rifle): EditField => ({
+  ...NOTES,
+  doubtAmong: besidePublished((item, document) => asNotes(aboutOf(item, document))),
+});
+
 /** What is told of a load's rounds. */
 const besideItsLoad = besidePublished(({ loadId }, { loads }) => ({
   load: loads.find(({ id }) => id === loadId),
@@ -253,7 +260,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         ),
         doubtAmong: clickElsewhere,
       },
-      NOTES,
+      notesOf(ABOUT.rifle),
     ],
     checkFirst: [
       'name',
@@ -384,7 +391,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('name', 'Equipment name', 'Equipment name is required.'),
       text('makeModel', 'Make and model'),
       text('serialNumber', 'Serial number'),
-      NOTES,
+      notesOf(ABOUT.equipment),
     ],
   },
   equipmentSetting: {

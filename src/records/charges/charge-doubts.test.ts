@@ -598,6 +598,23 @@ test('whoever notes something beside a charge with a known maximum says once tha
 });
 
 test.each([
+  ['2.5 gr over my old 40', true],
+  ['40 + 2.5', true],
+  ['a grain and a half hotter than last time', true],
+  ['Neck sized, 5 shots at 100 m', false],
+])('where no charge is recorded, “%s” is asked about: %s', (notes, isAsked) => {
+  const told = (recipe: Partial<Recipe>, plans = [published(42.5)]) => {
+    const known = knownCharge(load({ powderChargeGrains: 0, ...recipe }), plans);
+    return [roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)].map((doubt) => doubt?.kept);
+  };
+  const asked = isAsked ? 'IT TELLS OF NO CHARGE' : undefined;
+  expect(told({})).toEqual([asked, asked]);
+  // Bought rounds are loads without a powder; whoever has loaded a batch knows that it has one.
+  expect(told({ powder: '' })).toEqual([asked, undefined]);
+  expect(told({}, [])).toEqual([undefined, undefined]);
+});
+
+test.each([
   ['book max 41.5', 'book max 41.5'],
   ['41,5 gr is the max', '41,5 gr is the max'],
   ['max 42.5, page 41', undefined],

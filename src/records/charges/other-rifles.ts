@@ -1,13 +1,19 @@
-import { remembered } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
 import { mayBeSameCartridge } from '../case-capacities';
-import { normalizeChambering } from '../chambering';
 import type { RifleProfile } from '../record-types';
 import { isSameCartridge, saidToBeOne } from '../same-cartridge';
 import { INSTEAD, LOADED, word } from './bench-words';
 import { chargeAbove } from './charge-words';
-import { countingFor, isPublishedFor, type Recipe, WEIGHED } from './known-charge';
+import { WEIGHED } from './known-charge';
+import {
+  type Barrel,
+  barrelsOf,
+  greatestFor,
+  isNickname,
+  type NamedBarrel,
+  type NamedRifle,
+} from './named-barrels';
 import { isWordOfAny, powdersNamedIn } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { UNIT } from './weights-in-words';
@@ -18,13 +24,9 @@ import { UNIT } from './weights-in-words';
 
 /** What else its owner loads for, and what is published for that. */
 export interface OwnRifles {
-  rifles: readonly (Pick<RifleProfile, 'id' | 'name' | 'caliber'> &
-    Partial<Pick<RifleProfile, 'cartridgeAnswers'>>)[];
+  rifles: readonly (NamedRifle & Partial<Pick<RifleProfile, 'cartridgeAnswers'>>)[];
   publishedCharges: readonly PublishedCharge[];
 }
-
-type Barrel = Pick<Recipe, 'rifleId' | 'cartridge'>;
-type OtherRifle = Barrel & { name: string };
 
 /** Too much for the rifle that is named beside it. */
 export interface AboveForOther {
@@ -37,18 +39,6 @@ interface Parted {
   own: string;
   above?: AboveForOther;
 }
-
-/** What shooters call a cartridge without its number. */
-const NICKNAMES: readonly [called: RegExp, cartridge: RegExp][] = [
-  [/^(?:swede|swedish|schwede|sweed)$/, /^6\.5x55/],
-  [/^creed(?:moor)?$/, /creedmoor/],
-  [/^prc$/, /\bprc$/],
-  [/^grendel$/, /grendel/],
-  [/^(?:blackout|blk)$/, /blackout|\bblk$/],
-];
-
-const isNickname = (name: string, cartridge: string): boolean =>
-  NICKNAMES.some(([called, full]) => called.test(name) && full.test(normalizeChambering(cartridge)));
 
 /** "308" may as well be the bullets that both take. */
 const isBoreOfBoth = (name: string, one: string, other: string): boolean =>
@@ -88,30 +78,19 @@ const AMOUNT = new RegExp(
 const CLAUSE = /([;!?()\n]|[.,](?!\d))/;
 const NAME_OF_POWDER = new RegExp(`^(?:${/\p{Lu}\p{Ll}{2,}|\p{Lu}{1,3}-?\d{2,4}/u.source})$`, 'u');
 
-/** One plan of each cartridge: all loads are read beside them. */
-const ofEachCartridge = remembered((publishedCharges: readonly PublishedCharge[]): OtherRifle[] => [
-  ...new Map(
-    publishedCharges.map(({ rifleId, cartridge }) => [cartridge, { rifleId, name: '', cartridge }]),
-  ).values(),
-]);
-
 /** Whose rounds another rifle's surely aren't. */
-function otherRifles({ rifleId, cartridge }: Barrel, { rifles, publishedCharges }: OwnRifles): OtherRifle[] {
+function otherRifles({ rifleId, cartridge }: Barrel, { rifles, publishedCharges }: OwnRifles): NamedBarrel[] {
   if (!cartridge) return [];
   const own = rifles.find(({ id }) => id === rifleId) ?? {};
-  return [
-    ...rifles.map(({ id, name, caliber }) => ({ rifleId: id, name, cartridge: caliber })),
-    ...ofEachCartridge(publishedCharges),
-  ].filter(
+  return barrelsOf(rifles, publishedCharges).filter(
     (other) =>
-      other.cartridge &&
       other.rifleId !== rifleId &&
       !mayBeSameCartridge(other.cartridge, cartridge) &&
       !saidToBeOne(own, other.cartridge, cartridge),
   );
 }
 
-function reader(own: Barrel, others: readonly OtherRifle[], known: OwnRifles) {
+function reader(own: Barrel, others: readonly NamedBarrel[], known: OwnRifles) {
   const powders = known.publishedCharges.map(({ powder }) => powder).filter(Boolean);
   const isOfPowder = isWordOfAny(powders);
   const numbers = new Set(powders.flatMap((powder) => powder.match(/\d+/g) ?? []));
@@ -120,7 +99,7 @@ function reader(own: Barrel, others: readonly OtherRifle[], known: OwnRifles) {
     isSameCartridge(name, own.cartridge) || isNickname(name, own.cartridge) || ownName.includes(name);
 
   /** The rifle that is called so, and nothing else: "the Swede", "my old 6.5x55". */
-  function called(words: string, isLiked = false): OtherRifle | undefined {
+  function called(words: string, isLiked = false): NamedBarrel | undefined {
     const name = words.trim().toLowerCase();
     if (!name || isOwn(name) || numbers.has(name)) return undefined;
     const found = others.find(
@@ -146,7 +125,7 @@ function reader(own: Barrel, others: readonly OtherRifle[], known: OwnRifles) {
       );
 
   /** "Swede: ", "my 6.5x55 likes Harrier " */
-  function namedBefore(words: string): OtherRifle | undefined {
+  function namedBefore(words: string): NamedBarrel | undefined {
     const parts = words.replace(/[\s:=–-]+$/, '').split(/\s+/);
     // The name comes first, and what is left says how it gets so much of which powder.
     for (let length = parts.length; length > 0; length -= 1) {
@@ -164,13 +143,13 @@ function reader(own: Barrel, others: readonly OtherRifle[], known: OwnRifles) {
   }
 
   /** " of Harrier in the Swede" */
-  function namedBehind(words: string): OtherRifle | undefined {
+  function namedBehind(words: string): NamedBarrel | undefined {
     const [, powder = '', name = ''] =
       words.match(new RegExp(`^(.*?)(?<!${LETTER})${IN}\\s(.+)$`, 'iu')) ?? [];
     return isPowder(powder) ? called(name) : undefined;
   }
 
-  return (clause: string): { rifle: OtherRifle; charge: string } | undefined => {
+  return (clause: string): { rifle: NamedBarrel; charge: string } | undefined => {
     for (const { 0: charge, index } of clause.matchAll(AMOUNT)) {
       const [before, after] = [clause.slice(0, index), clause.slice(index + charge.length)];
       const rifle =
@@ -184,18 +163,19 @@ function reader(own: Barrel, others: readonly OtherRifle[], known: OwnRifles) {
 
 /** Whichever powder and bullet it may mean: then it has to be too much of each. */
 function aboveFor(
-  { rifle, charge }: { rifle: OtherRifle; charge: string },
+  { rifle, charge }: { rifle: NamedBarrel; charge: string },
   clause: string,
   { publishedCharges }: OwnRifles,
 ): AboveForOther | undefined {
-  const ofRifle = countingFor(rifle, publishedCharges).filter(isPublishedFor(rifle.rifleId, rifle.cartridge));
   const named = powdersNamedIn(
     clause,
     publishedCharges.map(({ powder }) => powder),
   );
-  const [published] = ofRifle
-    .filter(({ powder }) => named.length === 0 || named.includes(powder))
-    .sort((a, b) => b.mostGrains - a.mostGrains);
+  const published = greatestFor(
+    [rifle],
+    publishedCharges,
+    ({ powder }) => named.length === 0 || named.includes(powder),
+  );
   // What somebody says that a rifle gets is a charge, also without its unit.
   const weight = /\p{L}/u.test(charge) ? charge : `${charge} gr`;
   const isAbove = published && chargeAbove(weight, published.mostGrains + WEIGHED) !== undefined;

@@ -170,9 +170,27 @@ export function sameChargeQuestion(notes: string, known: KnownBesideWords): Doub
     : undefined;
 }
 
+/** “2.5 over my old 55”: where no charge is recorded, a note may be all that tells of one, and no rule can add up what it says. */
+const unsaidChargeQuestion = (
+  notes: string,
+  { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
+): Doubt | undefined =>
+  loaded <= 0 && (published || similar?.isClose) && mayTellOfCharge(notes, powder ? [powder] : [])
+    ? {
+        message:
+          'No powder charge is entered, and this note may tell of one. Enter it as the charge, too: only there is it compared with what is published.',
+        kept: 'IT TELLS OF NO CHARGE',
+      }
+    : undefined;
+
 /** Notes on rounds, which may hold something else than their record says. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  loadedWordsDoubt(notes, known) ?? sameChargeQuestion(notes, known);
+  loadedWordsDoubt(notes, known) ?? sameChargeQuestion(notes, known) ?? unsaidChargeQuestion(notes, known);
+
+/** Bought rounds have neither a charge nor a powder that anybody knows. */
+const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean =>
+  Boolean(powder) ||
+  powdersNamedIn(notes, of?.publishedCharges.map((published) => published.powder) ?? []).length > 0;
 
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
@@ -183,7 +201,8 @@ export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | 
     notesDoubt(notes, known) ??
     (maximum
       ? { message: `“${maximum}” is written here, and this load has ${weighed(ofLoad)}. Is it right?` }
-      : sameChargeQuestion(own, known))
+      : (sameChargeQuestion(own, known) ??
+        (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)))
   );
 }
 

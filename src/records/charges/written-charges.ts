@@ -1,15 +1,15 @@
 import type { Question } from '../../core/asking';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import { bareName } from '../../shared/words';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { isOneBullet } from '../bullet-names';
-import { normalizeChambering } from '../chambering';
 import type { RifleProfile } from '../record-types';
 import { maximumNotice } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
 import { countingFor, isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } from './named-barrels';
+import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
@@ -25,6 +25,12 @@ export interface Subject {
   isSetting?: boolean;
   /** The tool has nothing to do with powder: only a number may be a charge there. */
   isWithoutPowder?: boolean;
+  /** The tool throws or weighs powder. */
+  isOfPowder?: boolean;
+  /** The words are somebody's notes, and no name or number of the thing itself. */
+  isNotes?: boolean;
+  /** What their owner loads for: they may name one of these. */
+  rifles?: readonly NamedRifle[];
   /** Weights at a bullet are its own: only one beside a powder is a charge. */
   isBullet?: boolean;
   /** It may name the powder. */
@@ -49,35 +55,54 @@ function powdersMeantIn(text: string, powders: readonly string[]): string[] {
 function heldTo(
   powders: readonly string[],
   words: string,
-  { rifle, isSetting = false, isBullet = false, title }: Subject,
+  { rifle, rifles = [], isSetting = false, isOfPowder = false, isBullet = false, title }: Subject,
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge[] {
   // A plan that names no powder may mean this one.
   const isPowderNamed = ({ powder }: PublishedCharge) => (powder ? powders.includes(powder) : !isBullet);
-  const plain = (text: string) => bareName(normalizeChambering(text));
-  const isCartridgeNamed = ({ cartridge }: PublishedCharge) =>
-    cartridge !== '' && plain(words).includes(plain(cartridge));
+  const ofPowders = publishedCharges.filter(isPowderNamed);
+  const barrels = rifle
+    ? []
+    : saidOfBarrels(words, barrelsOf(rifles, ofPowders)).flatMap(({ named = [] }) => named);
+  const isCartridgeNamed = (said: PublishedCharge) =>
+    barrels.some(({ rifleId, cartridge }) => isPublishedFor(rifleId, cartridge)(said));
   const isItself = (said: PublishedCharge) =>
     isBullet && isOneBullet(said, { bullet: title, bulletWeightGrains: 0 });
   const held = rifle
     ? namedIn(publishedCharges, isPowderNamed)
-    : namedIn(namedIn(publishedCharges.filter(isPowderNamed), isCartridgeNamed), isItself);
-  // No powder takes more than the greatest maximum, whichever a tool is set for.
-  const isForAny = isSetting && !rifle && held.every(({ powder }) => powder === '');
-  const greatest = isForAny ? heldToGreatest(publishedCharges.filter(({ powder }) => powder !== '')) : [];
-  const onlyWithUnit = !rifle || !isSetting;
+    : namedIn(namedIn(ofPowders, isCartridgeNamed), isItself);
+  const onlyWithUnit = !isSetting || !(rifle || isOfPowder);
   const lowestFirst = [...held].sort((a, b) => a.mostGrains - b.mostGrains);
-  return [
-    ...greatest,
-    ...lowestFirst.map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit })),
-  ];
+  return lowestFirst.map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit }));
 }
 
-const heldToGreatest = (publishedCharges: readonly PublishedCharge[]): KnownCharge[] =>
-  [...publishedCharges]
-    .sort((a, b) => b.mostGrains - a.mostGrains)
-    .slice(0, 1)
-    .map((published) => ({ published, ofLoad: 0, onlyWithUnit: true }));
+/**
+ * No case takes more than the greatest maximum of its cartridge, whichever powder is meant. Where a rifle has its notes, and powder is
+ * thrown or weighed, a bare number may be so much, too.
+ */
+function heldToGreatest(
+  texts: readonly string[],
+  { rifle, rifles = [], title, isSetting = false, isOfPowder = false, isNotes = false }: Subject,
+  publishedCharges: readonly PublishedCharge[],
+  powderNames: readonly string[],
+): { said: string; known: KnownCharge }[] {
+  const takesNumbers = (isSetting ? !isOwnMeasure(title) : isNotes) && (rifle !== undefined || isOfPowder);
+  if (!isSetting && !takesNumbers) return [];
+  const barrels = barrelsOf(rifles, publishedCharges);
+  const own = rifle && { rifleId: rifle.id, cartridge: rifle.caliber };
+  const ofTitle = rifle ? undefined : saidOfBarrels(title, barrels)[0]?.named;
+  return texts
+    .flatMap((text) => saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels))
+    .flatMap(({ said, named = ofTitle }) => {
+      const ofNamed = named && greatestFor(named, publishedCharges);
+      // Of a cartridge for which nothing is published, the others tell nothing.
+      const isUnknown = !own && named && !ofNamed;
+      const ofAny = isUnknown ? undefined : greatestFor(own ? [own] : barrels, publishedCharges);
+      return [ofNamed, ofAny].flatMap((published) =>
+        published ? { said, known: { published, powderNames, ofLoad: 0, onlyWithUnit: !takesNumbers } } : [],
+      );
+    });
+}
 
 /** What a bullet's name says that it weighs, which is more than its powder does: that has a lone weight beside it. */
 function weightNamed(title: string, powders: readonly string[]): number {
@@ -108,7 +133,7 @@ function toldIn(
       )
     : publishedCharges;
   const ownGrains = isBullet ? weightNamed(title, namedAnywhere) : 0;
-  return texts
+  const ofPowders = texts
     .flatMap((text) => saidOfPowders(text, namedAnywhere))
     .flatMap(({ said, named }) => {
       const meant = named.length > 0 ? named : powdersMeantIn(said, namedAnywhere);
@@ -118,6 +143,7 @@ function toldIn(
         known: { ...known, bulletWeightGrains: ownGrains || known.bulletWeightGrains },
       }));
     });
+  return [...ofPowders, ...heldToGreatest(texts, subject, publishedCharges, namedAnywhere)];
 }
 
 /**
@@ -136,9 +162,13 @@ export function writtenDoubt(
 }
 
 /** Most parts and tools tell of no weight at all. That is soon seen, and which powder they name is not. */
-const isAboutWeights = (words: readonly string[], { load, isSetting = false }: Subject): boolean =>
+const isAboutWeights = (
+  words: readonly string[],
+  { load, isSetting = false, isNotes = false }: Subject,
+): boolean =>
   load !== undefined ||
   isSetting ||
+  isNotes ||
   words.some((text) => /(?<!\p{L})gr/iu.test(text) || weightsIn(text).length > 0);
 
 /** What stands at a record whose words give more than is published by now; empty below it. */
@@ -213,6 +243,8 @@ type Judge = (
   ...beside: [Subject, readonly PublishedCharge[]]
 ) => Doubt | undefined;
 
+export const asNotes = (about: Subject): Subject => ({ ...about, isNotes: true });
+
 /** A text in which somebody may write a charge. */
 export const heldToPublished = <Key extends string, Line extends FormField<Key, string>>(
   line: Line,
@@ -220,7 +252,8 @@ export const heldToPublished = <Key extends string, Line extends FormField<Key, 
 ): Line => ({
   ...line,
   doubt: (text: string, seen: SeenWords) =>
-    seen.about && judge(text, seen, seen.about, seen.publishedCharges),
+    seen.about &&
+    judge(text, seen, line.key === 'notes' ? asNotes(seen.about) : seen.about, seen.publishedCharges),
 });
 
 /** Words, and why they look as if they gave another charge. */

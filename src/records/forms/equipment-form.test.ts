@@ -4,6 +4,7 @@ import type { LoadProfile, RifleProfile } from '../record-types';
 import { recordNotice } from '../record-words';
 import { memoryDocuments } from '../testing/memory-documents';
 import {
+  EQUIPMENT_FIELDS,
   emptyEquipmentForm,
   emptySettingForm,
   equipmentSaving,
@@ -176,4 +177,12 @@ test.each([
   expect(message).toEqual(told && expect.stringContaining(`“${told}” is written here`));
   const notice = recordNotice('equipmentSetting', { title, value, unit, loadId: 'l1' }, documents.latest());
   expect(notice).toEqual(told ? expect.stringContaining(`“${told}” is written here`) : '');
+});
+
+test('only in the notes on a powder measure is a bare number taken for a charge', () => {
+  const document = memoryDocuments({ rifles, publishedCharges }).latest();
+  const form = { ...emptyEquipmentForm(), category: 'Powder measure' };
+  const beside = equipmentSaving.judgedBeside?.({ form, recordId: '' }, document);
+  const asked = EQUIPMENT_FIELDS.filter((field) => judgeField(field, '48', beside, false));
+  expect(asked.map(({ key }) => key)).toEqual(['notes']);
 });

@@ -54,9 +54,9 @@ export const equipmentSaving: RecordSaving<EquipmentForm, EquipmentRecord> = {
   lines: EQUIPMENT_FIELDS,
   identity: ['name', 'serialNumber'],
   toldApartBy: 'makeModel',
-  judgedBeside: ({ form }, { publishedCharges }): SeenWords => ({
-    about: ABOUT.equipment({ ...form }),
-    publishedCharges,
+  judgedBeside: ({ form }, document): SeenWords => ({
+    about: ABOUT.equipment({ ...form }, document),
+    publishedCharges: document.publishedCharges,
   }),
   refusal: (form) =>
     form.name.trim()

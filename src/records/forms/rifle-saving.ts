@@ -78,7 +78,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     loads: mayBeNext ? [] : loads,
     components,
     stored: rifles.find(({ id }) => id === recordId),
-    about: ABOUT.rifle({ ...form, id: recordId }),
+    about: ABOUT.rifle({ ...form, id: recordId }, { rifles }),
     publishedCharges,
   }),
   doubtElsewhere: otherClickNotice,

@@ -164,6 +164,29 @@ test('a charge is judged beside the batch’s load, and each round beside what t
   expect(doubtAt(ofRound, '45.1')).toBeNull();
 });
 
+test('a note is asked for a charge only while neither the batch nor a round has one', () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const { editor, documents } = open(entryProblems, newBatch({ template, powderChargeGrains: null }));
+  documents.update((document) => {
+    const [load] = document.loads;
+    const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = load!;
+    const said = { planId: 'p', plan: 'Winter', rifleId, cartridge, bullet, bulletWeightGrains, powder };
+    return {
+      ...document,
+      loads: [{ ...load!, powderChargeGrains: 0 }],
+      publishedCharges: [{ ...said, mostGrains: 43 }],
+    };
+  });
+  const notes = headerInput(ENTRY_HEADER, 'notes');
+  editor.type(notes, 'a grain hotter than last time');
+  expect(editor.judge(notes)?.kept).toBe('IT TELLS OF NO CHARGE');
+  editor.type(entryValueInput(template.fields[0]!, FIRST), '41');
+  expect(editor.judge(notes)?.kept).toBe('YES, 41 GR');
+});
+
 test('a batch is held to the maximum that its owner has noted at the load', () => {
   const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
   documents.update((document) => ({

@@ -20,7 +20,7 @@ import { weighed } from '../../shared/units';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { shownText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { withOneCharge } from '../batch/charge';
+import { greatestCharge, withOneCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
@@ -164,8 +164,10 @@ export function createBatchEditor(
     if (isKnown && charge === before) return undefined;
     const { wordsDoubt: doubtOf = roundsWeightDoubt } = input;
     const known = knownIn(documents.latest());
+    // Rounds may have been weighed one by one where nothing else says what they hold.
+    const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
     const doubtBeside = (grains: number | null | undefined, text = inputText(state, input)) =>
-      doubtOf(text, { ...known, ofLoad: grains || known.ofLoad });
+      doubtOf(text, { ...known, ofLoad: grains || ofRounds });
     const doubt = doubtBeside(charge);
     if (isKnown) return doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
     const answered = [
