@@ -129,8 +129,10 @@ export function createBatchBook(ports: BatchBookPorts) {
     saveAsNew(batchId: string): void {
       const editor = editors.get(batchId);
       if (!editor) return;
-      const batch = asNewBatch(editor.getState().batch, makeId('reload'), nowIso());
-      if (!documents.commit((document) => withRecordBatch(document, batch))) return;
+      const { batch: typed, held } = editor.getState();
+      const batch = asNewBatch(typed, makeId('reload'), nowIso());
+      const rounds = held ? partsOf(held.recipe) : undefined;
+      if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return;
       void editor.reload();
       openBatch(batch.id);
     },

@@ -480,12 +480,21 @@ test('the worksheet of an archived load can still be opened', async () => {
 
 test('what was typed into a batch that was deleted for good is saved as a new one', async () => {
   const { documents } = openPage(newBatch({ lot: 'Lot 7' }));
+  const loadedWith = (name: string) => (record: StoredRecord) => ({ ...record, powder: name });
+  act(() =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'R 902' })),
+      reloadBatches: document.reloadBatches.map(loadedWith('N 140')),
+    })),
+  );
   await press('EDIT IN APP');
   type('COAL (mm)', '71.2');
   act(() => documents.update((document) => ({ ...document, reloadBatches: [] })));
   await press('SAVE AS A NEW BATCH');
   const [row] = documents.latest().reloadBatches;
   expect(row!.id).not.toBe('reload-1');
+  expect(row!.powder).toBe('N 140');
   const saved = findRecordBatch(documents.latest(), row!.id)!;
   expect(saved.lot).toBe('Lot 7');
   expect(cellOfRound(saved, 1).proposed).toBe(71.2);
