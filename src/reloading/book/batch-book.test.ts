@@ -606,6 +606,62 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([recipe]);
 });
 
+/** A batch of a sheet that was loaded with N 140, while its load has R 902 by now. */
+async function openWithOlderSheet() {
+  const opened = openWithForm();
+  const { book, documents, server } = opened;
+  const changeLoad = (changes: object) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, ...changes })),
+    }));
+  const photograph = async (...sheet: Parameters<typeof readings>) => {
+    server.read = () => ({ ...readings(...sheet), unresolvedText: words.onSheet });
+    await book.photo.capture('camera');
+    book.photo.importWorksheetPhotoIntoBatch();
+  };
+  const words = { onSheet: 'Match 140' };
+  changeLoad({ powder: 'N 140', primer: 'BR2' });
+  await photograph('71');
+  const { reviewBatchId } = book.getState();
+  changeLoad({ powder: 'R 902', primer: 'CCI', powderChargeGrains: 39 });
+  return { ...opened, photograph, words, batchId: reviewBatchId! };
+}
+
+test.each(['KEEP MINE', 'REPLACE'])(
+  'a sheet leaves its batch what that was loaded with: %s',
+  async (answer) => {
+    const { book, documents, photograph, batchId, press } = await openWithOlderSheet();
+    book.choosePhotoTarget(batchId);
+    await photograph('72');
+    press(answer);
+    expect(photoDrafts(documents.latest()).every(({ status }) => status === 'committed')).toBe(true);
+    expect(documents.latest().reloadBatches).toMatchObject([
+      { id: batchId, powder: 'N 140', primer: 'BR2', powderChargeGrains: 41.5 },
+    ]);
+  },
+);
+
+test('a sheet that names another powder than its batch has is asked about', async () => {
+  const { book, documents, photograph, words, batchId, shown, press } = await openWithOlderSheet();
+  const powders = () => batchRows(documents.latest()).map(({ powder }) => powder);
+  book.choosePhotoTarget(batchId);
+  words.onSheet = 'Match 140, R 902';
+  await photograph('71');
+  expect(shown.at(-1)!.message).toContain('says R 902, but');
+  press('NEW BATCH');
+  expect(powders()).toEqual(['R 902', 'N 140']);
+
+  book.chooseNewBatch();
+  words.onSheet = 'all N 140';
+  await photograph('73');
+  press('N 140');
+  expect(documents.latest().reloadBatches[0]).toMatchObject({
+    powder: 'N 140',
+    recordV2: { powderChargeGrains: null },
+  });
+});
+
 test('a photo for an older batch shows that one’s form, and the owner’s own stays the current one', async () => {
   const { book, documents, server, questions } = openWithForm([newBatch()]);
   const own = { ...form, id: 'own', fields: form.fields.slice(0, 1) };

@@ -13,7 +13,7 @@ import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
 import { entryProblems } from '../editor/entry-form';
-import { begunBatches, hasKeptEdits, keptName } from '../editor/kept-edits';
+import { begunBatches, editedBatches, hasKeptEdits, keptName } from '../editor/kept-edits';
 import { reviewProblems } from '../editor/review-form';
 import { createReloadingExports, type ExportPorts } from '../exports';
 import { rowsForReloadPhotoDraft } from '../photo/draft';
@@ -129,8 +129,10 @@ export function createBatchBook(ports: BatchBookPorts) {
     saveAsNew(batchId: string): void {
       const editor = editors.get(batchId);
       if (!editor) return;
-      const batch = asNewBatch(editor.getState().batch, makeId('reload'), nowIso());
-      if (!documents.commit((document) => withRecordBatch(document, batch))) return;
+      const { batch: typed, held } = editor.getState();
+      const batch = asNewBatch(typed, makeId('reload'), nowIso());
+      const rounds = held ? partsOf(held.recipe) : undefined;
+      if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return;
       void editor.reload();
       openBatch(batch.id);
     },
@@ -142,6 +144,9 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     /** The batches that were begun on this phone and never saved. */
     begunBatches: () => begunBatches(ports.unsavedForms, documents.latest()),
+
+    /** The saved ones with edits that wait for a save, whichever load they are of. */
+    editedBatches: () => editedBatches(ports.unsavedForms, documents.latest()),
 
     /** Gives up what was typed into a batch that nobody has saved. */
     dropBegun(batchId: string): void {

@@ -17,6 +17,8 @@ export interface ImportAnswers {
   /** It isn't the sheet that was brought in before. */
   isNewSheet?: boolean;
   keepValues?: boolean;
+  /** The rounds have the powder that their record says, whatever stands on the sheet. */
+  isPowderRight?: boolean;
   /** What is in the rounds of a new batch. */
   recipe?: SeenRecipe;
   /** When they were loaded. */
@@ -70,6 +72,21 @@ export const recipeQuestion = (
   ],
 });
 
+/** The sheet names another powder than the load. That one's charge says nothing of it. */
+export const powderQuestion = (
+  powder: string,
+  recipe: SeenRecipe,
+  answer: (said: Pick<ImportAnswers, 'isPowderRight' | 'recipe'>) => void,
+): DialogRequest => ({
+  title: 'Which powder is in these rounds?',
+  message: `The sheet says ${powder}, and not ${recipe.powder}.`,
+  buttons: [
+    { label: 'CANCEL', look: 'cancel' },
+    { label: powder, onPress: () => answer({ recipe: { ...recipe, powder, powderChargeGrains: 0 } }) },
+    { label: recipe.powder ?? '', onPress: () => answer({ isPowderRight: true }) },
+  ],
+});
+
 /** A sheet may be of today or forty years old. */
 export const dateQuestion = (answer: (loadedAt: string) => void): DialogRequest => ({
   title: 'Loaded today?',
@@ -91,6 +108,8 @@ export function importQuestion(
     batch,
     recipe,
     otherRecipe,
+    otherPowder,
+    isNew,
     isUndated,
     replaced,
     otherLoad,
@@ -143,6 +162,24 @@ export function importQuestion(
     return recipeQuestion(otherRecipe, { recipe, load }, (loaded) =>
       importWith({ ...answers, recipe: loaded }),
     );
+  }
+  if (otherPowder && !answers.isPowderRight) {
+    if (isNew) {
+      return powderQuestion(otherPowder, recipe, (said) => importWith({ ...answers, ...said }));
+    }
+    return {
+      title: 'Another powder on the sheet?',
+      message: `The sheet says ${otherPowder}, but ${name} was loaded with ${recipe.powder}.`,
+      buttons: [
+        { label: 'CANCEL', look: 'cancel' },
+        { label: 'NEW BATCH', onPress: importIntoNewBatch },
+        {
+          label: `IT IS ${recipe.powder}`,
+          look: 'destructive',
+          onPress: () => importWith({ ...answers, isPowderRight: true }),
+        },
+      ],
+    };
   }
   if (isUndated) return dateQuestion((loadedAt) => importWith({ ...answers, loadedAt }));
   if (isUnsure && !answers.isSameBatch) {

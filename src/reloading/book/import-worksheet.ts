@@ -7,9 +7,9 @@ import { photoReference } from '../batch/artifact';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
 import { UNDATED } from '../batch/create-batch';
-import { partsOf } from '../batch/loaded-with';
+import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
-import { batchRows, findActiveBatch, withRecordBatch } from '../batch/stored-batches';
+import { batchRows, findActiveBatch, findBatchRow, withRecordBatch } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import {
   applyReloadWorksheetPhotoExtraction,
@@ -21,13 +21,18 @@ import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
 import type { ReloadWorksheetPhotoExtraction } from '../photo/worksheet-reading';
 import { chargeColumn } from '../worksheet/charge-column';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
-import { type LoadOnSheet, otherLoadOnSheet } from './load-on-sheet';
+import { type LoadOnSheet, otherLoadOnSheet, otherPowderOnSheet } from './load-on-sheet';
 import { newWorksheetBatch } from './new-batch';
 
 export interface WorksheetImport {
   batch: ReloadRecordBatch;
-  /** In the rounds of a new batch. */
+  /** In the rounds, as far as anybody has said. */
   recipe: SeenRecipe;
+  /** What the record is to say of a new batch's rounds. One that is there keeps what it was loaded with. */
+  rounds: LoadedWith | undefined;
+  /** The sheet names it, and the recipe has another one. */
+  otherPowder: string | undefined;
+  isNew: boolean;
   /** What to ask first, where the load has become another recipe since the photo was taken. */
   otherRecipe: string;
   /** It is a new one, and nobody has said yet when it was loaded. */
@@ -59,7 +64,7 @@ export function planWorksheetImport(
   if (stored && !isSameReloadWorksheet(stored.template, worksheetTemplate)) return 'other form';
 
   const now = recipeOf(load);
-  const recipe = said ?? draft.recipe ?? now;
+  const recipe = stored ? recipeOf({ ...findBatchRow(document, stored.id) }) : (said ?? draft.recipe ?? now);
   // The load's charge is none of rounds that have their own on the sheet, and by now says nothing of another day's.
   const isOtherCharge =
     tellsCharge(worksheetExtraction, worksheetTemplate) || (loadedAt === UNDATED && !said);
@@ -76,6 +81,9 @@ export function planWorksheetImport(
     broughtIn: isAdded ? batchWithSheet(document, draft, load) : undefined,
     batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
     recipe,
+    rounds: stored ? undefined : partsOf(recipe),
+    otherPowder: otherPowderOnSheet(document, draft, recipe, load),
+    isNew: !stored,
     otherRecipe: stored || said ? '' : otherRecipeNotice({ recipe, compared: recipe }, now, PHOTO_TAKEN),
     isUndated: !stored && loadedAt === undefined,
     replaced: countReplacedValues(before, after),
@@ -151,9 +159,9 @@ function isContinuedBy(
 export const withWorksheetImported = (
   document: LocalData,
   { id, worksheetExtraction }: ReloadPhotoDraft,
-  { batch, recipe }: WorksheetImport,
+  { batch, rounds }: WorksheetImport,
 ): LocalData =>
-  withDraftChanged(withRecordBatch(document, batch, partsOf(recipe)), id, () => ({
+  withDraftChanged(withRecordBatch(document, batch, rounds), id, () => ({
     status: 'committed',
     targetBatchId: batch.id,
     finalValues: { worksheetExtraction },

@@ -1,7 +1,12 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { otherPartNamesOf } from '../../records/charges/known-charge';
+import { otherPowderIn } from '../../records/charges/powder-names';
+import { withoutOtherNumbers } from '../../records/charges/powder-numbers';
+import { saidOfRounds } from '../../records/charges/said-of-rounds';
 import type { LoadProfile } from '../../records/record-types';
 import { bareName } from '../../shared/words';
+import type { SeenRecipe } from '../batch/seen-recipe';
 import { batchRows, recordBatchOf } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 
@@ -22,6 +27,36 @@ export function otherLoadOnSheet(
   const number = worksheetExtraction?.handwrittenBatchNumber;
   const owner = number ? loadOfBatch(document, number, active) : undefined;
   return owner ? { load: owner, sign: `batch ${number}` } : null;
+}
+
+/** A powder that is written beside the table, where the rounds would have another one. */
+export function otherPowderOnSheet(
+  document: LocalData,
+  { unresolvedText }: ReloadPhotoDraft,
+  recipe: SeenRecipe,
+  load: LoadProfile,
+): string | undefined {
+  if (!unresolvedText || !recipe.powder) return undefined;
+  const { loads, publishedCharges } = document;
+  const partNames = [...(recipe.partNames ?? []), ...(load.partNames ?? [])];
+  const own = [
+    recipe.powder,
+    ...otherPartNamesOf({ ...load, ...recipe, partNames }, 'powder', publishedCharges),
+  ];
+  const powders = [
+    ...new Set([...loads, ...batchRows(document), ...publishedCharges].flatMap(({ powder }) => powder || [])),
+  ];
+  const rounds = { powders: [...own, ...powders], bulletGrains: recipe.bulletWeightGrains };
+  const [other] = saidOfRounds(withoutOtherNumbers(withoutTitle(unresolvedText, load.name), rounds)).flatMap(
+    (clause) => otherPowderIn(clause, own, powders) ?? [],
+  );
+  return other && (other.meant.length === 1 ? other.meant[0] : other.shown);
+}
+
+/** A load may be called after a powder that it had before. */
+function withoutTitle(words: string, name: string): string {
+  const at = name ? words.toLowerCase().indexOf(name.toLowerCase()) : -1;
+  return at < 0 ? words : `${words.slice(0, at)};${words.slice(at + name.length)}`;
 }
 
 /** Shorter names stand in other words by chance. */

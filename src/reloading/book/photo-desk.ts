@@ -33,6 +33,7 @@ import {
   type ImportAnswers,
   importQuestion,
   otherLoadQuestion,
+  powderQuestion,
   recipeQuestion,
 } from './import-question';
 import { PHOTO_TAKEN, planWorksheetImport, withWorksheetImported } from './import-worksheet';
@@ -43,7 +44,7 @@ import {
   photoDestinations,
   queuedPhotoDrafts,
 } from './lists';
-import { otherLoadOnSheet } from './load-on-sheet';
+import { otherLoadOnSheet, otherPowderOnSheet } from './load-on-sheet';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
@@ -174,7 +175,8 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
   }
 
   /** Makes a batch of the corrected table. */
-  function saveTable({ isActiveLoadRight, recipe: said, loadedAt }: ImportAnswers = {}): void {
+  function saveTable(answers: ImportAnswers = {}): void {
+    const { isActiveLoadRight, isPowderRight, recipe: said, loadedAt } = answers;
     const draft = currentDraft();
     const load = draft && loadOfPhoto(documents.latest(), draft);
     if (!load) return;
@@ -194,13 +196,20 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     const recipe = said ?? draft.recipe ?? now;
     const otherRecipe = otherRecipeNotice({ recipe, compared: recipe }, now, PHOTO_TAKEN);
     if (otherRecipe && !said) {
-      const answer = (loaded: SeenRecipe) => saveTable({ isActiveLoadRight, recipe: loaded });
+      const answer = (loaded: SeenRecipe) => saveTable({ ...answers, recipe: loaded });
       dialogs.show(recipeQuestion(otherRecipe, { recipe, load }, answer));
+      return;
+    }
+    const otherPowder = isPowderRight
+      ? undefined
+      : otherPowderOnSheet(documents.latest(), draft, recipe, load);
+    if (otherPowder) {
+      dialogs.show(powderQuestion(otherPowder, recipe, (told) => saveTable({ ...answers, ...told })));
       return;
     }
     const day = rows[0]?.loadedAt || loadedAt;
     if (!day) {
-      dialogs.show(dateQuestion((said) => saveTable({ isActiveLoadRight, recipe, loadedAt: said })));
+      dialogs.show(dateQuestion((said) => saveTable({ ...answers, recipe, loadedAt: said })));
       return;
     }
     const known = knownCharge({ ...load, ...recipe }, documents.latest().publishedCharges);

@@ -26,7 +26,7 @@ import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { type HeldRecipe, recipeOf } from '../batch/seen-recipe';
-import { batchRows, findRecordBatch } from '../batch/stored-batches';
+import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batches';
 import { type BatchInput, placeKey } from './inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits } from './meet-edits';
@@ -221,10 +221,20 @@ export function createBatchEditor(
     show({ batch });
   }
 
+  /** Deleted for good, the batch may be saved as a new one: what is in its rounds stays so. */
+  function holdRecipe(document: LocalData): void {
+    const row = findBatchRow(document, opened.id);
+    if (!row || store.getState().held) return;
+    const recipe = recipeOf(row);
+    store.setState({ held: { recipe, compared: recipe } });
+  }
+
   // Also while it is off the screen: it must show at once what is there when it comes back.
   const stopListening = documents.subscribe(({ document }, before) => {
-    if (document.reloadBatches !== before.document.reloadBatches) takeStored();
-    else if (document.publishedCharges !== before.document.publishedCharges) show();
+    if (document.reloadBatches !== before.document.reloadBatches) {
+      if (!findBatchRow(document, opened.id)) holdRecipe(before.document);
+      takeStored();
+    } else if (document.publishedCharges !== before.document.publishedCharges) show();
   });
 
   /** Whoever has typed back what was there has nothing to save. */

@@ -2,6 +2,7 @@ import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { LocalData } from '../../document/local-data';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { byKey, type TypedText } from '../../ui/form/typed-texts';
+import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { readHeldRecipe } from '../batch/seen-recipe';
@@ -38,10 +39,16 @@ export function readKeptEdits(unsavedForms: UnsavedForms, batchId: string) {
   return { basedOn: textOf(kept.basedOn), base, batch, typed: byKey(typed), confirmed, isBegun, held };
 }
 
+const idsOfKept = (unsavedForms: UnsavedForms): string[] =>
+  unsavedForms.begun().flatMap((name) => (name.startsWith(PREFIX) ? name.slice(PREFIX.length) : []));
+
 /** The batches that were begun on this phone and never saved: no record has them yet. */
 export const begunBatches = (unsavedForms: UnsavedForms, document: LocalData): ReloadRecordBatch[] =>
-  unsavedForms.begun().flatMap((name) => {
-    const id = name.startsWith(PREFIX) ? name.slice(PREFIX.length) : '';
-    const kept = id && !findBatchRow(document, id) ? readKeptEdits(unsavedForms, id) : null;
+  idsOfKept(unsavedForms).flatMap((id) => {
+    const kept = findBatchRow(document, id) ? null : readKeptEdits(unsavedForms, id);
     return kept?.isBegun ? kept.batch : [];
   });
+
+/** The batches of the record into which something was typed on this phone and not saved. */
+export const editedBatches = (unsavedForms: UnsavedForms, document: LocalData): ReloadBatchRow[] =>
+  idsOfKept(unsavedForms).flatMap((id) => findBatchRow(document, id) ?? []);

@@ -31,9 +31,13 @@ const PAIR = {
 /** The reloading page of a signed-in account, on a phone whose storage works. */
 const openPage = (...batches: ReloadRecordBatch[]) => startApp(scratchDatabases(), batches);
 
-function startApp(databases: Databases, batches: readonly ReloadRecordBatch[]) {
+function startApp(
+  databases: Databases,
+  batches: readonly ReloadRecordBatch[],
+  others: Partial<LocalData> = {},
+) {
   const reloadBatches = batches.map((batch) => storedBatchFromRecord(batch));
-  const { core, answer, setAppState } = signedInApp({ ...PAIR, reloadBatches }, { databases });
+  const { core, answer, setAppState } = signedInApp({ ...PAIR, ...others, reloadBatches }, { databases });
   const nothing = () => {};
   const { unmount } = renderIn(
     core,
@@ -44,11 +48,11 @@ function startApp(databases: Databases, batches: readonly ReloadRecordBatch[]) {
     answer,
     open: core.subject(createReloading).openBatch,
     /** The app ends and is opened again. */
-    restart() {
+    restart(others: Partial<LocalData> = {}) {
       setAppState('background');
       unmount();
       const stored = findRecordBatch(core.documents.latest(), 'reload-1')!;
-      return startApp(databases, [stored]);
+      return startApp(databases, [stored], others);
     },
   };
 }
@@ -150,6 +154,27 @@ test('a slip in a saved batch is typed back, or thrown away', async () => {
   screen.getByText(/^SAVED OFFLINE/);
   await press('CLOSE SAVED BATCH');
   expect(findRecordBatch(documents.latest(), 'reload-1')).toEqual(newBatch());
+});
+
+test('rounds that were typed into a saved batch wait in sight while another load is in use', async () => {
+  const { documents, restart } = openPage(newBatch());
+  await press('EDIT IN APP');
+  type('COAL (mm)', '71.2');
+  const [load] = documents.latest().loads;
+  act(() =>
+    documents.update((document) => ({
+      ...document,
+      loads: [load!, { ...load!, id: 'load-2', name: 'Other' }],
+      activeLoadId: 'load-2',
+    })),
+  );
+  const { documents: later } = restart({ loads: documents.latest().loads, activeLoadId: 'load-2' });
+  screen.getByText('Match for Tikka');
+  await press('EDIT IN APP');
+  await press('SAVE BATCH OFFLINE');
+  expect(cellOfRound(findRecordBatch(later.latest(), 'reload-1')!, 1).proposed).toBe(71.2);
+  await press('CLOSE SAVED BATCH');
+  expect(screen.queryByText('Match for Tikka')).toBeNull();
 });
 
 test('a batch goes to its true load with all that was entered, and its charge is judged there', async () => {
@@ -533,12 +558,21 @@ test('the worksheet of an archived load can still be opened', async () => {
 
 test('what was typed into a batch that was deleted for good is saved as a new one', async () => {
   const { documents } = openPage(newBatch({ lot: 'Lot 7' }));
+  const loadedWith = (name: string) => (record: StoredRecord) => ({ ...record, powder: name });
+  act(() =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'R 902' })),
+      reloadBatches: document.reloadBatches.map(loadedWith('N 140')),
+    })),
+  );
   await press('EDIT IN APP');
   type('COAL (mm)', '71.2');
   act(() => documents.update((document) => ({ ...document, reloadBatches: [] })));
   await press('SAVE AS A NEW BATCH');
   const [row] = documents.latest().reloadBatches;
   expect(row!.id).not.toBe('reload-1');
+  expect(row!.powder).toBe('N 140');
   const saved = findRecordBatch(documents.latest(), row!.id)!;
   expect(saved.lot).toBe('Lot 7');
   expect(cellOfRound(saved, 1).proposed).toBe(71.2);

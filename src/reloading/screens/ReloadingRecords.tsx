@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
 import { linkedName } from '../../records/former-records';
 import { ChoosePair } from '../../records/screens/ChoosePair';
@@ -16,6 +17,7 @@ import { Title } from '../../ui/Title';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { nameOfBatch } from '../book/card-texts';
 import { activeBatches, batchesPutAway, photoDestinations } from '../book/lists';
+import { loadBesideOthers } from '../book/load-names';
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
 import { BatchCard } from './BatchCard';
@@ -61,6 +63,9 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
     );
   }
   const batches = activeBatches(document);
+  const editedElsewhere = book
+    .editedBatches()
+    .filter((row) => isPersonalItemVisible(row) && !batches.includes(row) && !putAway.includes(row));
   const { chosen, next } = photoDestinations(document, desk);
   const photoFor = (row: ReloadBatchRow) =>
     row === chosen ? 'photo' : row === next ? 'next photo' : undefined;
@@ -68,6 +73,18 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
     <View ref={top} style={styles.page}>
       {shown && <Review editor={ofPage(reviewBatchId)} key={reviewBatchId} />}
       <BegunBatches document={document} />
+      {editedElsewhere.length > 0 && (
+        <Section accent="orange" eyebrow="NOT SAVED YET" title="Changed batches of other loads">
+          {editedElsewhere.map((row) => (
+            <BatchCard
+              key={row.id}
+              loadName={loadBesideOthers(document, row.loadId)}
+              row={row}
+              {...actions}
+            />
+          ))}
+        </Section>
+      )}
       {!load && (
         <ChoosePair text="Batches belong to a load. Choose one to see its batches or log a new one." />
       )}

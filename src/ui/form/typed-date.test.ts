@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { dateDoubt, readTypedDate } from './typed-date';
 
 test.each([
@@ -47,7 +47,9 @@ test.each([
   ['2026-13-01', null],
   ['2026-12-255', null],
   ['2026-12-25 25:00', null],
-  ['25.12.26', null], // Some put the year first.
+  ['25.12.26', '2026-12-25'],
+  ['25/12/26', null], // Some put the year first.
+  ['98.03.14', '1998-03-14'],
   ['3/14/98', '1998-03-14'],
   ['14.3.98', '1998-03-14'],
   ['98-03-14', '1998-03-14'],
@@ -55,6 +57,22 @@ test.each([
   ['Lot 2026', null],
   ['', null],
 ])('reads %j as %j', (typed, date) => {
+  expect(readTypedDate(typed)).toBe(date);
+});
+
+test.each([
+  ['28.12.', '2026-12-28'],
+  ['28. 12.', '2026-12-28'],
+  ['30.12. 08:30', '2026-12-30 08:30'],
+  ['31.12.', '2025-12-31'],
+  ['29.2.', '2024-02-29'],
+  ['31 Dec', '2025-12-31'],
+  ['Mo, 28. Dez.', '2026-12-28'],
+  ['28.12', null], // “03.05” may be a month and its year.
+  ['31.4.', null],
+])('without a year, %j is the latest such day: %j', (typed, date) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 30, 12), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   expect(readTypedDate(typed)).toBe(date);
 });
 

@@ -10,6 +10,8 @@ const TIME = /^[T\s,]+([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?\s*(Z|[+-]\d\d:
 const DAY_AND_WORD =
   /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?[\s/-]*(?:de\s+)?([^\s\d.,/-]{3,12})\.?,?[\s/-]*(?:de\s+)?['’]?(\d{4}|\d\d)(?!\d)(.*)$/i;
 const WORD_AND_DAY = /^([^\s\d.,]{3,12})\.?\s+(\d{1,2}(?:st|nd|rd|th)?),?\s+(?=['’]?\d\d)/i;
+/** "28.12." and "28 Dec". Without its last point, the second number may be a year. */
+const NO_YEAR = /^(\d{1,2}\.\s?\d{1,2}\.|\d{1,2}(?:\.|st|nd|rd|th)?[\s-]*[^\s\d.,/-]{3,12}\.?)(?=[\s,]|$)/i;
 const FIRST_WORD = /^([^\s\d.,]{2,12})[.,]*\s+/;
 
 /** "25 Dec 2026" and "Dec 25, 2026" as "2026-12-25", once for each month that the word can mean. */
@@ -33,13 +35,15 @@ function fullYear(year: string): string {
 }
 
 /**
- * Points stand between day and month everywhere; with "7/3" nobody knows which of them is the month, and a year of two
+ * Where points stand between them, the day comes first; with "7/3" nobody knows which of them is the month, and a year of two
  * digits may stand at either end, unless another sign sets it apart: "25/8-06".
  */
 function daysFromYearLast([, first = '', between, second = '', behind, last = '']: RegExpExecArray) {
   const year = fullYear(last);
+  const dayFirst = dayOf(year, second, first);
+  if (between === '.' && dayFirst) return [dayFirst];
   return [
-    dayOf(year, second, first),
+    dayFirst,
     between === '.' ? null : dayOf(year, first, second),
     between === behind && first.length === 2 && last.length === 2
       ? dayOf(fullYear(first), second, last)
@@ -47,10 +51,29 @@ function daysFromYearLast([, first = '', between, second = '', behind, last = ''
   ];
 }
 
+/** The 29th of February comes every four years, but for one in a century. */
+const MOST_YEARS_BACK = 8;
+
+/** A day without a year is the latest such day. */
+function latestSuchDays(text: string): string[] {
+  const [day = ''] = NO_YEAR.exec(text) ?? [];
+  const time = text.slice(day.length);
+  if (!day || (time && !TIME.test(time))) return [];
+  const today = localDateOnly();
+  for (let back = 0; back <= MOST_YEARS_BACK; back += 1) {
+    const written = `${day} ${Number(today.slice(0, 4)) - back}${time}`;
+    const dates = inNumbers(written).flatMap(datesInNumbers);
+    const past = dates.filter((date) => date.slice(0, 10) <= today);
+    if (past.length > 0) return past;
+  }
+  return [];
+}
+
 /** Each date that a text can mean, as records hold it: "2026-12-25", and the time where one stands behind it. */
 export function datesMeant(typed: string): string[] {
   const text = typed.trim();
-  const dates = inNumbers(text).flatMap(datesInNumbers);
+  const written = inNumbers(text).flatMap(datesInNumbers);
+  const dates = written.length > 0 ? written : latestSuchDays(text);
   const [beginning = '', word = ''] = dates.length > 0 ? [] : (FIRST_WORD.exec(text) ?? []);
   return word && isWeekday(word) ? datesMeant(text.slice(beginning.length)) : dates;
 }
