@@ -65,6 +65,35 @@ test('a velocity is in doubt from the next barrel on, until it is measured again
   expect(inDoubt(load, measured('2026-05-15T12:00:00.000Z'))).toEqual([false, false, false]);
 });
 
+test('a barrel whose name is taken away is still on, and the next one that is named is another', () => {
+  const edited = (before: RifleProfile, change: Partial<RifleProfile>) =>
+    rifles.edited!([before], [{ ...before, ...change }])[0]!;
+  const load = { id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 } as LoadProfile;
+  const since = { ...load, createdAt: '2026-05-03' };
+  const unnamed = { componentAttachments: [] };
+  for (const isRebarrelled of [true, undefined]) {
+    const first = withBarrel({ ...rifle, isRebarrelled }, 'first', '2026-05-02T12:00:00.000Z');
+    const without = edited(first, { ...unnamed, updatedAt: '2026-05-10T12:00:00.000Z' });
+    const cleaned = edited(without, { notes: 'Cleaned.', updatedAt: '2026-05-11T12:00:00.000Z' });
+    const again = withBarrel(cleaned, 'first', '2026-05-12T12:00:00.000Z');
+    const second = withBarrel(cleaned, 'second', '2026-05-12T12:00:00.000Z');
+    expect(formerBarrelDoubt({ ...first, ...unnamed }, first, [load])).toBeUndefined();
+    expect(formerBarrelDoubt(again, cleaned, [load])).toBeUndefined();
+    expect(formerBarrelDoubt(second, cleaned, [load])?.message).toMatch(/another barrel/);
+    const inDoubt = [without, cleaned, again, second].map((now) => isOfFormerBarrel(since, now, []));
+    expect(inDoubt).toEqual([false, false, false, true]);
+    expect([without, cleaned, again].map(({ remountedAt }) => remountedAt)).toEqual(
+      Array(3).fill(first.remountedAt),
+    );
+    const rechambered = edited(first, {
+      ...unnamed,
+      caliber: 'Karoo 7',
+      updatedAt: '2026-05-10T12:00:00.000Z',
+    });
+    expect(rechambered.remountedAt).toBe('2026-05-10T12:00:00.000Z');
+  }
+});
+
 test.each([
   ['IT WAS ALWAYS ON', false],
   ['IT IS A NEW ONE', true],

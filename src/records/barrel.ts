@@ -1,16 +1,20 @@
 import { localDateOnly } from '../shared/times';
 import type { ChronographSession } from './chronograph-session';
 import type { RifleProfile } from './record-types';
+import { isSameCartridge } from './same-cartridge';
 import { shotOn } from './session-words';
 
 // What was found out with a barrel belongs to that one: a velocity, and a G7 that makes up for what was off with it.
 
-/** As a rifle tells its barrel. What is empty or 0, nobody has said. */
-export interface Barrel {
+export interface BarrelName {
   /** Its saved part. */
   part: string;
   /** The published one that was chosen. */
   published: string;
+}
+
+/** As a rifle tells its barrel. What is empty or 0, nobody has said. */
+export interface Barrel extends BarrelName {
   barrelLengthMm: number;
   /** It is surely another one than the rifle had before any was named. */
   isRebarrelled?: boolean;
@@ -23,22 +27,36 @@ export interface FormerBarrel extends Barrel {
 
 export type Barrelled = Pick<RifleProfile, 'barrelLengthMm'> &
   Partial<
-    Pick<RifleProfile, 'componentAttachments' | 'catalogReferences' | 'formerBarrels' | 'isRebarrelled'>
+    Pick<
+      RifleProfile,
+      'componentAttachments' | 'catalogReferences' | 'formerBarrels' | 'isRebarrelled' | 'unnamedBarrel'
+    >
   >;
 
-export const barrelOf = ({
-  barrelLengthMm,
-  componentAttachments = [],
-  catalogReferences,
-  isRebarrelled,
-}: Barrelled): Barrel => ({
-  part: componentAttachments.find(({ role }) => role === 'barrel')?.componentId ?? '',
-  published: catalogReferences?.barrel?.researchKey ?? '',
-  barrelLengthMm,
-  ...(isRebarrelled && { isRebarrelled }),
+export const barrelOf = (rifle: Barrelled): Barrel => ({
+  ...(nameOf(rifle) ?? rifle.unnamedBarrel ?? { part: '', published: '' }),
+  barrelLengthMm: rifle.barrelLengthMm,
+  ...(rifle.isRebarrelled && { isRebarrelled: true }),
 });
 
-const isNamed = ({ part, published }: Barrel): boolean => (part || published) !== '';
+function nameOf({ componentAttachments = [], catalogReferences }: Barrelled): BarrelName | undefined {
+  const part = componentAttachments.find(({ role }) => role === 'barrel')?.componentId ?? '';
+  const published = catalogReferences?.barrel?.researchKey ?? '';
+  return isNamed({ part, published }) ? { part, published } : undefined;
+}
+
+const isNamed = ({ part, published }: BarrelName): boolean => (part || published) !== '';
+
+type Chambered = Barrelled & Pick<RifleProfile, 'caliber'>;
+
+/** The edited rifle: a barrel whose name was taken away is still on, unless another cartridge is fired by now. */
+export const withUnnamedBarrel = <Rifle extends Chambered>(before: Chambered, now: Rifle): Rifle => ({
+  ...now,
+  unnamedBarrel:
+    nameOf(now) || !isSameCartridge(now.caliber, before.caliber)
+      ? undefined
+      : (nameOf(before) ?? before.unnamedBarrel),
+});
 
 /** Whether a rifle's barrel only got a name: that may be the one that was always on, or a new one. */
 export const isNamedFirst = (before: Barrel, now: Barrel): boolean =>

@@ -2,7 +2,7 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import { storedText, weighed } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { type Barrelled, barrelOf, isOtherPart, isSameBarrel } from './barrel';
+import { type Barrelled, barrelOf, isOtherPart, isSameBarrel, withUnnamedBarrel } from './barrel';
 import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
@@ -148,7 +148,7 @@ export function formerBarrelDoubt(
 ): Doubt | undefined {
   const { caliber, barrelLengthMm } = rifle;
   if (!stored || barrelLengthMm <= 0 || !mayBeSameCartridge(caliber, stored.caliber)) return undefined;
-  const [now, before] = [barrelOf(rifle), barrelOf(stored)];
+  const [now, before] = [barrelOf(withUnnamedBarrel(stored, rifle)), barrelOf(stored)];
   if (isSameBarrel(now, before)) return undefined;
   const have = velocitiesTold(stored, loads);
   if (!have) return undefined;

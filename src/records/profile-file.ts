@@ -102,6 +102,7 @@ export function personalProfileExport(
       remountedAt: undefined,
       formerBarrels: undefined,
       isRebarrelled: undefined,
+      unnamedBarrel: undefined,
     },
     load: {
       ...withoutFieldTimes(load),

@@ -64,6 +64,7 @@ const rifle: FieldsOf<RifleProfile> = {
   remountedAt: 'remountedAt',
   formerBarrels: 'formerBarrels',
   isRebarrelled: 'isRebarrelled',
+  unnamedBarrel: 'unnamedBarrel',
   clickScope: 'clickScope',
 };
 
