@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { loads, rifles } from './document-parts';
 import { formerBarrelDoubt } from './former-values';
+import { isSameMounted, mountedOn } from './mounted';
 import { velocityGap } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
@@ -129,5 +131,53 @@ test.each([
     expect(first.remountedAt !== undefined).toBe(isOther);
     settle(first, { ...first, notes: 'Cleaned.' });
     expect(asked).toEqual(['Is this a new barrel?']);
+  },
+);
+
+test.each([
+  ['ONLY THE RECORD WAS WRONG', false],
+  ['IT WAS CHANGED', true],
+])(
+  'of a barrel that gets another length, only the owner knows whether it was changed: %s',
+  (answer, isOther) => {
+    const long = { ...rifle, barrelLengthMm: 660 };
+    const load = { id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 } as LoadProfile;
+    const { latest } = memoryDocuments({ rifles: [long], loads: [load] });
+    const asked: string[] = [];
+    const save = (before: RifleProfile, change: Partial<RifleProfile>, pressed: string) => {
+      let saved = before;
+      const document = { ...latest(), rifles: [before] };
+      settleBarrel(
+        {
+          show({ title, buttons = [] }) {
+            asked.push(title);
+            buttons.find(({ label }) => label === pressed)?.onPress?.();
+          },
+        },
+        document,
+        // A form knows nothing of former answers.
+        { ...before, correctedLength: undefined, ...change },
+        (settled) => {
+          const after = settled(document).rifles.map((each) => ({ ...each, ...change }));
+          [saved] = rifles.edited!([before], after) as [RifleProfile];
+        },
+      );
+      return saved;
+    };
+    const shorter = save(long, { barrelLengthMm: 610, updatedAt: '2026-05-10T12:00:00.000Z' }, answer);
+    const cleaned = save(shorter, { notes: 'Cleaned.', updatedAt: '2026-05-11T12:00:00.000Z' }, answer);
+    expect(asked).toHaveLength(1);
+    expect(isOfFormerBarrel({ ...load, createdAt: '2026-05-03' }, cleaned, [])).toBe(isOther);
+    expect(stillHasBarrel(long, cleaned)).toBe(!isOther);
+    expect(isSameMounted(mountedOn(long), mountedOn(cleaned))).toBe(!isOther);
+    // A new one may be as long as the record once said of this one.
+    const next = save(
+      cleaned,
+      { barrelLengthMm: 660, updatedAt: '2026-05-20T12:00:00.000Z' },
+      'IT WAS CHANGED',
+    );
+    expect(asked).toHaveLength(2);
+    expect(stillHasBarrel(cleaned, next)).toBe(false);
+    expect(stillHasBarrel(long, next)).toBe(isOther);
   },
 );

@@ -1,3 +1,4 @@
+import { editedAtOf } from '../document/items/lifecycle';
 import { localDateOnly } from '../shared/times';
 import type { ChronographSession } from './chronograph-session';
 import type { RifleProfile } from './record-types';
@@ -16,6 +17,8 @@ export interface BarrelName {
 /** As a rifle tells its barrel. What is empty or 0, nobody has said. */
 export interface Barrel extends BarrelName {
   barrelLengthMm: number;
+  /** What its record said of its length before that was corrected. */
+  wrongLengthsMm?: readonly number[];
   /** It is surely another one than the rifle had before any was named. */
   isRebarrelled?: boolean;
 }
@@ -25,19 +28,35 @@ export interface FormerBarrel extends Barrel {
   until: string;
 }
 
+/** A barrel's true length, and what stood there before. With another length, it is another barrel. */
+export interface CorrectedLength {
+  mm: number;
+  wrongMm: readonly number[];
+}
+
 export type Barrelled = Pick<RifleProfile, 'barrelLengthMm'> &
   Partial<
     Pick<
       RifleProfile,
-      'componentAttachments' | 'catalogReferences' | 'formerBarrels' | 'isRebarrelled' | 'unnamedBarrel'
+      | 'componentAttachments'
+      | 'catalogReferences'
+      | 'formerBarrels'
+      | 'isRebarrelled'
+      | 'unnamedBarrel'
+      | 'correctedLength'
     >
   >;
 
-export const barrelOf = (rifle: Barrelled): Barrel => ({
-  ...(nameOf(rifle) ?? rifle.unnamedBarrel ?? { part: '', published: '' }),
-  barrelLengthMm: rifle.barrelLengthMm,
-  ...(rifle.isRebarrelled && { isRebarrelled: true }),
-});
+export function barrelOf(rifle: Barrelled): Barrel {
+  const { barrelLengthMm, unnamedBarrel, correctedLength, isRebarrelled } = rifle;
+  return {
+    ...(nameOf(rifle) ?? unnamedBarrel ?? { part: '', published: '' }),
+    barrelLengthMm,
+    ...(correctedLength &&
+      isSameLength(correctedLength.mm, barrelLengthMm) && { wrongLengthsMm: correctedLength.wrongMm }),
+    ...(isRebarrelled && { isRebarrelled }),
+  };
+}
 
 function nameOf({ componentAttachments = [], catalogReferences }: Barrelled): BarrelName | undefined {
   const part = componentAttachments.find(({ role }) => role === 'barrel')?.componentId ?? '';
@@ -58,9 +77,8 @@ export const withUnnamedBarrel = <Rifle extends Chambered>(before: Chambered, no
       : (nameOf(before) ?? before.unnamedBarrel),
 });
 
-/** Whether a rifle's barrel only got a name: that may be the one that was always on, or a new one. */
-export const isNamedFirst = (before: Barrel, now: Barrel): boolean =>
-  !isNamed(before) && isNamed(now) && isSameBarrel(before, now);
+/** Whether a rifle's barrel got its first name: that may be the one that was always on, or a new one. */
+export const isNamedFirst = (before: Barrel, now: Barrel): boolean => !isNamed(before) && isNamed(now);
 
 /** So little is only another way to measure or round it, and no velocity tells the two apart. */
 const SAME_BARREL_MM = 5;
@@ -77,8 +95,14 @@ export function isOtherPart(one: Barrel, other: Barrel): boolean {
   return one.published !== other.published;
 }
 
-export const isSameBarrel = (one: Barrel, other: Barrel): boolean =>
-  !isOtherPart(one, other) && isSameLength(one.barrelLengthMm, other.barrelLengthMm);
+type Measured = Partial<Pick<Barrel, 'barrelLengthMm' | 'wrongLengthsMm'>>;
+
+/** What was written of a barrel before its length was corrected still tells of it; what comes after a correction may be new. */
+export const hasLengthOf = (then: Measured, now: Measured): boolean =>
+  [now.barrelLengthMm, ...(now.wrongLengthsMm ?? [])].some((mm) => isSameLength(then.barrelLengthMm, mm));
+
+export const isSameBarrel = (then: Barrel, now: Barrel): boolean =>
+  !isOtherPart(then, now) && hasLengthOf(then, now);
 
 /** Every shot keeps its rifle as it was, and so a copy of these. */
 const MOST_FORMER = 20;
@@ -108,6 +132,10 @@ export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: (at: strin
   const then = rifle?.formerBarrels?.find(({ until }) => isBefore(until));
   return !rifle || !then || isSameBarrel(then, barrelOf(rifle));
 }
+
+/** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */
+export const stillHasBarrel = (then: RifleProfile, now: Barrelled): boolean =>
+  isSameBarrel(barrelOf(then), barrelOf(now)) && hadThisBarrel(now, (until) => editedAtOf(then) < until);
 
 const isEarlierDay = (told: string, day: string): boolean =>
   /^\d{4}-\d\d-\d\d/.test(told) && told.slice(0, day.length) < day;

@@ -2,7 +2,7 @@ import { itemsById } from '../document/items/items';
 import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { hasWords, searchable, searchedWords } from '../shared/search';
-import { barrelOf, formerBarrelsOf, isSameLength, withUnnamedBarrel } from './barrel';
+import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
 import { clickScopeOf } from './former-scope';
 import { isAmong } from './part-names';
 import type { RifleProfile } from './record-types';
@@ -15,6 +15,7 @@ export interface Mounted {
   /** Its saved part: other rifles may have that very scope. */
   scopePart?: string;
   barrelLengthMm: number;
+  wrongLengthsMm?: readonly number[];
   /** The saved parts that hold the scope to the barrel. */
   parts: string;
   /** When any of these was last taken off. Put back, it sits a little elsewhere. */
@@ -25,7 +26,13 @@ const HOLDING = ['mount', 'ring', 'base'];
 
 type MountedRifle = Pick<
   RifleProfile,
-  'scope' | 'barrelLengthMm' | 'componentAttachments' | 'partNames' | 'remountedAt' | 'unnamedBarrel'
+  | 'scope'
+  | 'barrelLengthMm'
+  | 'componentAttachments'
+  | 'partNames'
+  | 'remountedAt'
+  | 'unnamedBarrel'
+  | 'correctedLength'
 >;
 
 /** The saved part that is a rifle's scope; undefined where only its name is known. */
@@ -50,6 +57,7 @@ export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
   ...(rifle?.partNames && { scopeNames: rifle.partNames.find((names) => isAmong(names, rifle.scope)) }),
   ...(rifle && scopePartOf(rifle) && { scopePart: scopePartOf(rifle) }),
   barrelLengthMm: rifle?.barrelLengthMm ?? 0,
+  ...(rifle?.correctedLength && { wrongLengthsMm: barrelOf(rifle).wrongLengthsMm }),
   parts: rifle ? partsOf(rifle).sort().join() : '',
   ...(rifle?.remountedAt && { remountedAt: rifle.remountedAt }),
 });
@@ -61,11 +69,11 @@ export function mountedAt(rifle: RifleProfile, at: string): RifleProfile {
 }
 
 /** What one of them doesn't say is no difference. */
-export const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
-  one.remountedAt === other.remountedAt &&
-  hasSameScope(one, other) &&
-  isSameLength(one.barrelLengthMm, other.barrelLengthMm) &&
-  haveSameParts(one.parts, other.parts);
+export const isSameMounted = (then: Partial<Mounted>, now: Partial<Mounted>): boolean =>
+  then.remountedAt === now.remountedAt &&
+  hasSameScope(then, now) &&
+  hasLengthOf(then, now) &&
+  haveSameParts(then.parts, now.parts);
 
 const OF_BARREL = /^barrel /;
 

@@ -103,6 +103,7 @@ export function personalProfileExport(
       formerBarrels: undefined,
       isRebarrelled: undefined,
       unnamedBarrel: undefined,
+      correctedLength: undefined,
     },
     load: {
       ...withoutFieldTimes(load),

@@ -65,6 +65,7 @@ const rifle: FieldsOf<RifleProfile> = {
   formerBarrels: 'formerBarrels',
   isRebarrelled: 'isRebarrelled',
   unnamedBarrel: 'unnamedBarrel',
+  correctedLength: 'correctedLength',
   clickScope: 'clickScope',
 };
 

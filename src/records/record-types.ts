@@ -1,5 +1,5 @@
 import type { PersonalRecord } from '../document/items/kinds';
-import type { BarrelName, FormerBarrel } from './barrel';
+import type { BarrelName, CorrectedLength, FormerBarrel } from './barrel';
 import type { PublishedCharge } from './charges/published-charges';
 
 export type ClickUnit = 'moa' | 'mil';
@@ -90,6 +90,7 @@ export interface RifleProfile extends PersonalRecord {
   isRebarrelled?: boolean;
   /** What the barrel that is on was called, once its name was taken away. */
   unnamedBarrel?: BarrelName;
+  correctedLength?: CorrectedLength;
   /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
   clickScope?: string;
   createdAt: string;
